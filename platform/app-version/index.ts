@@ -1,0 +1,2 @@
+export declare function appName(): Promise<string>;
+export declare function versionCode(): Promise<string>;

@@ -1,0 +1,4 @@
+import type { Database } from './types';
+
+export * from './types';
+export declare const database: Database;

@@ -1,0 +1,58 @@
+/** A file or a folder of the device. `nativeURL` begins with "file:///" and ends in "/" for a folder. */
+export interface FileEntry {
+  name: string;
+  isDirectory: boolean;
+  nativeURL: string;
+}
+
+export interface FileMetadata {
+  size: number;
+  modificationTime: number;
+}
+
+export interface FileOptions {
+  create?: boolean;
+  /** With `create`: fails when the entry exists. */
+  exclusive?: boolean;
+}
+
+export type FileErrorCode = 'NOT_FOUND' | 'EXISTS' | 'TYPE_MISMATCH' | 'NOT_EMPTY' | 'OUTSIDE' | 'QUOTA' | 'NOT_READABLE';
+
+/** Why a file operation failed: `code` tells the cases apart, `message` says it in words that a screen can show. */
+export class FileError extends Error {
+  constructor(
+    readonly code: FileErrorCode,
+    message: string,
+  ) {
+    super(message);
+  }
+}
+
+/**
+ * The device's files. A path may be given with or without "file://", a folder with or without a closing "/".
+ * Paths that leave the device's volumes fail with `OUTSIDE`.
+ */
+export interface Files {
+  /** Folders of the app, each ending in "/". */
+  readonly externalDataDirectory: string;
+  readonly externalCacheDirectory: string;
+  readonly downloadDirectory: string;
+  resolve(path: string): Promise<FileEntry>;
+  getFile(directory: string, name: string, options?: FileOptions): Promise<FileEntry>;
+  getDirectory(directory: string, name: string, options?: FileOptions): Promise<FileEntry>;
+  readEntries(directory: string): Promise<FileEntry[]>;
+  readAsText(path: string): Promise<string>;
+  readAsBytes(path: string): Promise<Uint8Array>;
+  /** Writes all of the data or changes nothing. `append` continues an existing file. */
+  write(path: string, data: string | Uint8Array | Blob, options?: { append?: boolean }): Promise<void>;
+  /** Copies a file or a whole folder into `targetDirectory`. */
+  copy(path: string, targetDirectory: string, newName?: string): Promise<FileEntry>;
+  move(path: string, targetDirectory: string, newName?: string): Promise<FileEntry>;
+  /** Removes a file or an empty folder. */
+  remove(path: string): Promise<void>;
+  removeRecursively(directory: string): Promise<void>;
+  getMetadata(path: string): Promise<FileMetadata>;
+  /** Size of all files below each folder (or of each file), in one call; 0 for what doesn't exist. */
+  sizes(paths: string[]): Promise<number[]>;
+  freeSpace(): Promise<number>;
+}

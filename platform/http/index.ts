@@ -1,0 +1,20 @@
+export type Serializer = 'json' | 'urlencoded' | 'utf8' | 'raw';
+
+export interface HttpRequest {
+  method: 'GET' | 'POST' | 'PATCH';
+  url: string;
+  headers?: Record<string, string>;
+  /** Joined to the address, which may carry a query already. */
+  parameters?: Record<string, string>;
+  body?: unknown;
+  serializer?: Serializer;
+}
+
+/** Any reply that a server gave, whatever its status. */
+export interface HttpReply {
+  status: number;
+  text: string;
+}
+
+/** Sends one request. Rejects only when no reply came. */
+export declare function send(request: HttpRequest): Promise<HttpReply>;

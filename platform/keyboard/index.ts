@@ -1,0 +1,3 @@
+/** Reports "show" and "hide" of the on-screen keyboard; answers how to stop. */
+export declare function onKeyboard(listener: (shown: boolean) => void): () => void;
+export declare function hideKeyboard(): void;

@@ -1,0 +1,54 @@
+export interface DeviceSpec {
+  os: string;
+  make: string;
+  id: string;
+  cpu: string;
+  mem: number;
+  idisk: number;
+  edisk: number;
+  scrn: number;
+  sims: number;
+  cap: string[];
+}
+
+export interface StorageVolumeInfo {
+  isRemovable: boolean;
+  availableSize: number;
+  totalSize: number;
+  /** Folder for content on this volume; ends in "/". */
+  contentStoragePath: string;
+}
+
+/** Small services of the phone. Each operation rejects with an `Error` that says what failed. */
+export interface Utility {
+  /** All build values of the app as one JSON text. */
+  getBuildConfigValues(packageName: string): Promise<string>;
+  /** Rejects for a key that isn't there. */
+  getBuildConfigValue(packageName: string, key: string): Promise<string>;
+  getDeviceSpec(): Promise<DeviceSpec>;
+  getDeviceAPILevel(): Promise<number>;
+  getAvailableInternalMemorySize(): Promise<number>;
+  getStorageVolumes(): Promise<StorageVolumeInfo[]>;
+  /** Text of a file shipped with the app: "file:///android_asset/www/assets/…" or "www/assets/…". */
+  readFromAssets(path: string): Promise<string>;
+  /** Removes a folder; with names to spare (joined by ":") the folder and, at any depth, files of these names stay. */
+  rm(directory: string, spare?: string): Promise<boolean>;
+  getMetaData(items: { path: string; identifier: string }[]): Promise<Record<string, { size: number }>>;
+  /** Copies the file at `relativePath` from one folder to the same place in another. */
+  copyFile(sourceDirectory: string, targetDirectory: string, relativePath: string): Promise<void>;
+  createDirectories(parent: string, names: string[]): Promise<Record<string, { path: string }>>;
+  writeFile(files: { path: string; fileName: string; data: string }[]): Promise<void>;
+  canWrite(directory: string): Promise<void>;
+  getFreeUsableSpace(directory: string): Promise<number>;
+  copyDirectory(source: string, target: string): Promise<void>;
+  /** Renames a folder below `parent` to its name and "_temp". */
+  renameDirectory(parent: string, name: string): Promise<void>;
+  openPlayStore(appId: string): Promise<void>;
+  /** "true" or "false". */
+  checkAppAvailability(packageId: string): Promise<string>;
+  getDownloadDirectoryPath(): Promise<string>;
+  exportApk(directory: string): Promise<string>;
+  getApkSize(): Promise<number>;
+  getUtmInfo(): Promise<{ val: string } | undefined>;
+  clearUtmInfo(): Promise<void>;
+}

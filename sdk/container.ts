@@ -1,0 +1,32 @@
+/** Names a service of the container and its type. Two tokens of one name are the same token. */
+export class Token<T> {
+  declare private readonly type: T;
+  constructor(readonly name: string) {}
+}
+
+/** Holds one instance of each service, made when it is first asked for. */
+export class Container {
+  private readonly factories = new Map<string, (container: Container) => unknown>();
+  private readonly instances = new Map<string, unknown>();
+
+  bind<T>(token: Token<T>, factory: (container: Container) => T): void {
+    this.factories.set(token.name, factory);
+  }
+
+  bindValue<T>(token: Token<T>, value: T): void {
+    this.bind(token, () => value);
+  }
+
+  has(token: Token<unknown>): boolean {
+    return this.factories.has(token.name);
+  }
+
+  get<T>(token: Token<T>): T {
+    if (!this.instances.has(token.name)) {
+      const factory = this.factories.get(token.name);
+      if (!factory) throw new Error(`Nothing is bound to ${token.name}`);
+      this.instances.set(token.name, factory(this));
+    }
+    return this.instances.get(token.name) as T;
+  }
+}

@@ -1,0 +1,35 @@
+import type { Observable } from 'rxjs';
+
+/** Texts by key, in the database. */
+export interface KeyValueStore {
+  getValue(key: string): Promise<string | undefined>;
+  setValue(key: string, value: string): Promise<boolean>;
+}
+
+export enum CachedItemRequestSourceFrom {
+  SERVER = 'server',
+  CACHE = 'cache',
+}
+
+/** How one kind of server answer is loaded and kept. */
+export interface CachedItemRequest<T> {
+  id: string;
+  /** Prefix of the item's key in the key-value store. */
+  itemKey: string;
+  /** Prefix of the preference that holds the time of caching. */
+  timeKey: string;
+  fromServer: () => Promise<T> | Observable<T>;
+  /** A file shipped with the app that stands in for the server while nothing is cached. */
+  fromFile?: () => Promise<T>;
+  /** Milliseconds; absent: the configured time. */
+  timeToLive?: number;
+  /** Empty items are answered and not kept. */
+  isEmpty?: (item: T) => boolean;
+}
+
+export interface CachedItemStore {
+  /** Server first, the cache when that fails. */
+  get<T>(request: CachedItemRequest<T>): Promise<T>;
+  /** Cache first; an item past its time is answered at once and refreshed behind the scenes. */
+  getCached<T>(request: CachedItemRequest<T>): Promise<T>;
+}

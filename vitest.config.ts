@@ -1,0 +1,75 @@
+import { resolve } from 'node:path';
+import angular from '@analogjs/vite-plugin-angular';
+import { playwright } from '@vitest/browser-playwright';
+import { defineConfig } from 'vitest/config';
+import { launchOptions } from './tools/chromium';
+
+const browser = () => ({
+  enabled: true,
+  headless: true,
+  screenshotFailures: false,
+  viewport: { width: 390, height: 844 },
+  provider: playwright({ launchOptions: launchOptions() }),
+  instances: [{ browser: 'chromium' as const }],
+});
+const folder = (name: string) => ({ find: new RegExp(`^@${name}/`), replacement: resolve(name) + '/' });
+
+export default defineConfig({
+  publicDir: '.gen/public',
+  resolve: {
+    alias: [{ find: /^@sdk$/, replacement: resolve('sdk/index') }, ...['src', 'sdk', 'widgets', 'platform'].map(folder)],
+  },
+  test: {
+    // Tests reach the sample platform at `inject('platformUrl')`.
+    globalSetup: ['tests/sample-platform.ts'],
+    projects: [
+      {
+        extends: true,
+        test: {
+          name: 'node',
+          environment: 'node',
+          pool: 'threads',
+          isolate: false,
+          include: ['{sdk,platform,sample-platform,tests,tools}/**/*.test.ts'],
+          exclude: ['**/*.browser.test.ts'],
+        },
+      },
+      {
+        extends: true,
+        optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'], include: ['fflate', 'rxjs'] },
+        test: { name: 'browser', include: ['{sdk,platform,tests}/**/*.browser.test.ts'], browser: browser() },
+      },
+      {
+        extends: true,
+        plugins: [angular({ tsconfig: resolve('tsconfig.test.json') })],
+        // Pre-bundled, or every test page loads some thousand small modules.
+        optimizeDeps: {
+          exclude: ['@sqlite.org/sqlite-wasm'],
+          include: [
+            '@angular/compiler',
+            '@angular/core',
+            '@angular/core/testing',
+            '@angular/common',
+            '@angular/forms',
+            '@angular/router',
+            '@angular/platform-browser',
+            '@angular/platform-browser/testing',
+            '@ionic/angular',
+            '@ngx-translate/core',
+            'ionicons',
+            'ionicons/icons',
+            'rxjs',
+            'tslib',
+          ],
+        },
+        test: {
+          name: 'angular',
+          isolate: false,
+          include: ['{src,widgets}/**/*.test.ts'],
+          setupFiles: ['tests/angular-setup.ts'],
+          browser: browser(),
+        },
+      },
+    ],
+  },
+});
