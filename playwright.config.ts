@@ -1,5 +1,5 @@
 import { defineConfig } from '@playwright/test';
-import { launchOptions } from './tools/chromium';
+import { launchOptions } from './tools/setup.mjs';
 
 const port = Number(process.env['PORT'] ?? 4301);
 

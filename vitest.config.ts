@@ -2,7 +2,7 @@ import { resolve } from 'node:path';
 import angular from '@analogjs/vite-plugin-angular';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
-import { launchOptions } from './tools/chromium';
+import { launchOptions } from './tools/setup.mjs';
 
 const browser = () => ({
   enabled: true,
@@ -12,6 +12,15 @@ const browser = () => ({
   provider: playwright({ launchOptions: launchOptions() }),
   instances: [{ browser: 'chromium' as const }],
 });
+/** Pre-bundled, or Vite finds them in the middle of a run and reloads the page. */
+const PACKAGES = [
+  '@noble/hashes/hmac.js',
+  '@noble/hashes/sha2.js',
+  '@noble/hashes/utils.js',
+  'fflate',
+  'idb-keyval',
+  'rxjs',
+];
 const folder = (name: string) => ({ find: new RegExp(`^@${name}/`), replacement: resolve(name) + '/' });
 
 export default defineConfig({
@@ -36,7 +45,7 @@ export default defineConfig({
       },
       {
         extends: true,
-        optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'], include: ['fflate', 'rxjs'] },
+        optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'], include: PACKAGES },
         test: { name: 'browser', include: ['{sdk,platform,tests}/**/*.browser.test.ts'], browser: browser() },
       },
       {
@@ -58,8 +67,8 @@ export default defineConfig({
             '@ngx-translate/core',
             'ionicons',
             'ionicons/icons',
-            'rxjs',
             'tslib',
+            ...PACKAGES,
           ],
         },
         test: {

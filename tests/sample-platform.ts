@@ -1,12 +1,6 @@
 import type { TestProject } from 'vitest/node';
 import { startSamplePlatform } from '../sample-platform/server';
 
-declare module 'vitest' {
-  export interface ProvidedContext {
-    platformUrl: string;
-  }
-}
-
 export default async function setup(project: TestProject) {
   const platform = await startSamplePlatform({ port: 0, testControls: true });
   project.provide('platformUrl', platform.url);

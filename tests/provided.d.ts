@@ -1,0 +1,8 @@
+import 'vitest';
+
+declare module 'vitest' {
+  export interface ProvidedContext {
+    /** Address of the sample platform that runs for the tests. */
+    platformUrl: string;
+  }
+}

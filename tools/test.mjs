@@ -1,0 +1,64 @@
+// `npm test`: installs what is missing, then checks the code, runs the unit tests, builds, and walks the app in a browser.
+import { spawn } from 'node:child_process';
+import { mkdirSync, readFileSync, rmSync } from 'node:fs';
+import { ensureChromium, ensurePackages } from './setup.mjs';
+
+const UNIT = '.out/unit.json';
+const ROADS = '.out/roads.json';
+
+function step(name, script, args = [], env = {}) {
+  const started = Date.now();
+  return new Promise((done) => {
+    const child = spawn(process.execPath, [script, ...args], { stdio: 'inherit', env: { ...process.env, ...env } });
+    child.on('exit', (code) => {
+      console.log(`${code === 0 ? 'ok' : 'FAILED'}: ${name} (${Math.round((Date.now() - started) / 1000)} s)`);
+      done(code === 0);
+    });
+  });
+}
+const tsc = (project) => step(`types of ${project}`, 'node_modules/typescript/bin/tsc', ['--noEmit', '-p', project]);
+const report = (file) => {
+  try {
+    return JSON.parse(readFileSync(file, 'utf8'));
+  } catch {
+    return {};
+  }
+};
+
+ensurePackages();
+await ensureChromium();
+rmSync('.out', { recursive: true, force: true });
+mkdirSync('.out');
+await (await import('./pages.mjs')).staticFiles();
+
+const checks = await Promise.all([
+  step('lint', 'node_modules/eslint/bin/eslint.js', ['.', '--max-warnings', '0']),
+  step('format', 'node_modules/prettier/bin/prettier.cjs', ['--check', '--log-level', 'warn', '.']),
+  tsc('tsconfig.json'),
+  tsc('tsconfig.worker.json'),
+  tsc('tsconfig.node.json'),
+]);
+checks.push(
+  await step('unit tests', 'node_modules/vitest/vitest.mjs', [
+    'run',
+    '--reporter=default',
+    '--reporter=json',
+    `--outputFile.json=${UNIT}`,
+  ]),
+);
+const built = await step('production build', 'tools/build.mjs');
+checks.push(built);
+if (built) {
+  checks.push(
+    await step('roads in the browser', 'node_modules/@playwright/test/cli.js', ['test', '--reporter=list,json'], {
+      PLAYWRIGHT_JSON_OUTPUT_NAME: ROADS,
+    }),
+  );
+}
+
+const unit = report(UNIT);
+const roads = report(ROADS).stats ?? {};
+const passed = (unit.numPassedTests ?? 0) + (roads.expected ?? 0) + (roads.flaky ?? 0);
+const failed = (unit.numFailedTests ?? 0) + (roads.unexpected ?? 0);
+console.log(`\n${passed} passed, ${failed} failed`);
+process.exit(checks.every(Boolean) && passed > 0 ? 0 : 1);
