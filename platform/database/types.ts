@@ -35,7 +35,10 @@ export interface VersionChange {
   method: 'onCreate' | 'onUpgrade';
   oldVersion: number;
   newVersion: number;
-  /** Marks the file as being at this version: what was migrated before a failure isn't migrated again. */
+  /**
+   * Marks the file as being at this version: what was migrated before a failure isn't migrated again. Waits, as all
+   * statements do, for an open transaction to end.
+   */
   reached(version: number): Promise<void>;
 }
 

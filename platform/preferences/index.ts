@@ -1,5 +1,68 @@
+import { createStore, entries, set } from 'idb-keyval';
 import type { PreferenceFile, WebStorage } from './types';
 
 export * from './types';
-export declare function openPreferences(name: string): PreferenceFile;
-export declare const webStorage: WebStorage;
+
+type Value = string | boolean;
+
+class StoredFile implements PreferenceFile {
+  private readonly store: ReturnType<typeof createStore>;
+  private values?: Promise<Map<string, Value>>;
+
+  constructor(name: string) {
+    this.store = createStore(`preferences/${name}`, 'values');
+  }
+
+  async getString(key: string, defaultValue: string): Promise<string> {
+    const value = (await this.read()).get(key);
+    return typeof value === 'string' ? value : defaultValue;
+  }
+
+  async getBoolean(key: string, defaultValue: boolean): Promise<boolean> {
+    const value = (await this.read()).get(key);
+    return typeof value === 'boolean' ? value : defaultValue;
+  }
+
+  putString(key: string, value: string): Promise<void> {
+    return this.put(key, value);
+  }
+
+  putBoolean(key: string, value: boolean): Promise<void> {
+    return this.put(key, value);
+  }
+
+  private read(): Promise<Map<string, Value>> {
+    this.values ??= entries<string, Value>(this.store).then(
+      (stored) => new Map(stored),
+      (error) => this.fail('read', error),
+    );
+    return this.values;
+  }
+
+  private async put(key: string, value: Value) {
+    (await this.read()).set(key, value);
+    await set(key, value, this.store).catch((error) => this.fail('saved', error));
+  }
+
+  /** Forgets the memory copy, which may be ahead of the file now. */
+  private fail(what: string, error: DOMException): never {
+    this.values = undefined;
+    throw new Error(`The app's settings could not be ${what}: ${error.message || error.name}`, { cause: error });
+  }
+}
+
+const files = new Map<string, PreferenceFile>();
+
+/** Every call with one name answers the same file. */
+export function openPreferences(name: string): PreferenceFile {
+  const file = files.get(name) ?? new StoredFile(name);
+  files.set(name, file);
+  return file;
+}
+
+export const webStorage: WebStorage = {
+  getItem: async (key) => localStorage.getItem(key),
+  setItem: async (key, value) => localStorage.setItem(key, value),
+  removeItem: async (key) => localStorage.removeItem(key),
+  clear: async () => localStorage.clear(),
+};

@@ -1,0 +1,133 @@
+import { explained, locate, openSync, readFile } from '../files/opfs';
+import { Staging } from '../files/staging';
+import { Connection } from './connection';
+import { openPool, takeStorageFailure } from './pool';
+import type { Answer, Call, Repeated, Request, Statement } from './protocol';
+
+/** The open external database: a copy of its file, written back when it's closed. */
+const EXTERNAL = '/external';
+const BYTES_AT_ONCE = 1 << 20;
+
+const pool = openPool();
+let main: Connection | undefined;
+let external: { path: string; connection: Connection } | undefined;
+
+function perform(call: Call): unknown {
+  switch (call.op) {
+    case 'init':
+      return init(call.name);
+    case 'run':
+      return run(main, call.statement);
+    case 'runExternal':
+      return run(external?.connection, call.statement);
+    case 'begin':
+      return opened(main).begin();
+    case 'end':
+      return opened(main).end(call.success);
+    case 'copy':
+      return explained(call.path, () => write(opened(main), call.path));
+    case 'openExternal':
+      return openExternal(call.path);
+    case 'closeExternal':
+      return closeExternal();
+  }
+}
+
+function opened(connection: Connection | undefined): Connection {
+  if (!connection) throw new Error('No database is open.');
+  return connection;
+}
+
+function run(connection: Connection | undefined, statement: Statement | Repeated) {
+  return 'argLists' in statement ? opened(connection).runMany(statement) : opened(connection).run(statement);
+}
+
+async function connect(name: string, pragmas: string[]): Promise<Connection> {
+  const { sqlite3, files } = await pool;
+  // Room for the file and its journal.
+  await files.reserveMinimumCapacity(files.getFileCount() + 2);
+  const connection = new Connection(sqlite3, new files.OpfsSAHPoolDb(name), takeStorageFailure);
+  for (const pragma of pragmas) connection.execute(`PRAGMA ${pragma}`);
+  connection.changed = false;
+  return connection;
+}
+
+async function init(name: string) {
+  main?.close();
+  main = undefined;
+  const file = `/${name}`;
+  // One page has the file for itself: SQLite needn't look for changes by others before each statement.
+  const open = () => connect(file, ['locking_mode = exclusive', 'journal_mode = wal', 'synchronous = normal']);
+  const version = (connection: Connection) => connection.execute('PRAGMA user_version').rows[0][0];
+  main = await open();
+  if (version(main) === 0) {
+    // New, or its creation was cut off: what is there of it would be in the way of the next attempt.
+    main.close();
+    for (const part of [file, `${file}-wal`]) (await pool).files.unlink(part);
+    main = await open();
+  }
+  return version(main);
+}
+
+async function openExternal(path: string) {
+  await closeExternal();
+  const file = await readFile(path);
+  const { files } = await pool;
+  await files.reserveMinimumCapacity(files.getFileCount() + 1);
+  let at = 0;
+  await files.importDb(EXTERNAL, async () => {
+    const part = file.slice(at, (at += BYTES_AT_ONCE));
+    return part.size ? new Uint8Array(await part.arrayBuffer()) : undefined;
+  });
+  external = { path, connection: await connect(EXTERNAL, ['journal_mode = memory', 'synchronous = off']) };
+}
+
+async function closeExternal() {
+  if (!external) return;
+  const { path, connection } = external;
+  external = undefined;
+  try {
+    if (connection.changed) await explained(path, () => write(connection, path));
+  } finally {
+    connection.close();
+    (await pool).files.unlink(EXTERNAL);
+  }
+}
+
+/** Writes a database into a file of the device: the whole of it, or nothing. */
+function write(connection: Connection, path: string) {
+  return Staging.run(async (staging) => {
+    const file = await openSync(await staging.file(locate(path)), 'readwrite');
+    try {
+      let at = 0;
+      for (const page of connection.pages()) at += file.write(page, { at });
+      // The header says that there is a write-ahead log, which stays behind.
+      file.write(new Uint8Array([1, 1]), { at: 18 });
+    } finally {
+      file.close();
+    }
+  });
+}
+
+let previous = Promise.resolve();
+addEventListener('message', ({ data }: MessageEvent<Request[]>) => {
+  previous = previous.then(() => answer(data));
+});
+
+async function answer(requests: Request[]) {
+  const answers: Answer[] = [];
+  for (const { id, call } of requests) {
+    try {
+      const result = perform(call);
+      answers.push({ id, result: result instanceof Promise ? await result : result });
+    } catch (error) {
+      answers.push({ id, error: error instanceof Error ? error.message : String(error) });
+    }
+  }
+  try {
+    postMessage(answers);
+  } catch (error) {
+    // Too much for the memory that is left.
+    postMessage(answers.map(({ id }) => ({ id, error: String(error) })));
+  }
+}

@@ -1,0 +1,79 @@
+import sqlite3InitModule from '@sqlite.org/sqlite-wasm';
+import type { SAHPoolUtil, Sqlite3Static } from '@sqlite.org/sqlite-wasm';
+import { fileError, hasCode, makeFolder, openSync } from '../files/opfs';
+
+const FOLDER = 'databases';
+
+export interface Pool {
+  sqlite3: Sqlite3Static;
+  files: SAHPoolUtil;
+}
+
+/** Opens the files that hold the databases. One page can have them at a time: this waits until another has gone. */
+export async function openPool(): Promise<Pool> {
+  try {
+    const [sqlite3] = await Promise.all([loadSqlite(), takeFiles()]);
+    return { sqlite3, files: await install(sqlite3) };
+  } catch (error) {
+    throw new Error(`The database can't be opened: ${(error as Error).message}`, { cause: error });
+  }
+}
+
+async function install(sqlite3: Sqlite3Static): Promise<SAHPoolUtil> {
+  const handles = FileSystemDirectoryHandle.prototype;
+  const { removeEntry } = handles;
+  // When the library can't open one of its files it removes the folder of all, and every database would be lost.
+  handles.removeEntry = function (name, options) {
+    return options?.recursive
+      ? Promise.reject(new Error('The databases stay.'))
+      : removeEntry.call(this, name, options);
+  };
+  try {
+    return await sqlite3.installOpfsSAHPoolVfs({ name: FOLDER, directory: FOLDER });
+  } finally {
+    handles.removeEntry = removeEntry;
+  }
+}
+
+let lastFailure: unknown;
+
+/** What the browser said when a file operation failed just now. SQLite itself only says "disk I/O error". */
+export function takeStorageFailure(): string | undefined {
+  const failure = lastFailure;
+  lastFailure = undefined;
+  if (!(failure instanceof Error)) return undefined;
+  return failure.name === 'QuotaExceededError' ? fileError('QUOTA', FOLDER).message : failure.message;
+}
+
+function loadSqlite(): Promise<Sqlite3Static> {
+  const config = { warn: () => undefined, error: (...details: unknown[]) => (lastFailure = details.at(-1)) };
+  Object.assign(globalThis, { sqlite3ApiConfig: config });
+  return sqlite3InitModule();
+}
+
+async function takeFiles() {
+  await new Promise<void>((resolve, reject) => {
+    const hold = () => new Promise<never>(() => resolve());
+    navigator.locks.request(FOLDER, hold).catch(reject);
+  });
+  await untilFree(await makeFolder(FOLDER));
+}
+
+/** The browser lets go of a page's files a moment after the page was closed. */
+async function untilFree(folder: FileSystemDirectoryHandle) {
+  for await (const entry of folder.values()) {
+    if (entry instanceof FileSystemDirectoryHandle) await untilFree(entry);
+    else await untilFileIsFree(entry as FileSystemFileHandle);
+  }
+}
+
+async function untilFileIsFree(file: FileSystemFileHandle) {
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return (await openSync(file, 'readwrite')).close();
+    } catch (error) {
+      if (!hasCode(error, 'NOT_READABLE') || attempt === 200) throw error;
+      await new Promise((resolve) => setTimeout(resolve, 50));
+    }
+  }
+}

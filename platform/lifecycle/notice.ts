@@ -1,0 +1,30 @@
+/** What fills the page while there is no app to show. It stands alone: neither styles nor dictionaries are loaded yet. */
+export function showNotice(title: string, text: string, action?: { label: string; run: () => void }): HTMLElement {
+  const notice = document.createElement('div');
+  notice.setAttribute('role', 'alert');
+  notice.lang = 'en';
+  notice.dir = 'ltr';
+  notice.style.cssText =
+    'position:fixed;inset:0;z-index:100000;display:flex;align-items:center;justify-content:center;padding:24px;' +
+    'background:#eef1f6;color:#1c2430;font:16px/1.5 system-ui,sans-serif;text-align:center;box-sizing:border-box';
+  const card = add(notice, 'div');
+  card.style.cssText =
+    'width:360px;padding:32px 24px;border-radius:16px;background:#fff;box-shadow:0 4px 24px rgb(28 36 48 / 12%)';
+  add(card, 'h1', title).style.cssText = 'margin:0 0 8px;font-size:20px;line-height:1.3;font-weight:600';
+  add(card, 'p', text).style.cssText = 'margin:0;color:#4a5568';
+  if (action) {
+    const button = add(card, 'button', action.label);
+    button.style.cssText =
+      'margin-top:24px;padding:12px 24px;border:0;border-radius:8px;background:#1a56a8;color:#fff;font:inherit;cursor:pointer';
+    button.onclick = action.run;
+  }
+  document.body.append(notice);
+  return notice;
+}
+
+function add(parent: HTMLElement, tag: string, text = ''): HTMLElement {
+  const element = document.createElement(tag);
+  element.textContent = text;
+  parent.append(element);
+  return element;
+}
