@@ -1,5 +1,22 @@
-import { createServer } from 'node:http';
+import { createServer, type IncomingMessage } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { Credentials } from './access';
+import { Accounts } from './accounts';
+import { AppFiles } from './app-files';
+import { Controls } from './controls';
+import { envelope, parseJson, readBody, Refusal, Reply, router, type Call, type Json } from './http';
+import { Content, contentRoutes } from './routes/content';
+import { courseRoutes } from './routes/courses';
+import { Devices, deviceRoutes } from './routes/devices';
+import { gatewayRoutes } from './routes/gateway';
+import { middlewareRoutes } from './routes/middleware';
+import { Pages, pageRoutes } from './routes/pages';
+import { settingsRoutes } from './routes/settings';
+import { signInRoutes } from './routes/sign-in';
+import { siteRoutes } from './routes/site';
+import { userRoutes } from './routes/users';
+import { allowOtherOrigins, send } from './send';
 
 export interface SamplePlatformOptions {
   /** 0 takes any free port. */
@@ -17,10 +34,97 @@ export interface SamplePlatform {
 
 /** Starts the sample platform, and the app beside it, on one port. */
 export async function startSamplePlatform(options: SamplePlatformOptions): Promise<SamplePlatform> {
-  const server = createServer((_request, reply) => reply.writeHead(404).end());
-  await new Promise<void>((done) => server.listen(options.port, '127.0.0.1', done));
+  const controls = new Controls();
+  const credentials = new Credentials();
+  const accounts = new Accounts();
+  const devices = new Devices();
+  const content = new Content(controls);
+  const pages = new Pages(content);
+  const app = options.appRoot ? new AppFiles(options.appRoot) : undefined;
+  const find = router([
+    ...gatewayRoutes(credentials),
+    ...settingsRoutes,
+    ...deviceRoutes(devices),
+    ...contentRoutes(content),
+    ...courseRoutes(content, accounts, credentials),
+    ...pageRoutes(pages),
+    ...middlewareRoutes(content, pages, accounts),
+    ...userRoutes(accounts, credentials),
+    ...signInRoutes(accounts, credentials),
+    ...siteRoutes,
+    ...(options.testControls ? controls.routes(credentials, accounts, devices) : []),
+  ]);
+
+  const answer = async (request: IncomingMessage, url: URL): Promise<Reply> => {
+    const method = request.method === 'HEAD' ? 'GET' : (request.method ?? 'GET');
+    const header = (name: string) => String(request.headers[name] ?? '');
+    const device = header('x-device-id');
+    const now = controls.now(device);
+    const id = apiId(url);
+    try {
+      const found = find(method, url.pathname);
+      const file =
+        found || method !== 'GET' ? undefined : app?.find(url.pathname, header('accept-encoding').includes('gzip'));
+      if (file) return file;
+      if (!found) throw new Refusal(404, 'RESOURCE_NOT_FOUND', `Nothing answers ${method} ${url.pathname}.`);
+      const body = await readBody(request);
+      const json = header('content-type').includes('urlencoded') ? formOf(body) : parseJson(body);
+      const call: Call = {
+        ...{ method, url, header, json, device, now },
+        params: found.params,
+        request: json['request'] ?? {},
+        userId: '',
+        origin: url.origin,
+      };
+      const [, access, handler] = found.route;
+      const refused = credentials.check(access, call);
+      if (refused) return refused;
+      const result = await handler(call);
+      return result instanceof Reply ? result : new Reply(200, envelope(id, now, result as Json));
+    } catch (error) {
+      const refusal = refusalOf(error);
+      return new Reply(refusal.status, envelope(id, now, refusal.result, refusal));
+    }
+  };
+
+  const server = createServer(async (request, response) => {
+    allowOtherOrigins(request, response);
+    if (request.method === 'OPTIONS') return void response.writeHead(204).end();
+    const url = new URL(request.url ?? '/', `http://${request.headers.host ?? 'localhost'}`);
+    const fault = controls.takeFault(
+      request.method ?? 'GET',
+      url.pathname,
+      String(request.headers['x-device-id'] ?? ''),
+    );
+    if (fault?.delay) await sleep(fault.delay);
+    if (fault?.drop) return void request.socket.destroy();
+    const reply = fault?.status ? new Reply(fault.status, fault.body, fault.headers) : await answer(request, url);
+    await send(reply, request, response, fault);
+  });
+  await new Promise<void>((done, fail) => server.once('error', fail).listen(options.port, '127.0.0.1', done));
   return {
     url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
-    close: () => new Promise((done) => server.close(() => done())),
+    close: () =>
+      new Promise((done) => {
+        server.close(() => done());
+        server.closeAllConnections();
+      }),
   };
 }
+
+function refusalOf(error: unknown): Refusal {
+  if (error instanceof Refusal) return error;
+  if (error instanceof URIError) return new Refusal(400, 'INVALID_REQUEST', 'The address can not be read.');
+  console.error(error);
+  return new Refusal(500, 'INTERNAL_ERROR', 'The server failed.');
+}
+
+const formOf = (body: Buffer): Json => Object.fromEntries(new URLSearchParams(body.toString()));
+
+/** "/api/user/v2/read/1" is the call "api.user.read". */
+const apiId = (url: URL): string =>
+  url.pathname
+    .split('/')
+    .filter((part) => part && !/^v\d+$/.test(part))
+    .slice(0, 3)
+    .join('.');

@@ -1,0 +1,50 @@
+/**
+ * The courses, written like the textbooks (see books.ts), with a topic and a purpose instead of the code.
+ * A batch runs from day to day, counted from today.
+ */
+export const COURSES = `
+== storytelling | Teaching with Stories | teacher-training | english | class1 | english | Classroom Practice | Teacher Training
+-- Why Stories Work
+why-stories | mp4 | Why Children Remember Stories | A story joins facts to feelings. Children remember both for a long time. | What does a story join facts to? | Feelings; Marks; Rules
+-- Telling a Story Well
+story-voice | pdf | Your Voice and Your Hands | Speak slowly. Change your voice for each person of the story. Stop before the most exciting moment. | When is a good moment to stop? | Before the most exciting moment; In the middle of a word; Never
+>> grandmother
+-- Check Yourself
+story-check | quiz | What Have You Learned? | A good story has a beginning, a problem and an end. | What stands between the beginning and the end? | A problem; A list; A test
+
+== assessment | Assessment without Fear | teacher-training | english | class6 | mathematics | Assessment | Teacher Training
+-- Watching Children Learn
+observation | web | Ten Minutes of Watching | Choose two children a day. Write down what they do, not what you think of them. | What should you write down? | What the children do; What you think of them; Their marks
+-- Fair Questions
+fair-questions | pdf | Writing a Fair Question | Ask one thing at a time. Use words that the children know. | How many things should one question ask? | One; Two; As many as possible
+
+== ganit-khel | खेल-खेल में गणित | teacher-training | hindi | class3 | mathematics | Classroom Practice | Teacher Training
+-- कक्षा में खेल
+khel | mp4 | कंकड़ों से गिनती | बच्चे कंकड़ों को दस-दस के ढेर में रखते हैं। इससे वे दहाई और इकाई समझते हैं। | एक ढेर में कितने कंकड़ होते हैं? | दस; पाँच; सौ
+>> jod
+
+== inclusive | Every Child Can Learn: Inclusive Classrooms | teacher-training | english | class5 | environmentalstudies | Inclusive Education | Teacher Training
+-- Seeing Every Child
+inclusion | epub | Asha's First Day | Asha hears little. Her teacher faces her when she speaks and writes the main words on the board. | What does the teacher write on the board? | The main words; Asha's name; The marks
+
+== phone-classroom | A Phone in the Classroom | teacher-training | english | class8 | science | Digital Skills | School Leadership
+-- First Steps
+phone-video | play | Show a Video without a Network | Download the video at home. Try it once before the lesson. Hold the phone where all can see it. | When should you download the video? | Before the lesson; During the lesson; After the lesson
+`;
+
+/** id | course | name | first day | last day | last day to join | enrolment | certificate */
+export const BATCHES = `
+  storytelling-now   | storytelling    | Monsoon batch      | -30  | 60  | 30  | open        | yes
+  storytelling-next  | storytelling    | Winter batch       | 20   | 110 | 40  | open        | yes
+  assessment-now     | assessment      | Mathematics circle | -10  | 80  | 20  | open        |
+  assessment-invited | assessment      | Head teachers      | -10  | 80  | 20  | invite-only |
+  ganit-khel-now     | ganit-khel      | पहला समूह          | -5   | 55  | 25  | open        |
+  inclusive-next     | inclusive       | First batch        | 15   | 75  | 30  | open        |
+  phone-past         | phone-classroom | Spring batch       | -200 | -90 | -150 | open       | yes
+`;
+
+/** Who takes part already: user | batch | how many lessons are done */
+export const ENROLMENTS = `
+  meera.joshi | storytelling-now | 2
+  meera.joshi | phone-past       | 1
+`;

@@ -1,0 +1,136 @@
+import { batchRecord } from '../content/batches';
+import { batches, collections, lessons } from '../content/library';
+import { artifactOf, contentPackage } from '../content/packages';
+import { filesOf, printOf } from '../content/payloads';
+import { LOGO } from '../content/pictures';
+import { pictures, published, records } from '../content/records';
+import { search, type Found } from '../content/search';
+import { playlist } from '../content/streaming';
+import { FileReply, Refusal, Reply, type Call, type Json, type Route } from '../http';
+
+/** What the test controls may change of the content. */
+export interface ContentSettings {
+  /** The most hits that a search of this device answers at once. */
+  largestPage(device: string): number;
+  /** The version in which this device finds an item. */
+  version(device: string, id: string): number | undefined;
+}
+
+export class Content {
+  constructor(private readonly settings: ContentSettings) {}
+
+  /** The record as clients read it. */
+  read(id: string, { device, origin, now }: Call): Json | undefined {
+    const record = records.get(id);
+    if (!record) return undefined;
+    const pkgVersion = this.settings.version(device, id) ?? record['pkgVersion'];
+    const own = batches.filter((batch) => batch.courseId === id).map((batch) => batchRecord(batch, now));
+    return published({ ...record, pkgVersion, ...(own.length && { batches: own }) }, origin);
+  }
+
+  /** Finds what is live and stands on its own, unless the request says otherwise. */
+  search(request: Json, call: Call): Found {
+    const filters: Json = { ...request['filters'] };
+    const isNamed = 'identifier' in filters || 'zorvcodes' in filters;
+    const defaults = { status: ['Live'], ...(!isNamed && { visibility: ['Default'] }) };
+    const all = [...records.keys()].map((id) => this.read(id, call)!);
+    // Who asks for the publisher gets it besides the fields that he names.
+    const fields = [request['fields'] ?? []].flat();
+    if (fields.length && call.url.searchParams.has('orgdetails')) fields.push('orgDetails');
+    const complete = { ...request, filters: { ...defaults, ...filters }, fields };
+    return search(all, complete, this.settings.largestPage(call.device));
+  }
+
+  /** The record with the records of all that it holds. */
+  tree(id: string, call: Call): Json | undefined {
+    const record = this.read(id, call);
+    const children = record?.['children'] as Json[] | undefined;
+    return children
+      ? {
+          ...record,
+          children: children.map((child) => ({
+            ...this.tree(child['identifier'], call),
+            index: child['index'],
+            parent: id,
+          })),
+        }
+      : record;
+  }
+}
+
+const TYPES: Record<string, string> = {
+  epub: 'application/epub+zip',
+  html: 'text/html; charset=utf-8',
+  json: 'application/json; charset=utf-8',
+  m3u8: 'application/vnd.apple.mpegurl',
+  mp4: 'video/mp4',
+  pdf: 'application/pdf',
+  svg: 'image/svg+xml',
+  vkml: 'application/xml; charset=utf-8',
+  webm: 'video/webm',
+  zip: 'application/zip',
+};
+/** Pages of lessons run apart from ours: what the app keeps in the browser is not for them. */
+const SANDBOX = { 'Content-Security-Policy': 'sandbox allow-scripts' };
+const file = (bytes: Uint8Array, name: string) =>
+  new FileReply(
+    bytes,
+    TYPES[name.split('.').pop()!] ?? 'application/octet-stream',
+    name.endsWith('.html') ? SANDBOX : {},
+  );
+const missing = () => new Refusal(404, 'CONTENT_NOT_FOUND', 'There is no such content.');
+
+export const contentRoutes = (content: Content): Route[] => [
+  [
+    'GET /api/content/v1/read/:id',
+    'api',
+    (call) => {
+      const record = content.read(call.params['id'], call);
+      if (!record) throw missing();
+      return { content: record };
+    },
+  ],
+  [
+    'GET /api/course/v1/hierarchy/:id',
+    'api',
+    (call) => {
+      const { id } = call.params;
+      if (!collections.has(id)) throw missing();
+      return { content: content.tree(id, call) };
+    },
+  ],
+  ['POST /api/content/v1/search', 'api', (call) => content.search(call.request, call)],
+
+  [
+    'GET /packages/:id/:version/:name',
+    'open',
+    ({ params: { id, version, name } }) => {
+      const isOutline = name === `${id}-outline.vkar`;
+      const bytes = isOutline || name === `${id}.vkar` ? contentPackage(id, Number(version), isOutline) : undefined;
+      return bytes ? new FileReply(bytes, 'application/vkar') : new Reply(404);
+    },
+  ],
+  [
+    'GET /pictures/:name',
+    'open',
+    ({ params: { name } }) => {
+      const picture = name === 'logo.svg' ? LOGO : pictures.get(name.replace(/\.svg$/, ''));
+      return picture ? file(Buffer.from(picture), name) : new Reply(404);
+    },
+  ],
+  // The files of a lesson for those who play it without a download.
+  [
+    'GET /content-files/:id/:path*',
+    'open',
+    ({ params: { id, path } }) => {
+      const lesson = lessons.get(id);
+      if (!lesson) return new Reply(404);
+      if (path === `${id}.m3u8` && lesson.kind === 'mp4')
+        return file(Buffer.from(playlist(filesOf(lesson)[`${id}.mp4`], `${id}.mp4`)), path);
+      const artifact = artifactOf(lesson);
+      if (typeof artifact === 'object' && artifact.name === path) return file(artifact.bytes, path);
+      const bytes = path === 'print.pdf' ? printOf(lesson) : filesOf(lesson)[path];
+      return bytes ? file(bytes, path) : new Reply(404);
+    },
+  ],
+];
