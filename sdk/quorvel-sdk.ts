@@ -47,9 +47,7 @@ export class QuorvelSdk {
     this.apiService.setDefaultApiAuthenticators([
       new ApiAuthenticator(this.sharedPreferences, sdkConfig.apiConfig, this.deviceInfo, this.apiService),
     ]);
-    this.apiService.setDefaultSessionAuthenticators([
-      new SessionAuthenticator(this.sharedPreferences, sdkConfig.apiConfig, this.apiService, this.authService),
-    ]);
+    this.apiService.setDefaultSessionAuthenticators([new SessionAuthenticator(this.apiService, this.authService)]);
     await this.dbService.init();
     await this.appInfo.init();
     await this.preInit();

@@ -1,0 +1,109 @@
+import { defer, firstValueFrom, type Observable } from 'rxjs';
+import { EncryptedPreference } from '../api/encrypted-preference';
+import {
+  HttpClientError,
+  HttpRequestType,
+  HttpSerializer,
+  NetworkError,
+  Request,
+  ResponseCode,
+  type ApiService,
+} from '../api/types';
+import { ErrorEventType, EventNamespace, type EventsBusService } from '../events/types';
+import { AuthKeys } from '../preference-keys';
+import type { SharedPreferences } from '../preferences/types';
+import { NoActiveSessionError } from '../profile/types';
+import { singleFlight } from '../util/concurrency';
+import { AuthTokenRefreshError, type AuthService, type OAuthSession, type SessionProvider } from './types';
+import { parseUserTokenFromAccessToken } from './user-token';
+
+/** Requests sent together learn one after the other that their session has expired: for so long they share one refusal. */
+const REFUSAL_HOLDS_MS = 10_000;
+
+export class AuthServiceImpl implements AuthService {
+  private readonly stored: EncryptedPreference;
+  private readonly refresh = singleFlight(() => this.exchangeTokens());
+  private refusal?: { refreshToken: string; time: number; error: AuthTokenRefreshError };
+
+  constructor(
+    private readonly apiService: ApiService,
+    sharedPreferences: SharedPreferences,
+    private readonly eventsBusService: EventsBusService,
+  ) {
+    this.stored = new EncryptedPreference(sharedPreferences, AuthKeys.KEY_OAUTH_SESSION);
+  }
+
+  setSession(sessionProvider: SessionProvider): Observable<void> {
+    return defer(async () => this.startSession(await sessionProvider.provide()));
+  }
+
+  getSession(): Observable<OAuthSession | undefined> {
+    return defer(() => this.readSession());
+  }
+
+  resignSession(): Observable<void> {
+    return defer(() => this.stored.write(''));
+  }
+
+  refreshSession(): Observable<void> {
+    return defer(() => this.refresh());
+  }
+
+  private async readSession(): Promise<OAuthSession | undefined> {
+    const text = await this.stored.read();
+    return text ? JSON.parse(text) : undefined;
+  }
+
+  private startSession(session: OAuthSession): Promise<void> {
+    return this.stored.write(JSON.stringify(session));
+  }
+
+  private async exchangeTokens(): Promise<void> {
+    const refreshToken = (await this.readSession())?.refresh_token;
+    if (!refreshToken) throw new NoActiveSessionError('No Active Sessions found');
+    if (this.refusal?.refreshToken === refreshToken && Date.now() - this.refusal.time < REFUSAL_HOLDS_MS) {
+      throw this.refusal.error;
+    }
+    try {
+      const renewed = await this.requestSession(refreshToken);
+      // Who signed out in the meantime stays signed out.
+      const isActive = (await this.readSession())?.refresh_token === refreshToken;
+      if (!isActive) throw new NoActiveSessionError('No Active Sessions found');
+      await this.startSession(renewed);
+    } catch (error) {
+      if (error instanceof AuthTokenRefreshError) {
+        this.refusal = { refreshToken, time: Date.now(), error };
+        const event = { type: ErrorEventType.AUTH_TOKEN_REFRESH_ERROR, payload: error };
+        this.eventsBusService.emit({ namespace: EventNamespace.ERROR, event });
+      }
+      throw error;
+    }
+  }
+
+  private async requestSession(refreshToken: string): Promise<OAuthSession> {
+    const request = new Request.Builder()
+      .withType(HttpRequestType.POST)
+      .withPath('/auth/v1/refresh/token')
+      .withSerializer(HttpSerializer.URLENCODED)
+      .withBody({ refresh_token: refreshToken })
+      .withApiToken(true)
+      .build();
+    const { body } = await firstValueFrom(this.apiService.fetch<{ result?: Partial<OAuthSession> }>(request)).catch(
+      (error) => {
+        const isRefusal =
+          error instanceof HttpClientError && error.response.responseCode === ResponseCode.HTTP_BAD_REQUEST;
+        throw isRefusal ? new AuthTokenRefreshError(error.message) : error;
+      },
+    );
+    // Such a reply isn't the server's (a hotspot's page, say): no reason to sign the user out.
+    if (!body.result) throw new NetworkError('The session refresh was answered without a result');
+    const { access_token, refresh_token } = body.result;
+    if (!access_token || !refresh_token) throw new AuthTokenRefreshError('No token found in server response');
+    return {
+      ...body.result,
+      access_token,
+      refresh_token,
+      userToken: parseUserTokenFromAccessToken(access_token),
+    };
+  }
+}

@@ -1,0 +1,56 @@
+import { firstValueFrom } from 'rxjs';
+import { HttpRequestType, Request } from '../api/types';
+import { EventNamespace } from '../events/types';
+import type { Capture, Values } from './return-rules';
+import { AuthEventType, type OAuthSession, type WebviewSessionProviderConfig } from './types';
+import { WebviewBaseSessionProvider, type SignInServices } from './webview-base-session-provider';
+import type { WebviewRunner } from './webview-runner';
+
+/** Goes on with a sign-in, in its open window, when the server wants two accounts of the user merged. */
+export class WebviewAutoMergeSessionProvider extends WebviewBaseSessionProvider {
+  constructor(
+    private readonly autoMergeConfig: WebviewSessionProviderConfig,
+    webviewRunner: WebviewRunner,
+    private readonly captured: Values,
+    sdk?: SignInServices,
+  ) {
+    super(webviewRunner, sdk);
+  }
+
+  async provide(): Promise<OAuthSession> {
+    const { target, return: rules } = this.autoMergeConfig;
+    const params = { ...(await this.targetParams(target.params)), ...this.captured };
+    this.runner.redirectTo({ host: target.host, path: target.path, params });
+    return this.follow(rules, {
+      password: async (capture) => this.merge(capture, await this.passwordSession(capture)),
+      google: async (capture) => this.merge(capture, await this.googleSession(capture)),
+      state: (capture) => this.stateSession(capture),
+    });
+  }
+
+  /** Merges the accounts and answers the session. The outcome is told on the event bus: a failure doesn't undo the sign-in. */
+  async performAutoMerge({ payload, session }: { payload: string; session: OAuthSession }): Promise<OAuthSession> {
+    const request = new Request.Builder()
+      .withType(HttpRequestType.GET)
+      .withPath(this.sdk.sdkConfig.apiConfig.user_authentication.autoMergeApiPath)
+      .withHeaders({
+        'x-authenticated-user-token': session.access_token,
+        'x-authenticated-user-data': payload,
+      })
+      .withParameters({ client_id: 'android' })
+      .build();
+    let type = AuthEventType.AUTO_MIGRATE_SUCCESS;
+    try {
+      await firstValueFrom(this.sdk.apiService.fetch(request));
+    } catch (error) {
+      console.error('The accounts could not be merged', error);
+      type = AuthEventType.AUTO_MIGRATE_FAIL;
+    }
+    this.sdk.eventsBusService.emit({ namespace: EventNamespace.AUTH, event: { type } });
+    return session;
+  }
+
+  private merge({ captured }: Capture, session: OAuthSession): Promise<OAuthSession> {
+    return this.performAutoMerge({ payload: captured['payload'] ?? this.captured['payload'] ?? '', session });
+  }
+}
