@@ -1,0 +1,80 @@
+import { firstValueFrom } from 'rxjs';
+import { type ApiService, HttpRequestType, Request } from '../api/types';
+import type { SdkConfig } from '../config';
+import type { AppInfo, DeviceInfo } from '../device/types';
+import type { FrameworkService } from '../framework/types';
+import { DeviceRegisterKeys } from '../preference-keys';
+import type { SharedPreferences } from '../preferences/types';
+import type { GetDeviceProfileHandler } from './get-device-profile-handler';
+import type { DeviceLocation, DeviceRegisterRequest, DeviceRegisterResponse } from './types';
+
+export class DeviceRegisterHandler {
+  private static readonly DEVICE_REGISTER_ENDPOINT = '/register';
+
+  constructor(
+    private readonly config: SdkConfig,
+    private readonly deviceInfo: DeviceInfo,
+    private readonly preferences: SharedPreferences,
+    private readonly frameworkService: () => FrameworkService,
+    private readonly appInfo: AppInfo,
+    private readonly api: ApiService,
+    private readonly deviceProfileHandler: GetDeviceProfileHandler,
+  ) {}
+
+  async handle(request: DeviceRegisterRequest): Promise<DeviceRegisterResponse> {
+    const [dspec, channel, firstAccess] = await Promise.all([
+      firstValueFrom(this.deviceInfo.getDeviceSpec()),
+      firstValueFrom(this.frameworkService().getActiveChannelId()),
+      firstValueFrom(this.appInfo.getFirstAccessTimestamp()),
+    ]);
+    const location = request.userDeclaredLocation ?? (await this.confirmedLocation());
+    // Whether it was chosen offline is a note of this device to itself.
+    const userDeclaredLocation = location && { ...location, declaredOffline: undefined };
+    const { body } = await firstValueFrom(
+      this.api.fetch<DeviceRegisterResponse>(
+        this.buildRequest({
+          ...request,
+          dspec,
+          channel,
+          fcmToken: this.config.deviceRegisterConfig.fcmToken,
+          producer: this.config.apiConfig.api_authentication.producerId,
+          first_access: Number(firstAccess),
+          userDeclaredLocation,
+        }),
+      ),
+    );
+    if (userDeclaredLocation) await this.storeLocation(JSON.stringify(userDeclaredLocation));
+    return body;
+  }
+
+  /** The stored location, unless the platform has forgotten that this device declared one. */
+  private async confirmedLocation(): Promise<DeviceLocation | undefined> {
+    const stored = await firstValueFrom(this.preferences.getString(DeviceRegisterKeys.DEVICE_LOCATION));
+    if (!stored) return undefined;
+    const location: DeviceLocation = JSON.parse(stored);
+    if (location.declaredOffline) return location;
+    try {
+      const { userDeclaredLocation } = await this.deviceProfileHandler.handle();
+      if (userDeclaredLocation?.state && userDeclaredLocation.district) return location;
+    } catch (error) {
+      console.error('The device profile could not be read', error);
+      return undefined;
+    }
+    await this.storeLocation('');
+    return undefined;
+  }
+
+  private storeLocation(text: string): Promise<undefined> {
+    return firstValueFrom(this.preferences.putString(DeviceRegisterKeys.DEVICE_LOCATION, text));
+  }
+
+  private buildRequest(record: DeviceRegisterRequest): Request {
+    const path = this.config.deviceRegisterConfig.apiPath + DeviceRegisterHandler.DEVICE_REGISTER_ENDPOINT;
+    return new Request.Builder()
+      .withType(HttpRequestType.POST)
+      .withPath(`${path}/${this.deviceInfo.getDeviceID()}`)
+      .withBody({ request: record })
+      .withApiToken(true)
+      .build();
+  }
+}

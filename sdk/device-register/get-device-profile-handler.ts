@@ -1,0 +1,26 @@
+import { firstValueFrom } from 'rxjs';
+import { type ApiService, HttpRequestType, Request } from '../api/types';
+import type { SdkConfig } from '../config';
+import type { DeviceInfo } from '../device/types';
+import type { DeviceProfile } from './types';
+
+export class GetDeviceProfileHandler {
+  private static readonly GET_DEVICE_PROFILE_ENDPOINT = '/profile';
+
+  constructor(
+    private readonly config: SdkConfig,
+    private readonly deviceInfo: DeviceInfo,
+    private readonly api: ApiService,
+  ) {}
+
+  async handle(): Promise<DeviceProfile> {
+    const path = this.config.deviceRegisterConfig.apiPath + GetDeviceProfileHandler.GET_DEVICE_PROFILE_ENDPOINT;
+    const request = new Request.Builder()
+      .withType(HttpRequestType.GET)
+      .withPath(`${path}/${this.deviceInfo.getDeviceID()}`)
+      .withApiToken(true)
+      .build();
+    const { body } = await firstValueFrom(this.api.fetch<{ result: DeviceProfile }>(request));
+    return body.result;
+  }
+}

@@ -1,0 +1,63 @@
+import { firstValueFrom } from 'rxjs';
+import { type ApiService, HttpRequestType, Request } from '../api/types';
+import type { SdkConfig } from '../config';
+import { ErrorStackEntry } from '../db/schema';
+import type { DbService } from '../db/types';
+import { type AppInfo, type DeviceInfo, type NetworkInfoService, NetworkStatus } from '../device/types';
+import { DEFAULT_PRODUCER_PID } from '../telemetry/types';
+import { ErrorStackMapper, type ErrorStackRow } from './error-stack-mapper';
+
+/** Sends the stored errors in batches. */
+export class ErrorStackSyncHandler {
+  constructor(
+    private readonly db: DbService,
+    private readonly config: SdkConfig,
+    private readonly deviceInfo: DeviceInfo,
+    private readonly appInfo: AppInfo,
+    private readonly api: ApiService,
+    private readonly networkInfo: NetworkInfoService,
+  ) {}
+
+  /** Fails when offline and when a batch isn't taken; what wasn't sent stays stored. */
+  async handle(batchSize: number): Promise<void> {
+    for (;;) {
+      const rows = await this.db.read<ErrorStackRow>({
+        table: ErrorStackEntry.TABLE_NAME,
+        orderBy: '_id',
+        limit: String(batchSize),
+      });
+      if (!rows.length) return;
+      if ((await firstValueFrom(this.networkInfo.networkStatus$)) === NetworkStatus.OFFLINE) throw new Error('Offline');
+      await this.post(rows);
+      await this.db.delete({
+        table: ErrorStackEntry.TABLE_NAME,
+        selection: '_id IN (SELECT value FROM json_each(?))',
+        selectionArgs: [JSON.stringify(rows.map(({ _id }) => _id))],
+      });
+    }
+  }
+
+  private async post(rows: ErrorStackRow[]): Promise<void> {
+    const { producerId, producerUniqueId } = this.config.apiConfig.api_authentication;
+    const request = new Request.Builder()
+      .withType(HttpRequestType.POST)
+      .withPath(this.config.errorLoggerConfig.errorLoggerApiPath)
+      .withApiToken(true)
+      .withBody({
+        request: {
+          pdata: {
+            id: producerId,
+            pid: producerUniqueId || DEFAULT_PRODUCER_PID,
+            ver: this.appInfo.getVersionName(),
+          },
+          context: {
+            did: this.deviceInfo.getDeviceID(),
+            spec: await firstValueFrom(this.deviceInfo.getDeviceSpec()),
+          },
+          logs: rows.map(ErrorStackMapper.mapErrorSatckDBEntryToErrorStack),
+        },
+      })
+      .build();
+    await firstValueFrom(this.api.fetch(request));
+  }
+}

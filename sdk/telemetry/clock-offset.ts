@@ -1,0 +1,30 @@
+import type { SdkConfig } from '../config';
+import type { KeyValueStore } from '../store/types';
+
+/** How far the server's clock is ahead of the device's, in milliseconds. Every event asks, so it is read only once. */
+export class ClockOffset {
+  static readonly KEY = 'telemetry_log_min_allowed_offset_key';
+  private offset?: number;
+
+  constructor(
+    private readonly store: KeyValueStore,
+    private readonly config: SdkConfig,
+  ) {}
+
+  async get(): Promise<number> {
+    return (this.offset ??= Number(await this.store.getValue(ClockOffset.KEY)) || 0);
+  }
+
+  async set(offset: number): Promise<void> {
+    if ((await this.get()) === offset) return;
+    await this.store.setValue(ClockOffset.KEY, String(offset));
+    this.offset = offset;
+  }
+
+  /** The offset that a server's time tells: 0 for small differences, nothing when the time can't be read. */
+  measure(serverTime: string | number | undefined): number | undefined {
+    const offset = new Date(serverTime ?? NaN).getTime() - Date.now();
+    if (Number.isNaN(offset)) return undefined;
+    return Math.abs(offset) > this.config.telemetryConfig.telemetryLogMinAllowedOffset ? offset : 0;
+  }
+}

@@ -1,0 +1,66 @@
+import type { SdkConfig } from '../config';
+import { ProcessedTelemetryEntry, TelemetryEntry } from '../db/schema';
+import type { DbService } from '../db/types';
+import type { DeviceInfo } from '../device/types';
+import { toLocalTimeWithZ } from '../util/dates';
+import { generateUniqueId } from '../util/unique-id';
+import { StringToGzippedString, TelemetryEntriesToStringPreprocessor } from './sync-preprocessors';
+
+interface StoredEvent {
+  _id: number;
+  event: string;
+}
+
+/** Moves stored events into compressed packets, which wait for their upload. */
+export class TelemetryPacker {
+  private readonly toText = new TelemetryEntriesToStringPreprocessor();
+  private readonly compress = new StringToGzippedString();
+
+  constructor(
+    private readonly db: DbService,
+    private readonly config: SdkConfig,
+    private readonly deviceInfo: DeviceInfo,
+  ) {}
+
+  /** Packs every stored event, the oldest first. */
+  async packAll(): Promise<void> {
+    let events = await this.readEvents();
+    while (events.length) {
+      await this.pack(events);
+      events = await this.readEvents();
+    }
+  }
+
+  private readEvents(): Promise<StoredEvent[]> {
+    return this.db.read<StoredEvent>({
+      table: TelemetryEntry.TABLE_NAME,
+      columns: [TelemetryEntry._ID, TelemetryEntry.COLUMN_NAME_EVENT],
+      selection: `priority = (SELECT MIN(priority) FROM ${TelemetryEntry.TABLE_NAME})`,
+      orderBy: 'timestamp, _id',
+      limit: String(this.config.telemetryConfig.telemetrySyncBandwidth),
+    });
+  }
+
+  private async pack(events: StoredEvent[]): Promise<void> {
+    const msgid = generateUniqueId();
+    const packet = {
+      id: 'drovan.telemetry',
+      ver: '1.0',
+      ts: toLocalTimeWithZ(),
+      events: events.map(({ event }) => JSON.parse(event)),
+      params: { did: this.deviceInfo.getDeviceID(), msgid, key: '', requesterId: '' },
+    };
+    const data = this.compress.process(this.toText.process(packet));
+    await this.db.transaction(async (tx) => {
+      await tx.insert({
+        table: ProcessedTelemetryEntry.TABLE_NAME,
+        modelJson: { msg_id: msgid, data, event_count: events.length, priority: 1 },
+      });
+      await tx.delete({
+        table: TelemetryEntry.TABLE_NAME,
+        selection: '_id IN (SELECT value FROM json_each(?))',
+        selectionArgs: [JSON.stringify(events.map(({ _id }) => _id))],
+      });
+    });
+  }
+}

@@ -1,0 +1,100 @@
+import type { ConnectionType } from '@platform/network';
+import { strToU8 } from 'fflate';
+import { firstValueFrom } from 'rxjs';
+import { type ApiService, HttpClientError, HttpRequestType, HttpSerializer, Request, ResponseCode } from '../api/types';
+import type { SdkConfig } from '../config';
+import { ProcessedTelemetryEntry } from '../db/schema';
+import type { DbService } from '../db/types';
+import { TelemetryKeys } from '../preference-keys';
+import type { SharedPreferences } from '../preferences/types';
+import { TelemetryAutoSyncModes, type TelemetrySyncStat } from './types';
+
+interface Packet {
+  _id: number;
+  data: string;
+  event_count: number;
+}
+
+/** Posts the waiting packets one by one. A packet stays until the server has taken it or found it invalid. */
+export class TelemetryUploader {
+  private static readonly TELEMETRY_ENDPOINT = '/telemetry';
+
+  constructor(
+    private readonly db: DbService,
+    private readonly config: SdkConfig,
+    private readonly preferences: SharedPreferences,
+    private readonly api: ApiService,
+    private readonly connectionType: () => ConnectionType,
+  ) {}
+
+  /** Never fails: what ended the upload early is in the answer. `onServerTime` gets the clock of each accepting answer. */
+  async uploadAll(
+    ignoreAutoSyncMode: boolean,
+    onServerTime: (time?: string | number) => Promise<void>,
+  ): Promise<TelemetrySyncStat> {
+    const stat: TelemetrySyncStat = { syncedEventCount: 0, syncTime: 0, syncedFileSize: 0 };
+    try {
+      for (;;) {
+        if (!ignoreAutoSyncMode) await this.checkAutoSyncMode();
+        const packet = await this.nextPacket();
+        if (!packet) break;
+        const serverTime = await this.post(packet);
+        await this.remove(packet);
+        stat.syncedEventCount += packet.event_count;
+        stat.syncedFileSize += new TextEncoder().encode(packet.data).length;
+        await onServerTime(serverTime);
+      }
+    } catch (error) {
+      stat.error = error;
+    }
+    return { ...stat, syncTime: Date.now() };
+  }
+
+  private async checkAutoSyncMode(): Promise<void> {
+    const mode = await firstValueFrom(this.preferences.getString(TelemetryKeys.KEY_AUTO_SYNC_MODE)).catch(() => '');
+    const held =
+      mode === TelemetryAutoSyncModes.OFF ||
+      (mode === TelemetryAutoSyncModes.OVER_WIFI && this.connectionType() !== 'wifi');
+    if (held) throw new Error(`AUTO_SYNC_MODE: ${mode}`);
+  }
+
+  private async nextPacket(): Promise<Packet | undefined> {
+    const [packet] = await this.db.read<Packet>({
+      table: ProcessedTelemetryEntry.TABLE_NAME,
+      orderBy: '_id',
+      limit: '1',
+    });
+    return packet;
+  }
+
+  /** Answers the server's time. */
+  private async post(packet: Packet): Promise<string | number | undefined> {
+    const { host, apiPath } = this.config.telemetryConfig;
+    const request = new Request.Builder()
+      .withType(HttpRequestType.POST)
+      .withHost(host)
+      .withPath(apiPath + TelemetryUploader.TELEMETRY_ENDPOINT)
+      .withHeaders({ 'Content-Type': 'application/json', 'Content-Encoding': 'gzip' })
+      .withSerializer(HttpSerializer.RAW)
+      .withBody(strToU8(packet.data, true))
+      .withApiToken(true)
+      .build();
+    try {
+      const { body } = await firstValueFrom(this.api.fetch<{ ets?: string | number } | undefined>(request));
+      return body?.ets;
+    } catch (error) {
+      const isInvalid =
+        error instanceof HttpClientError && error.response.responseCode === ResponseCode.HTTP_BAD_REQUEST;
+      if (isInvalid) await this.remove(packet);
+      throw error;
+    }
+  }
+
+  private remove(packet: Packet): Promise<void> {
+    return this.db.delete({
+      table: ProcessedTelemetryEntry.TABLE_NAME,
+      selection: '_id = ?',
+      selectionArgs: [packet._id],
+    });
+  }
+}
