@@ -1,2 +1,7 @@
-export declare function appName(): Promise<string>;
-export declare function versionCode(): Promise<string>;
+import { qvutility } from '../utility';
+
+const PACKAGE = 'org.quorvel.app';
+
+export const appName = (): Promise<string> => Promise.resolve('Quorvel');
+
+export const versionCode = (): Promise<string> => qvutility.getBuildConfigValue(PACKAGE, 'VERSION_CODE');

@@ -1,18 +1,53 @@
-export interface BrowserWindow {
-  /** Reports the address of each page that begins to load, as far as the window may tell it. */
-  onLoadStart(listener: (url: string) => void): () => void;
-  onExit(listener: () => void): () => void;
-  navigate(url: string): void;
-  close(): void;
+import { outsideAddress, webAddress } from './address';
+import { HiddenFrame } from './hidden-frame';
+import { openForeign, PopUp } from './pop-up';
+import type { BrowserWindow, CustomTabs } from './types';
+
+export * from './types';
+
+/**
+ * Opens an http(s) address in a window of the app ("_blank"), or any web, mail or telephone address outside it
+ * ("_system"). Throws for other addresses, and when the browser refuses the window: it only opens one on a user's tap.
+ */
+export function openBrowser(url: string, target: '_blank' | '_system', options = ''): BrowserWindow {
+  if (target === '_system') return openOutside(outsideAddress(url));
+  const wants = (option: string) => options.split(',').includes(option + '=yes');
+  if (wants('hidden')) return new HiddenFrame(webAddress(url));
+  // Who asks for a tool bar shows somebody else's page, for reading.
+  return new PopUp(webAddress(url), wants('toolbar'));
 }
 
-/** Opens an http(s) address in a window of the app ("_blank"), or any web, mail or telephone address outside it ("_system"). Refuses other addresses. */
-export declare function openBrowser(url: string, target: '_blank' | '_system', options?: string): BrowserWindow;
+function openOutside(address: string): BrowserWindow {
+  if (address.startsWith('http')) openForeign(address);
+  else location.href = address;
+  return OUTSIDE;
+}
+
+/** What the app holds of a window that isn't its own: nothing. */
+const OUTSIDE: BrowserWindow = {
+  onLoadStart: () => () => undefined,
+  onExit: () => () => undefined,
+  navigate: () => undefined,
+  close: () => undefined,
+};
 
 /** Sign-in in a browser tab: both operations answer the query text of the address that ended the flow. */
-export interface CustomTabs {
-  isAvailable(): Promise<boolean>;
-  launch(url: string): Promise<string>;
-  launchInBrowser(url: string): Promise<string>;
+export const customTabs: CustomTabs = {
+  isAvailable: () => Promise.resolve(true),
+  launch: untilReturn,
+  launchInBrowser: untilReturn,
+};
+
+function untilReturn(url: string): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const tab = openBrowser(url, '_blank');
+    const end = new URL(url).searchParams.get('redirect_uri');
+    tab.onExit(() => reject(new Error('The sign-in window was closed.')));
+    tab.onLoadStart((loaded) => {
+      const { origin, pathname, search } = new URL(loaded);
+      if (end && end !== origin + pathname) return;
+      resolve(search.slice(1));
+      tab.close();
+    });
+  });
 }
-export declare const customTabs: CustomTabs;

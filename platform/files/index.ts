@@ -1,6 +1,36 @@
+import { askFiles } from './client';
 import type { Files } from './types';
 
 export * from './types';
-export declare const files: Files;
-/** The address under which frames, images and videos load a file of the device: "/_app_file_" and its path. */
-export declare function fileAddress(path: string): string;
+
+const dataDirectory = 'file:///device/internal/files/';
+
+export const files: Files = {
+  externalDataDirectory: dataDirectory,
+  externalCacheDirectory: 'file:///device/internal/cache/',
+  downloadDirectory: `${dataDirectory}Download/`,
+  resolve: (path) => askFiles('resolve', path),
+  getFile: (directory, name, options) => askFiles('getFile', directory, name, options),
+  getDirectory: (directory, name, options) => askFiles('getDirectory', directory, name, options),
+  readEntries: (directory) => askFiles('readEntries', directory),
+  readAsText: (path) => askFiles('readAsText', path),
+  readAsBytes: (path) => askFiles('readAsBytes', path),
+  write: (path, data, options) => askFiles('write', path, data, options),
+  copy: (path, targetDirectory, newName) => askFiles('copy', path, targetDirectory, newName),
+  move: (path, targetDirectory, newName) => askFiles('move', path, targetDirectory, newName),
+  remove: (path) => askFiles('remove', path),
+  removeRecursively: (directory) => askFiles('removeRecursively', directory),
+  getMetadata: (path) => askFiles('getMetadata', path),
+  sizes: (paths) => askFiles('sizes', paths),
+  freeSpace: () => askFiles('freeSpace'),
+};
+
+/**
+ * The address under which frames, images and videos load a file of the device: "/_app_file_" and its path. What isn't a
+ * path of the device, such as an address of the web, stays as it is.
+ */
+export function fileAddress(path: string): string {
+  const place = path.replace(/^file:\/\//, '');
+  if (!place.startsWith('/device/')) return path;
+  return `/_app_file_${place.split('/').map(encodeURIComponent).join('/')}`;
+}

@@ -16,7 +16,8 @@ export interface FileOptions {
   exclusive?: boolean;
 }
 
-export type FileErrorCode = 'NOT_FOUND' | 'EXISTS' | 'TYPE_MISMATCH' | 'NOT_EMPTY' | 'OUTSIDE' | 'QUOTA' | 'NOT_READABLE';
+export type FileErrorCode =
+  'NOT_FOUND' | 'EXISTS' | 'TYPE_MISMATCH' | 'NOT_EMPTY' | 'OUTSIDE' | 'QUOTA' | 'NOT_READABLE';
 
 /** Why a file operation failed: `code` tells the cases apart, `message` says it in words that a screen can show. */
 export class FileError extends Error {

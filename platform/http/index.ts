@@ -1,20 +1,67 @@
-export type Serializer = 'json' | 'urlencoded' | 'utf8' | 'raw';
+import { encodeBody } from './body';
+import { chunksOf } from './chunks';
+import { SilenceTimer } from './silence';
+import type { HttpReply, HttpRequest } from './types';
 
-export interface HttpRequest {
-  method: 'GET' | 'POST' | 'PATCH';
-  url: string;
-  headers?: Record<string, string>;
-  /** Joined to the address, which may carry a query already. */
-  parameters?: Record<string, string>;
-  body?: unknown;
-  serializer?: Serializer;
-}
+export * from './types';
 
-/** Any reply that a server gave, whatever its status. */
-export interface HttpReply {
-  status: number;
-  text: string;
-}
+const PATIENCE = 60_000;
 
 /** Sends one request. Rejects only when no reply came. */
-export declare function send(request: HttpRequest): Promise<HttpReply>;
+export async function send(request: HttpRequest): Promise<HttpReply> {
+  const address = withParameters(request);
+  const { body, contentType } = encodeBody(request);
+  const headers = headersOf(request.headers);
+  if (contentType) headers.set('Content-Type', contentType);
+  const silence = new SilenceTimer(PATIENCE);
+  try {
+    // The server is always asked, but needn't send again what the browser still has.
+    const reply = await fetch(address, {
+      method: request.method,
+      headers,
+      body,
+      cache: 'no-cache',
+      signal: silence.signal,
+    });
+    return { status: reply.status, text: await readText(reply, silence) };
+  } catch (error) {
+    throw new Error(`${address.host} gave no reply: ${reasonOf(error)}`, { cause: error });
+  } finally {
+    silence.end();
+  }
+}
+
+function withParameters({ url, parameters }: HttpRequest): URL {
+  const address = new URL(url, location.href);
+  const query = new URLSearchParams(parameters).toString();
+  if (query) address.search += (address.search ? '&' : '?') + query;
+  return address;
+}
+
+function headersOf(given: Record<string, string> = {}): Headers {
+  const headers = new Headers();
+  for (const [name, value] of Object.entries(given)) {
+    if (value !== undefined && value !== null) headers.set(name, asBytes(String(value)));
+  }
+  return headers;
+}
+
+/** Header values are bytes; text beyond Latin-1 travels as UTF-8, which the browser would refuse to encode by itself. */
+function asBytes(value: string): string {
+  return /^[\0-\xff]*$/.test(value) ? value : String.fromCharCode(...new TextEncoder().encode(value));
+}
+
+async function readText(reply: Response, silence: SilenceTimer): Promise<string> {
+  const decoder = new TextDecoder();
+  let text = '';
+  for await (const chunk of chunksOf(reply)) {
+    silence.heard();
+    text += decoder.decode(chunk, { stream: true });
+  }
+  return text + decoder.decode();
+}
+
+function reasonOf(error: unknown): string {
+  if (!navigator.onLine) return 'the device is offline';
+  return error instanceof TypeError ? 'the connection failed' : (error as Error).message;
+}

@@ -1,3 +1,23 @@
+/** No bar or button of a browser that comes and goes is as high as this; every on-screen keyboard is. */
+const LEAST_HEIGHT = 150;
+
 /** Reports "show" and "hide" of the on-screen keyboard; answers how to stop. */
-export declare function onKeyboard(listener: (shown: boolean) => void): () => void;
-export declare function hideKeyboard(): void;
+export function onKeyboard(listener: (shown: boolean) => void): () => void {
+  const viewport = window.visualViewport;
+  if (!viewport) return () => undefined;
+  let shown = false;
+  const measure = () => {
+    // The keyboard covers the page's lower part without changing the page's own height.
+    const covered = window.innerHeight - viewport.height * viewport.scale;
+    if (covered > LEAST_HEIGHT === shown) return;
+    shown = !shown;
+    listener(shown);
+  };
+  viewport.addEventListener('resize', measure);
+  return () => viewport.removeEventListener('resize', measure);
+}
+
+/** The keyboard goes with the focus of the field that called it. */
+export function hideKeyboard(): void {
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+}

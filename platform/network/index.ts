@@ -1,6 +1,22 @@
 /** "none", "wifi", "cellular" or "unknown". */
 export type ConnectionType = 'none' | 'wifi' | 'cellular' | 'unknown';
 
-export declare function connectionType(): ConnectionType;
+/** Only phones' browsers tell the kind; elsewhere a connection is "unknown". */
+export function connectionType(): ConnectionType {
+  if (!navigator.onLine) return 'none';
+  const { connection } = navigator as Navigator & { connection?: { type?: string } };
+  // A cable costs as little as Wi-Fi, which is what callers want to know.
+  if (connection?.type === 'wifi' || connection?.type === 'ethernet') return 'wifi';
+  return connection?.type === 'cellular' ? 'cellular' : 'unknown';
+}
+
 /** Reports every change, also repeated ones; answers how to stop. No replay. */
-export declare function onNetworkChange(listener: (type: 'online' | 'offline') => void): () => void;
+export function onNetworkChange(listener: (type: 'online' | 'offline') => void): () => void {
+  const report = (event: Event) => listener(event.type as 'online' | 'offline');
+  window.addEventListener('online', report);
+  window.addEventListener('offline', report);
+  return () => {
+    window.removeEventListener('online', report);
+    window.removeEventListener('offline', report);
+  };
+}

@@ -1,3 +1,5 @@
+import { deviceUuid } from '../device';
+
 export interface PushMessage {
   id: string | number;
   wasTapped: boolean;
@@ -6,7 +8,12 @@ export interface PushMessage {
   [field: string]: unknown;
 }
 
+/**
+ * No server can send to this installation. Whatever else runs on the app's origin can hand it a message through the
+ * `BroadcastChannel` of the name `PUSH_CHANNEL`.
+ */
 export interface PushMessaging {
+  /** Stays the same for this installation. */
   getToken(): Promise<string>;
   onTokenRefresh(listener: (token: string) => void): () => void;
   onMessage(listener: (message: PushMessage) => void): () => void;
@@ -14,4 +21,18 @@ export interface PushMessaging {
   subscribe(topics: string): Promise<void>;
   unsubscribe(topics: string): Promise<void>;
 }
-export declare const pushMessaging: PushMessaging;
+
+export const PUSH_CHANNEL = 'quorvel-push';
+
+export const pushMessaging: PushMessaging = {
+  getToken: async () => `browser-${deviceUuid()}`,
+  onTokenRefresh: () => () => undefined,
+  onMessage(listener) {
+    const channel = new BroadcastChannel(PUSH_CHANNEL);
+    channel.onmessage = ({ data }) => listener(data);
+    return () => channel.close();
+  },
+  // Topics are the sender's business, and there is none.
+  subscribe: () => Promise.resolve(),
+  unsubscribe: () => Promise.resolve(),
+};

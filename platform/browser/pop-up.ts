@@ -1,0 +1,85 @@
+import { webAddress } from './address';
+import { WatchedWindow } from './watched-window';
+
+const SIZE = 'popup,width=480,height=760';
+/** How often a window is asked whether the user has closed it: no event tells. */
+const GLANCE = 300;
+/** How long a closed window waits to be used again. */
+const LINGER = 1500;
+
+function openWindow(address: string, features?: string): Window {
+  const opened = window.open(address, '_blank', features);
+  if (!opened) throw new Error('The browser did not open the window. Allow pop-ups for this app and try again.');
+  return opened;
+}
+
+/** A window whose pages can't reach back into the app. */
+export function openForeign(address: string, features?: string): Window {
+  const opened = openWindow(address, features);
+  opened.opener = null;
+  return opened;
+}
+
+/**
+ * A window of the app beside its page. The pages in it that belong to the app's own origin say where they are by a message
+ * {type: 'quorvel-browser', url} to their opener.
+ */
+export class PopUp extends WatchedWindow {
+  /** A sign-in may close a window and open the next without another tap, which browsers refuse: the closed one serves again. */
+  private static spare?: Window;
+
+  private readonly window: Window;
+  private readonly glances: ReturnType<typeof setInterval>;
+  private isOpen = true;
+
+  constructor(
+    url: string,
+    private readonly isForeign: boolean,
+  ) {
+    super();
+    this.window = isForeign ? openForeign(url, SIZE) : (PopUp.takeSpare(url) ?? openWindow(url, SIZE));
+    this.glances = setInterval(() => this.window.closed && this.end(), GLANCE);
+    window.addEventListener('message', this.hear);
+  }
+
+  navigate(url: string): void {
+    this.window.location.href = webAddress(url);
+  }
+
+  close(): void {
+    if (!this.isOpen) return;
+    if (this.isForeign) this.window.close();
+    else PopUp.keepSpare(this.window);
+    this.end();
+  }
+
+  private readonly hear = ({ source, origin, data }: MessageEvent): void => {
+    const isOurs = source === this.window && origin === location.origin && data?.type === 'quorvel-browser';
+    if (isOurs) this.reportLoadStart(String(data.url));
+  };
+
+  private end(): void {
+    this.isOpen = false;
+    clearInterval(this.glances);
+    window.removeEventListener('message', this.hear);
+    this.reportExit();
+  }
+
+  private static takeSpare(url: string): Window | undefined {
+    const spare = PopUp.spare;
+    PopUp.spare = undefined;
+    if (!spare || spare.closed) return undefined;
+    spare.location.href = url;
+    return spare;
+  }
+
+  private static keepSpare(closed: Window): void {
+    PopUp.spare?.close();
+    PopUp.spare = closed;
+    setTimeout(() => {
+      if (PopUp.spare !== closed) return;
+      PopUp.spare = undefined;
+      closed.close();
+    }, LINGER);
+  }
+}

@@ -1,0 +1,13 @@
+export interface BrowserWindow {
+  /** Reports the address of each page that begins to load, as far as the window may tell it: pages of the app's own origin do. */
+  onLoadStart(listener: (url: string) => void): () => void;
+  onExit(listener: () => void): () => void;
+  navigate(url: string): void;
+  close(): void;
+}
+
+export interface CustomTabs {
+  isAvailable(): Promise<boolean>;
+  launch(url: string): Promise<string>;
+  launchInBrowser(url: string): Promise<string>;
+}

@@ -1,0 +1,194 @@
+import { files } from '../files';
+import { explained, folderAt, hasCode, locate, locateInside, on, split } from '../files/opfs';
+import { connectionType, onNetworkChange } from '../network';
+import { openPreferences } from '../preferences';
+import { SpeedMeter } from './speed-meter';
+import { transfer, type TransferEnd } from './transfer';
+import { DownloadState, type DownloadEntry, type DownloadManager, type DownloadOrder, type SpeedLog } from './types';
+
+const AT_ONCE = 3;
+const FIRST_PAUSE = 300;
+const LONGEST_PAUSE = 60_000;
+
+interface Download extends DownloadEntry {
+  uri: string;
+  /** The version of the file that is being received. */
+  version?: string;
+}
+
+interface Run {
+  stop: AbortController;
+  ended: Promise<void>;
+}
+
+/** The list of downloads, which outlives the app, and those of them that run. It is read, and gone on with, at the first call. */
+export class DownloadQueue implements DownloadManager {
+  private readonly downloads = new Map<string, Download>();
+  private readonly runs = new Map<string, Run>();
+  private readonly speeds = new SpeedMeter();
+  private reading?: Promise<void>;
+
+  async enqueue({ uri, subPath }: DownloadOrder): Promise<string> {
+    await this.read();
+    if (!/^https?:\/\//i.test(uri)) throw new Error(`This address can't be downloaded: ${uri}`);
+    const localUri = `file:///${locateInside(files.downloadDirectory, subPath)}`;
+    const known = [...this.downloads.values()].find((download) => download.localUri === localUri);
+    // A second order for a file in the making doesn't begin anew; a complete one is compared with the server's.
+    const download = known?.uri === uri ? known : this.add(uri, localUri);
+    if (known && known !== download) await this.drop(known);
+    if (!this.runs.has(download.id)) download.status = DownloadState.Pending;
+    await this.save();
+    this.startNext();
+    return download.id;
+  }
+
+  async query(id: string): Promise<DownloadEntry | undefined> {
+    await this.read();
+    const download = this.downloads.get(id);
+    if (!download) return undefined;
+    const { bytesDownloadedSoFar, totalSizeBytes, status, localUri, reason } = download;
+    return { id, bytesDownloadedSoFar, totalSizeBytes, status, localUri, reason };
+  }
+
+  async remove(id: string): Promise<number> {
+    await this.read();
+    const download = this.downloads.get(id);
+    if (!download) return 0;
+    await this.drop(download);
+    await removeFile(locate(download.localUri));
+    await this.save();
+    return 1;
+  }
+
+  async fetchSpeedLog(): Promise<SpeedLog> {
+    await this.read();
+    return this.speeds.take();
+  }
+
+  private add(uri: string, localUri: string): Download {
+    const id = crypto.randomUUID();
+    const download = { id, uri, localUri, bytesDownloadedSoFar: 0, totalSizeBytes: -1, status: DownloadState.Pending };
+    this.downloads.set(id, download);
+    return download;
+  }
+
+  /** Ends a download and forgets it, with the piece that is here. */
+  private async drop({ id }: Download): Promise<void> {
+    this.downloads.delete(id);
+    const run = this.runs.get(id);
+    run?.stop.abort();
+    await run?.ended;
+    await removeFile(partialOf(id));
+  }
+
+  private startNext(): void {
+    for (const download of this.downloads.values()) {
+      if (this.runs.size >= AT_ONCE) return;
+      if (download.status === DownloadState.Pending && !this.runs.has(download.id)) this.start(download);
+    }
+  }
+
+  private start(download: Download): void {
+    const stop = new AbortController();
+    const ended = this.run(download, stop.signal).finally(() => {
+      this.runs.delete(download.id);
+      this.startNext();
+    });
+    this.runs.set(download.id, { stop, ended });
+  }
+
+  private async run(download: Download, stop: AbortSignal): Promise<void> {
+    let pause = FIRST_PAUSE;
+    while (!stop.aborted) {
+      const before = download.bytesDownloadedSoFar;
+      const end = await this.attempt(download, stop);
+      if (stop.aborted) return;
+      if (end.is !== 'interrupted') return this.finish(download, end);
+      download.status = DownloadState.Paused;
+      download.reason = end.reason;
+      if (download.bytesDownloadedSoFar > before) pause = FIRST_PAUSE;
+      await rest(pause, stop);
+      pause = Math.min(pause * 2, LONGEST_PAUSE);
+    }
+  }
+
+  private async attempt(download: Download, stop: AbortSignal): Promise<TransferEnd> {
+    download.status = DownloadState.Running;
+    download.reason = undefined;
+    const { id, uri, version, localUri } = download;
+    let heardAt: number | undefined;
+    return transfer(
+      { uri, version, partial: partialOf(id), place: locate(localUri) },
+      (progress) => {
+        const now = performance.now();
+        // The first report tells what earlier attempts have brought.
+        if (heardAt) this.speeds.add(progress.received - download.bytesDownloadedSoFar, now - heardAt);
+        heardAt = now;
+        download.bytesDownloadedSoFar = progress.received;
+        download.totalSizeBytes = progress.total;
+        if (progress.version === download.version) return;
+        download.version = progress.version;
+        this.saveQuietly();
+      },
+      stop,
+    );
+  }
+
+  private finish(download: Download, end: TransferEnd): void {
+    download.status = end.is === 'done' ? DownloadState.Successful : DownloadState.Failed;
+    download.reason = end.is === 'done' ? undefined : end.reason;
+    this.saveQuietly();
+  }
+
+  private read(): Promise<void> {
+    this.reading ??= store()
+      .getString('list', '[]')
+      .then((text) => {
+        for (const download of JSON.parse(text) as Download[]) {
+          const hasEnded = [DownloadState.Successful, DownloadState.Failed].includes(download.status);
+          if (!hasEnded) download.status = DownloadState.Pending;
+          this.downloads.set(download.id, download);
+        }
+        this.startNext();
+      });
+    return this.reading;
+  }
+
+  private save(): Promise<void> {
+    return store().putString('list', JSON.stringify([...this.downloads.values()]));
+  }
+
+  /** While a download runs nobody waits for the list; a lost line costs a second look at the server. */
+  private saveQuietly(): void {
+    this.save().catch((error) => console.warn('The list of downloads was not stored:', error));
+  }
+}
+
+const store = () => openPreferences('downloads');
+
+/** Pieces lie outside the folders that the app sees. */
+const partialOf = (id: string) => `device/downloading/${id}`;
+
+async function removeFile(place: string): Promise<void> {
+  const [folder, name] = split(place);
+  try {
+    const parent = await folderAt(folder);
+    await explained(place, () => on(parent, (handle) => handle.removeEntry(name)));
+  } catch (error) {
+    if (!hasCode(error, 'NOT_FOUND')) throw error;
+  }
+}
+
+/** Waits for a while, or as long as there is no connection. */
+function rest(milliseconds: number, stop: AbortSignal): Promise<void> {
+  return new Promise((resolve) => {
+    const end = () => {
+      clearTimeout(timer);
+      stopListening();
+      resolve();
+    };
+    const timer = connectionType() === 'none' ? undefined : setTimeout(end, milliseconds);
+    const stopListening = onNetworkChange((type) => type === 'online' && end());
+    stop.addEventListener('abort', end);
+  });
+}

@@ -1,0 +1,151 @@
+import { afterEach, expect, inject, test, vi } from 'vitest';
+import { files } from '../files';
+import { downloadManager, DownloadState, type DownloadManager } from './index';
+
+const server = inject('platformUrl');
+const TEXT = 'the file as it is now '.repeat(1000);
+let version = Date.now();
+
+const digest = async (bytes: BufferSource) => new Uint8Array(await crypto.subtle.digest('SHA-256', bytes)).join();
+
+/** A package at an address of its own, some 70 kB large, and how the server treats the next requests for it. */
+async function offer(...faults: object[]) {
+  const path = `/packages/birds/${++version}/birds.vkar`;
+  const bytes = await (await fetch(server + path)).arrayBuffer();
+  for (const fault of faults) {
+    await fetch(`${server}/_test/faults`, { method: 'POST', body: JSON.stringify({ path, ...fault }) });
+  }
+  const subPath = `${version}/birds.vkar`;
+  const target = files.downloadDirectory + subPath;
+  return {
+    order: { uri: server + path, title: 'Birds', subPath },
+    target,
+    size: bytes.byteLength,
+    digest: await digest(bytes),
+    stored: async () => digest(new Uint8Array(await files.readAsBytes(target))),
+  };
+}
+
+const until = (id: string, state: object, manager = downloadManager) =>
+  vi.waitFor(async () => expect(await manager.query(id)).toMatchObject(state), { timeout: 10_000, interval: 10 });
+const done = { status: DownloadState.Successful };
+
+afterEach(() => vi.restoreAllMocks());
+
+test('a download that is cut again and again ends byte for byte in its place', async () => {
+  // Whoever doesn't go on where it stopped never gets to the end.
+  const { order, target, size, ...birds } = await offer({ cutAfter: 20_000, bytesPerSecond: 400_000, times: 50 });
+  await files.write(target, 'an older file');
+  await downloadManager.fetchSpeedLog();
+  const id = await downloadManager.enqueue(order);
+  await until(id, { ...done, bytesDownloadedSoFar: size, totalSizeBytes: size, localUri: target });
+  expect(await birds.stored()).toBe(birds.digest);
+  const { totalKBdownloaded, distributionInKBPS } = await downloadManager.fetchSpeedLog();
+  expect(totalKBdownloaded).toBe(Math.round(size / 1024));
+  expect(Object.keys(distributionInKBPS).length).toBeGreaterThan(0);
+});
+
+const OLD = { status: 200, headers: { ETag: '"old"' } };
+test.each([
+  ['the file changes in between', [{ ...OLD, body: 'x'.repeat(50_000), cutAfter: 30_000 }], undefined],
+  ['the file becomes shorter', [{ ...OLD, body: 'x'.repeat(200_000), cutAfter: 100_000 }], undefined],
+  [
+    'the server ignores ranges',
+    [
+      { ...OLD, body: TEXT, cutAfter: 9000 },
+      { ...OLD, body: TEXT },
+    ],
+    TEXT,
+  ],
+  [
+    'the server does not name the version',
+    [
+      { status: 206, body: TEXT, cutAfter: 9000 },
+      { status: 206, body: TEXT },
+    ],
+    TEXT,
+  ],
+  ['the file is empty', [{ status: 416 }], ''],
+])('starts over where it must: %s', async (_, faults, text) => {
+  const birds = await offer(...faults);
+  await until(await downloadManager.enqueue(birds.order), done);
+  expect(await birds.stored()).toBe(text === undefined ? birds.digest : await digest(new TextEncoder().encode(text)));
+});
+
+/** The app on a page of its own, which can be closed in the middle of its work. */
+async function openApp() {
+  const frame = document.createElement('iframe');
+  const module = new URL('./index.ts', import.meta.url).href;
+  frame.srcdoc = `<script type="module">import { downloadManager } from '${module}'; window.manager = downloadManager;</script>`;
+  document.body.append(frame);
+  const page = frame.contentWindow as Window & { manager?: DownloadManager };
+  await vi.waitFor(() => expect(page.manager).toBeDefined(), { timeout: 5000 });
+  return { manager: page.manager!, close: () => frame.remove() };
+}
+
+test('a download goes on after the app was closed in the middle of it', async () => {
+  const slowly = { bytesPerSecond: 100_000 };
+  const birds = await offer(slowly, slowly);
+  const first = await openApp();
+  const id = await first.manager.enqueue(birds.order);
+  await vi.waitFor(async () => expect((await first.manager.query(id))!.bytesDownloadedSoFar).toBeGreaterThan(40_000), {
+    timeout: 5000,
+  });
+  first.close();
+
+  const second = await openApp();
+  const received = await vi.waitUntil(async () => (await second.manager.query(id))!.bytesDownloadedSoFar, 5000);
+  expect(received).toBeGreaterThan(40_000);
+  await until(id, done, second.manager);
+  expect(await birds.stored()).toBe(birds.digest);
+  second.close();
+});
+
+test('a complete file that is ordered again is only compared with the one on the server', async () => {
+  const birds = await offer({}, { cutAfter: 2, times: 50 });
+  const id = await downloadManager.enqueue(birds.order);
+  await until(id, done);
+  expect(await downloadManager.enqueue(birds.order)).toBe(id);
+  await until(id, done);
+  expect(await birds.stored()).toBe(birds.digest);
+});
+
+test('fails, with the reason, only where trying again would not help', async () => {
+  const missing = await offer({ status: 404 });
+  const busy = await offer({ status: 503 }, { status: 429 });
+  const reason = "The file isn't on the server.";
+  await until(await downloadManager.enqueue(missing.order), { status: DownloadState.Failed, reason });
+  await until(await downloadManager.enqueue(busy.order), done);
+});
+
+test('waits while there is no connection and goes on when it returns', async () => {
+  const onLine = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
+  const { order } = await offer({ status: 503 });
+  const id = await downloadManager.enqueue(order);
+  await until(id, { status: DownloadState.Paused, reason: 'The server failed with 503.' });
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  expect(await downloadManager.query(id)).toMatchObject({ status: DownloadState.Paused });
+  onLine.mockReturnValue(true);
+  window.dispatchEvent(new Event('online'));
+  await until(id, done);
+});
+
+test.each([
+  ['complete', {}, done],
+  ['running', { bytesPerSecond: 1000 }, { status: DownloadState.Running }],
+])('removing a %s download deletes its file', async (_, fault, state) => {
+  const { order, target } = await offer(fault);
+  const id = await downloadManager.enqueue(order);
+  await until(id, state);
+  expect(await downloadManager.remove(id)).toBe(1);
+  expect(await downloadManager.query(id)).toBeUndefined();
+  await expect(files.resolve(target)).rejects.toMatchObject({ code: 'NOT_FOUND' });
+  expect(await downloadManager.remove(id)).toBe(0);
+});
+
+test.each([
+  ['file:///device/internal/a', 'a.vkar'],
+  [server + '/a', '../../profile'],
+])('refuses %s into %s', async (uri, subPath) => {
+  await expect(downloadManager.enqueue({ uri, title: '', subPath })).rejects.toThrow();
+});

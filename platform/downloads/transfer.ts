@@ -1,0 +1,42 @@
+/** One attempt at a file; what came of earlier attempts lies at `partial` and is continued. */
+export interface TransferOrder {
+  uri: string;
+  /** Places in the browser's private file system: of the file in the making, and of the complete one. */
+  partial: string;
+  place: string;
+  /** The version of the file that `partial` holds a piece of. */
+  version?: string;
+}
+
+export interface TransferProgress {
+  received: number;
+  total: number;
+  version?: string;
+}
+
+/** How an attempt ended: with the file in its place, for now, or for good. */
+export type TransferEnd = { is: 'done' } | { is: 'interrupted' | 'failed'; reason: string };
+
+export type TransferMessage = { progress: TransferProgress } | { end: TransferEnd };
+
+/** Runs one attempt in a worker of its own. An abort ends it as soon as its file is closed. */
+export function transfer(
+  order: TransferOrder,
+  onProgress: (progress: TransferProgress) => void,
+  stop: AbortSignal,
+): Promise<TransferEnd> {
+  const worker = new Worker(new URL('./transfer.worker', import.meta.url), { type: 'module' });
+  const halt = () => worker.postMessage('stop');
+  return new Promise<TransferEnd>((resolve) => {
+    worker.onmessage = ({ data }: MessageEvent<TransferMessage>) => {
+      if ('progress' in data) onProgress(data.progress);
+      else resolve(data.end);
+    };
+    worker.onerror = (event) => resolve({ is: 'interrupted', reason: event.message || 'the download could not start' });
+    stop.addEventListener('abort', halt);
+    worker.postMessage(order);
+  }).finally(() => {
+    stop.removeEventListener('abort', halt);
+    worker.terminate();
+  });
+}

@@ -1,0 +1,126 @@
+import {
+  explained,
+  fileAt,
+  fileError,
+  hasCode,
+  kindOf,
+  makeFolder,
+  openSync,
+  split,
+  type SyncFile,
+} from '../files/opfs';
+import { moveFile } from '../files/staging';
+import { chunksOf } from '../http/chunks';
+import { SilenceTimer } from '../http/silence';
+import type { TransferEnd, TransferMessage, TransferOrder } from './transfer';
+
+const PATIENCE = 30_000;
+const REPORT_EVERY = 500;
+
+/** A refusal that another attempt won't change. */
+class Refusal extends Error {}
+
+let silence: SilenceTimer;
+
+onmessage = async ({ data }: MessageEvent<TransferOrder | 'stop'>) => {
+  if (data === 'stop') return silence.end();
+  silence = new SilenceTimer(PATIENCE);
+  post({ end: await attempt(data) });
+};
+
+const post = (message: TransferMessage) => postMessage(message);
+
+async function attempt(order: TransferOrder): Promise<TransferEnd> {
+  try {
+    const partial = await openPartial(order);
+    const file = await openSync(partial, 'readwrite');
+    try {
+      await explained(order.place, () => receive(order, file));
+      file.flush();
+    } finally {
+      file.close();
+    }
+    await makeFolder(split(order.place)[0]);
+    await moveFile(partial, order.place);
+    return { is: 'done' };
+  } catch (error) {
+    const isFinal = error instanceof Refusal || hasCode(error, 'QUOTA');
+    // The browser's own words for a failed request tell nobody anything.
+    const reason = error instanceof TypeError ? 'The connection was lost.' : (error as Error).message;
+    return { is: isFinal ? 'failed' : 'interrupted', reason };
+  }
+}
+
+async function openPartial({ partial, place, version }: TransferOrder): Promise<FileSystemFileHandle> {
+  await makeFolder(split(partial)[0]);
+  // The app may have ended between the last byte and the news of it: the complete file is in its place already.
+  if (version && !(await kindOf(partial)) && (await kindOf(place))) await moveFile(await fileAt(place), partial);
+  return fileAt(partial, true);
+}
+
+async function receive({ uri, version }: TransferOrder, file: SyncFile): Promise<void> {
+  // The last byte comes again, so that even a complete file is compared with the server's.
+  let start = version ? Math.max(0, file.getSize() - 1) : 0;
+  let reply = await ask(uri, start);
+  if (start > 0 && isOtherFile(reply, version)) {
+    start = 0;
+    reply = await ask(uri, start);
+  }
+  if (reply.status === 416) return file.truncate(0); // There is no first byte: the file is empty.
+  if (!reply.ok) throw refusal(reply.status);
+  if (reply.status !== 206) start = 0;
+  file.truncate(start);
+  await write(reply, file, start);
+}
+
+/** Also the first request names a range: servers then never compress the file, whose size would be unknown. */
+const ask = (uri: string, start: number) =>
+  fetch(uri, { headers: { Range: `bytes=${start}-` }, cache: 'no-store', signal: silence.signal });
+
+/**
+ * Whether the rest on the server belongs to another file than the piece that is here. Comparing the replies does what an
+ * "If-Range" header would do, which servers of other origins seldom allow.
+ */
+const isOtherFile = (reply: Response, version?: string) =>
+  reply.status === 416 || (reply.status === 206 && versionOf(reply) !== version);
+
+function versionOf({ headers }: Response): string | undefined {
+  const tag = headers.get('ETag');
+  // A weak tag stays the same when bytes change.
+  return (tag?.startsWith('W/') ? null : tag) ?? headers.get('Last-Modified') ?? undefined;
+}
+
+function refusal(status: number): Error {
+  const mayPass = status >= 500 || [408, 425, 429].includes(status);
+  const reason =
+    status === 404 || status === 410 ? "The file isn't on the server." : `The server refused with ${status}.`;
+  return mayPass ? new Error(`The server failed with ${status}.`) : new Refusal(reason);
+}
+
+async function write(reply: Response, file: SyncFile, start: number): Promise<void> {
+  const length = reply.headers.get('Content-Length');
+  const total = length === null ? -1 : start + Number(length);
+  await requireSpace(total - start);
+  let received = start;
+  let reportedAt = performance.now();
+  const report = () => post({ progress: { received, total, version: versionOf(reply) } });
+  report();
+  try {
+    for await (const chunk of chunksOf(reply)) {
+      silence.heard();
+      if (file.write(chunk, { at: received }) < chunk.length) throw fileError('QUOTA', '');
+      received += chunk.length;
+      if (performance.now() - reportedAt < REPORT_EVERY) continue;
+      reportedAt = performance.now();
+      report();
+    }
+  } finally {
+    report();
+  }
+}
+
+/** Better no download than one that eats a data plan and then doesn't fit. */
+async function requireSpace(bytes: number): Promise<void> {
+  const { quota = Infinity, usage = 0 } = await navigator.storage.estimate();
+  if (bytes > quota - usage) throw fileError('QUOTA', '');
+}

@@ -1,0 +1,79 @@
+import { inLanes } from '../files/in-lanes';
+import { explained, fileAt, fileError, freeSpace, locate, openSync } from '../files/opfs';
+import { Staging } from '../files/staging';
+import { readEntries, type Archive, type ZipEntry } from './central';
+import { readContent } from './content';
+
+/** Opens a zip file of the device while `work` reads from it. */
+async function withArchive<T>(path: string, work: (archive: Archive) => Promise<T>): Promise<T> {
+  const file = await openSync(await fileAt(locate(path)), 'read-only');
+  const size = file.getSize();
+  const read = (at: number, length: number) => {
+    if (at + length > size) throw new Error('The package is cut off.');
+    const bytes = new Uint8Array(length);
+    file.read(bytes, { at });
+    return bytes;
+  };
+  try {
+    return await work({ size, read });
+  } finally {
+    file.close();
+  }
+}
+
+export type OnProgress = (bytes: number, total: number) => void;
+
+export function unzip(path: string, target: string, onProgress?: OnProgress): Promise<void> {
+  return withArchive(path, async (archive) => {
+    const folder = locate(target);
+    const entries = readEntries(archive);
+    const total = entries.reduce((sum, { size }) => sum + size, 0);
+    if (total > (await freeSpace())) throw fileError('QUOTA', path);
+    const count = counter(total, onProgress);
+    await Staging.run(async (staging) => {
+      staging.folder(folder);
+      await inLanes(entries, async (entry) => {
+        const place = `${folder}/${entry.path}`;
+        if (entry.isDirectory) staging.folder(place);
+        else await extract(archive, entry, await staging.file(place), count);
+      });
+    });
+  });
+}
+
+/** Counts bytes and reports each new percent. */
+function counter(total: number, onProgress: OnProgress = () => undefined): (bytes: number) => void {
+  let done = 0;
+  let reported = 0;
+  return (bytes) => {
+    done += bytes;
+    if (done - reported < total / 100) return;
+    reported = done;
+    onProgress(done, total);
+  };
+}
+
+async function extract(archive: Archive, entry: ZipEntry, file: FileSystemFileHandle, count: (bytes: number) => void) {
+  const output = await openSync(file, 'readwrite');
+  let at = 0;
+  const write = (piece: Uint8Array) => {
+    output.write(piece, { at });
+    at += piece.length;
+    count(piece.length);
+  };
+  try {
+    await explained(entry.path, () => readContent(archive, entry, write));
+  } finally {
+    output.close();
+  }
+}
+
+export function readZipEntry(path: string, name: string): Promise<Uint8Array | undefined> {
+  return withArchive(path, async (archive) => {
+    const entry = readEntries(archive).find((found) => found.path === name && !found.isDirectory);
+    if (!entry) return undefined;
+    const pieces: Uint8Array<ArrayBuffer>[] = [];
+    await readContent(archive, entry, (piece) => pieces.push(piece));
+    return new Uint8Array(await new Blob(pieces).arrayBuffer());
+  });
+}
