@@ -23,7 +23,7 @@ function metadata(i: number): Partial<ContentData> & { identifier: string } {
 /** The best of some runs, in milliseconds: other work on the machine only ever adds to it. */
 async function time(work: () => Promise<unknown>): Promise<number> {
   const runs: number[] = [];
-  for (let i = 0; i < 7; i++) {
+  for (let i = 0; i < 3; i++) {
     const start = performance.now();
     await work();
     runs.push(performance.now() - start);

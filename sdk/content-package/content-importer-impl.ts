@@ -1,0 +1,92 @@
+import { files } from '@platform/files';
+import { fetchFromDBForAll } from '../content/content-rows';
+import type { ContentImporter } from '../content/collaborators';
+import type { ContentChanges } from '../content/delete/content-changes';
+import type { SizeOnDeviceUpdateTask } from '../content/delete/size-on-device';
+import {
+  ContentEventType,
+  type ContentImportResponse,
+  ContentImportStatus,
+  type VkarImportRequest,
+} from '../content/types';
+import type { DbService } from '../db/types';
+import type { DeviceInfo } from '../device/types';
+import { EventNamespace, type EventsBusService } from '../events/types';
+import { toFileUrl } from '../util/paths';
+import { ChildManifestWriterTask } from './child-manifest-writer-task';
+import { type ImportContentContext, startContext } from './import-context';
+import { planImport } from './import-plan';
+import type { PackageTelemetry } from './package-telemetry';
+import { isUnit, type PayloadExtractionTask } from './payload-extraction-task';
+import type { VkarManifestCheckTask } from './vkar-manifest-check-task';
+import type { Workspaces } from './workspaces';
+
+/** Takes packages in: everything is prepared beside the contents of the device, and then put in place in one change. */
+export class ContentImporterImpl implements ContentImporter {
+  constructor(
+    private readonly db: DbService,
+    private readonly deviceInfo: DeviceInfo,
+    private readonly eventsBus: EventsBusService,
+    private readonly changes: ContentChanges,
+    private readonly sizes: SizeOnDeviceUpdateTask,
+    private readonly workspaces: Workspaces,
+    private readonly telemetry: PackageTelemetry,
+    private readonly manifestCheck: VkarManifestCheckTask,
+    private readonly payloadExtraction: PayloadExtractionTask,
+  ) {}
+
+  async importVkar(request: VkarImportRequest): Promise<ContentImportResponse[]> {
+    const context = startContext(request, this.workspaces.open(toFileUrl(request.destinationFolder)));
+    try {
+      await this.run(context);
+      return context.contentImportResponseList;
+    } catch (error) {
+      console.error('error', error);
+      return [{ identifier: '', status: ContentImportStatus.NOT_FOUND }];
+    } finally {
+      await this.workspaces.remove(context.tmpLocation);
+    }
+  }
+
+  private async run(context: ImportContentContext): Promise<void> {
+    const source = await identify(context.sourceFilePath);
+    await this.telemetry.recordImport('ContentImport-Initiated', context);
+    await this.manifestCheck.execute(context);
+    // The last session was stopped before the download queue could be told.
+    const last = await this.changes.finishLastSession();
+    if (last.source === source) context.items = [];
+    await this.payloadExtraction.execute(context);
+    if (context.items.length) await this.putInPlace(context, source);
+    this.emit(ContentEventType.CONTENT_EXTRACT_COMPLETED, context);
+
+    const hasFailed = context.contentImportResponseList.some(({ status }) => status === ContentImportStatus.IMPORT_FAILED);
+    if (!hasFailed) {
+      await this.telemetry.recordReceived(context);
+      await this.telemetry.recordImport('ContentImport-Success', context);
+    }
+    this.emit(ContentEventType.IMPORT_COMPLETED, context);
+  }
+
+  private async putInPlace(context: ImportContentContext, source: string): Promise<void> {
+    const deviceId = this.deviceInfo.getDeviceID();
+    await new ChildManifestWriterTask(deviceId).execute(context);
+    const identifiers = [...context.items.map(({ identifier }) => identifier), ...context.contentIdsToDelete];
+    await this.changes.make(async () => {
+      const rows = await fetchFromDBForAll(this.db, identifiers);
+      return { source, ...planImport(context, new Map(rows.map((row) => [row.identifier, row])), deviceId) };
+    });
+    this.sizes.start();
+  }
+
+  private emit(type: ContentEventType, { rootIdentifier, items }: ImportContentContext): void {
+    const contentId = rootIdentifier ?? items.find((item) => !isUnit(item))?.identifier;
+    this.eventsBus.emit({ namespace: EventNamespace.CONTENT, event: { type, payload: { contentId } } });
+  }
+}
+
+/** Tells one downloaded file from another of the same name. */
+async function identify(path: string): Promise<string> {
+  await files.resolve(path);
+  const { size, modificationTime } = await files.getMetadata(path);
+  return [path, size, modificationTime].join(' ');
+}

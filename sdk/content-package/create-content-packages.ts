@@ -1,0 +1,59 @@
+import type { Container } from '../container';
+import type {
+  ContentDeleteQueue,
+  ContentDeletion,
+  ContentExporter,
+  ContentImporter,
+  ContentSizes,
+} from '../content/collaborators';
+import { ContentChanges } from '../content/delete/content-changes';
+import { ContentDeleteQueueImpl } from '../content/delete/content-delete-queue';
+import { ContentDeletionImpl } from '../content/delete/content-deletion';
+import { ContentSizesImpl } from '../content/delete/content-sizes-impl';
+import { ContentUsageQuery, SizeOnDeviceUpdateTask } from '../content/delete/size-on-device';
+import * as tokens from '../tokens';
+import { ContentExporterImpl } from './content-exporter-impl';
+import { ContentImporterImpl } from './content-importer-impl';
+import { PackageTelemetry } from './package-telemetry';
+import { PayloadExtractionTask } from './payload-extraction-task';
+import { VkarManifestCheckTask } from './vkar-manifest-check-task';
+import { Workspaces } from './workspaces';
+
+/** How contents get onto the device and off it again. They share what keeps their changes apart. */
+export interface ContentPackages {
+  importer: ContentImporter;
+  exporter: ContentExporter;
+  deletion: ContentDeletion;
+  deleteQueue: ContentDeleteQueue;
+  sizes: ContentSizes;
+}
+
+export function createContentPackages(c: Container): ContentPackages {
+  const { appConfig } = c.get(tokens.SDK_CONFIG);
+  const db = c.get(tokens.DB_SERVICE);
+  const preferences = c.get(tokens.SHARED_PREFERENCES);
+  const deviceInfo = c.get(tokens.DEVICE_INFO);
+  const eventsBus = c.get(tokens.EVENTS_BUS_SERVICE);
+  const telemetry = new PackageTelemetry(c.get(tokens.TELEMETRY_SERVICE));
+  const changes = new ContentChanges(db, c.get(tokens.KEY_VALUE_STORE));
+  const workspaces = new Workspaces();
+  const sizeTask = new SizeOnDeviceUpdateTask(db, preferences);
+  const deletion = new ContentDeletionImpl(db, changes, sizeTask, c.get(tokens.DOWNLOAD_SERVICE));
+  return {
+    importer: new ContentImporterImpl(
+      db,
+      deviceInfo,
+      eventsBus,
+      changes,
+      sizeTask,
+      workspaces,
+      telemetry,
+      new VkarManifestCheckTask(db, appConfig),
+      new PayloadExtractionTask(db, appConfig, eventsBus),
+    ),
+    exporter: new ContentExporterImpl(db, deviceInfo, c.get(tokens.APP_INFO), workspaces, telemetry),
+    deletion,
+    deleteQueue: new ContentDeleteQueueImpl(preferences, deletion),
+    sizes: new ContentSizesImpl(changes, workspaces, sizeTask, new ContentUsageQuery(db), deviceInfo),
+  };
+}

@@ -1,0 +1,47 @@
+import type { ContentData, ContentImportResponse, VkarImportRequest } from '../content/types';
+
+/** What the steps of one import hand on. */
+export interface ImportContentContext extends VkarImportRequest {
+  /** Folder of this import alone; ends in "/". Packages are unpacked in "package", new contents prepared in "content". */
+  tmpLocation: string;
+  /** The text of the package's manifest. */
+  manifest: string;
+  manifestVersion?: string;
+  /** What is to be taken in, in the manifest's order. */
+  items: ContentData[];
+  /** The answer to the caller. */
+  contentImportResponseList: ContentImportResponse[];
+  /** The package's own content; its other items are parts of it. */
+  rootIdentifier?: string;
+  /** The own content is on the device already in this version or a later one. */
+  isRootPresent: boolean;
+  /** Children of the version on the device that the new one lacks. */
+  contentIdsToDelete: Set<string>;
+  /** Children of both versions. */
+  existedContentIdentifiers: Set<string>;
+  /** Items with a new folder. */
+  prepared: Set<string>;
+  /** Of these, the ones that can be played. */
+  extracted: Set<string>;
+}
+
+export const packageFolder = ({ tmpLocation }: ImportContentContext) => `${tmpLocation}package/`;
+
+/** Where a content's new folder is prepared. */
+export const preparedFolder = ({ tmpLocation }: ImportContentContext, identifier: string) =>
+  `${tmpLocation}content/${identifier}/`;
+
+export function startContext(request: VkarImportRequest, tmpLocation: string): ImportContentContext {
+  return {
+    ...request,
+    tmpLocation,
+    manifest: '',
+    items: [],
+    contentImportResponseList: [],
+    isRootPresent: false,
+    contentIdsToDelete: new Set(),
+    existedContentIdentifiers: new Set(),
+    prepared: new Set(),
+    extracted: new Set(),
+  };
+}

@@ -1,0 +1,64 @@
+import type { ContentRow } from '../content/content-rows';
+import { SdkContentUtil } from '../content/content-util';
+import type { ContentChange } from '../content/delete/content-changes';
+import { deletionOf } from '../content/delete/delete-rules';
+import { type ContentData, State, Visibility } from '../content/types';
+import { addOrUpdateViralityMetadata } from '../content/virality';
+import type { ImportContentContext } from './import-context';
+import { isUnit } from './payload-extraction-task';
+
+/** The change that puts the prepared contents in their places. `rows` are those of the context's contents as they are now. */
+export function planImport(
+  context: ImportContentContext,
+  rows: ReadonlyMap<string, ContentRow>,
+  deviceId: string,
+): ContentChange {
+  const { destinationFolder, tmpLocation, items, prepared } = context;
+  const folderOf = (identifier: string) => `${SdkContentUtil.getContentRootDir(destinationFolder)}/${identifier}/`;
+  const dropped = [...context.contentIdsToDelete].flatMap((identifier) => rows.get(identifier) ?? []);
+  const deletion = deletionOf(dropped, { isChildItem: true, isChildContent: false });
+  return {
+    replaced: [...prepared].flatMap((identifier) => rows.get(identifier)?.path || []),
+    staged: { folder: SdkContentUtil.getContentRootDir(tmpLocation), volume: destinationFolder },
+    rows: [...items.map((item) => rowOf(item)), ...deletion.rows],
+    cleared: deletion.cleared,
+    measured: [
+      ...[...prepared].map((identifier) => ({ identifier, path: folderOf(identifier) })),
+      ...deletion.measured,
+    ],
+  };
+
+  function rowOf(item: ContentData): ContentChange['rows'][number] {
+    const { identifier } = item;
+    const row = rows.get(identifier);
+    addOrUpdateViralityMetadata(item, deviceId);
+    const held = { ref_count: countHolders(context, item, row), visibility: visibilityOf(context, item, row) };
+    const isNew = isUnit(item) ? !context.isRootPresent : prepared.has(identifier);
+    // The metadata has to agree with the files, so what stays on the device keeps its own.
+    if (row && !isNew) return { identifier, ...held };
+
+    const isPlayable = isUnit(item) || context.extracted.has(identifier);
+    return SdkContentUtil.constructContentDBModel(item, {
+      ...held,
+      content_state: isPlayable ? State.ARTIFACT_AVAILABLE : State.ONLY_SPINE,
+      manifest_version: context.manifestVersion,
+      path: isUnit(item) ? '' : folderOf(identifier),
+    });
+  }
+}
+
+/** A download of its own and each collection count once. */
+function countHolders(context: ImportContentContext, item: ContentData, row: ContentRow | undefined): number {
+  if (!row) return 1;
+  const isOwnDownload =
+    row.visibility === Visibility.DEFAULT && SdkContentUtil.readVisibility(item) === Visibility.DEFAULT;
+  const isCounted = context.isChildContent || isOwnDownload || context.existedContentIdentifiers.has(item.identifier);
+  // Nothing held what was deleted before.
+  return Math.max(1, row.ref_count + (isCounted ? 0 : 1));
+}
+
+function visibilityOf(context: ImportContentContext, item: ContentData, row: ContentRow | undefined): string {
+  if (item.objectType === 'Library') return Visibility.PARENT;
+  const isKept = row && (context.isChildContent || row.visibility !== Visibility.PARENT);
+  return isKept ? row.visibility : SdkContentUtil.readVisibility(item);
+}

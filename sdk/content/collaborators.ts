@@ -1,0 +1,40 @@
+import type { Observable } from 'rxjs';
+import type {
+  ContentDelete,
+  ContentDeleteRequest,
+  ContentDeleteResponse,
+  ContentExportRequest,
+  ContentExportResponse,
+  ContentImportResponse,
+  ContentSpaceUsageSummaryResponse,
+  VkarImportRequest,
+} from './requests';
+
+// What the content service leaves to others. `ContentService` says how each operation behaves.
+
+export interface ContentImporter {
+  importVkar(request: VkarImportRequest): Promise<ContentImportResponse[]>;
+}
+
+export interface ContentExporter {
+  exportContent(request: ContentExportRequest): Promise<ContentExportResponse>;
+}
+
+export interface ContentDeletion {
+  deleteContent(request: ContentDeleteRequest): Promise<ContentDeleteResponse[]>;
+}
+
+export interface ContentDeleteQueue {
+  /** Deletes what is queued, one content after the other, while it is subscribed; never completes. */
+  watch(): Observable<unknown>;
+  add(entries: ContentDelete[]): Promise<void>;
+  clear(): Promise<void>;
+  /** What is queued, at once and after each change; never completes. */
+  changes(): Observable<ContentDelete[]>;
+}
+
+export interface ContentSizes {
+  /** Measures again when the last measuring was cut off. */
+  repair(): Promise<void>;
+  getContentUsageSummary(paths: string[]): Promise<ContentSpaceUsageSummaryResponse[]>;
+}

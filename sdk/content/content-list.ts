@@ -1,0 +1,41 @@
+import type { DbService } from '../db/types';
+import type { ContentDecorator } from './content-decorator';
+import { ContentMapper, type JoinedContentRow } from './content-mapper';
+import { oneOf } from './content-rows';
+import type { GetContentsHandler } from './get-contents-handler';
+import type { Content } from './records';
+import type { ContentRequest } from './requests';
+
+/** Lists what is on the device, or what users opened. */
+export class ContentList {
+  constructor(
+    private readonly db: DbService,
+    private readonly handler: GetContentsHandler,
+    private readonly decorator: ContentDecorator,
+  ) {}
+
+  async getContents(request: ContentRequest): Promise<Content[]> {
+    const { sql, args } = this.handler.getAllLocalContentQuery(request);
+    const rows = await this.db.execute<JoinedContentRow>(sql, false, args);
+    const contents = await this.decorator.decorate(
+      rows.map((row) => ContentMapper.mapContentDBEntryToContent(row)),
+      {
+        attachContentAccess: request.attachContentAccess,
+        attachContentMarker: request.attachContentAccess,
+        attachFeedback: request.attachFeedback,
+      },
+    );
+    return request.resourcesOnly ? [...contents, ...(await this.readMarked(request))] : contents;
+  }
+
+  /** What these users opened, as their markers know it. */
+  private async readMarked({ uid = [] }: ContentRequest): Promise<Content[]> {
+    const rows = await this.db.read<Pick<JoinedContentRow, 'identifier' | 'data'>>({
+      table: 'content_marker',
+      columns: ['identifier', 'data'],
+      selection: oneOf('uid'),
+      selectionArgs: [JSON.stringify([uid].flat())],
+    });
+    return rows.map((row) => ContentMapper.mapContentDBEntryToContent(row));
+  }
+}

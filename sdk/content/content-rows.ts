@@ -1,0 +1,64 @@
+import type { DbStatements } from '../db/types';
+import type { State } from './values';
+
+/** A row of the table `content`. Lists are kept as `toAttributeText` writes them. */
+export type ContentRow = {
+  identifier: string;
+  /** The server's latest metadata as JSON text; "" or null when it was never asked. */
+  server_data: string | null;
+  /** The metadata that came with the content's files, as JSON text. */
+  local_data: string | null;
+  mime_type: string;
+  /** Folder of the content's files, without "file://". */
+  path: string | null;
+  visibility: string;
+  server_last_updated_on: string | null;
+  local_last_updated_on: string | null;
+  ref_count: number;
+  content_state: State;
+  /** Lower case. */
+  content_type: string;
+  audience: string;
+  /** Bytes. */
+  size_on_device: number;
+  pragma: string;
+  board: string;
+  medium: string;
+  grade: string;
+  manifest_version: string | null;
+  zorvcodes: string;
+  child_nodes: string;
+};
+
+/** A condition on any number of values, given as one JSON text: statements take a limited number of arguments. */
+export const oneOf = (column: string) => `${column} IN (SELECT value FROM json_each(?))`;
+
+export async function fetchFromDB(db: DbStatements, contentId: string): Promise<ContentRow | undefined> {
+  const [row] = await db.read<ContentRow>({
+    table: 'content',
+    selection: 'identifier = ?',
+    selectionArgs: [contentId],
+    limit: '1',
+  });
+  return row;
+}
+
+export function fetchFromDBForAll(db: DbStatements, identifiers: string[]): Promise<ContentRow[]> {
+  return db.read<ContentRow>({
+    table: 'content',
+    selection: oneOf('identifier'),
+    selectionArgs: [JSON.stringify(identifiers)],
+  });
+}
+
+/** The contents that something on the device still holds: all of them, or those of the list, latest change first. */
+export function findAllContents(db: DbStatements, identifiers?: string[]): Promise<ContentRow[]> {
+  const held = 'ref_count > 0';
+  if (!identifiers) return db.read<ContentRow>({ table: 'content', selection: held });
+  return db.read<ContentRow>({
+    table: 'content',
+    selection: `${oneOf('identifier')} AND ${held}`,
+    selectionArgs: [JSON.stringify(identifiers)],
+    orderBy: 'local_last_updated_on DESC, server_last_updated_on DESC',
+  });
+}

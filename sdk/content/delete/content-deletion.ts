@@ -1,0 +1,70 @@
+import { files } from '@platform/files';
+import type { DbService } from '../../db/types';
+import type { DownloadService } from '../../download/types';
+import type { ContentDeletion } from '../collaborators';
+import { type ContentRow, fetchFromDB, findAllContents } from '../content-rows';
+import { SdkContentUtil } from '../content-util';
+import type { ContentData } from '../records';
+import type { ContentDelete, ContentDeleteRequest, ContentDeleteResponse } from '../requests';
+import { ContentDeleteStatus, FileName, State, Visibility } from '../values';
+import type { ContentChange, ContentChanges } from './content-changes';
+import { deletionOf } from './delete-rules';
+import type { SizeOnDeviceUpdateTask } from './size-on-device';
+
+export class ContentDeletionImpl implements ContentDeletion {
+  constructor(
+    private readonly db: DbService,
+    private readonly changes: ContentChanges,
+    private readonly sizes: SizeOnDeviceUpdateTask,
+    private readonly downloads: DownloadService,
+  ) {}
+
+  async deleteContent({ contentDeleteList }: ContentDeleteRequest): Promise<ContentDeleteResponse[]> {
+    const responses: ContentDeleteResponse[] = [];
+    for (const entry of contentDeleteList) {
+      responses.push({ identifier: entry.contentId, status: await this.deleteOne(entry) });
+    }
+    this.sizes.start();
+    for (const { contentId } of contentDeleteList) this.downloads.onContentDelete(contentId);
+    return responses;
+  }
+
+  private async deleteOne({ contentId, isChildContent }: ContentDelete): Promise<ContentDeleteStatus> {
+    let status = ContentDeleteStatus.NOT_FOUND;
+    await this.changes.make(async () => {
+      const row = await fetchFromDB(this.db, contentId);
+      if (!row) return undefined;
+      status = ContentDeleteStatus.DELETED_SUCCESSFULLY;
+      return isDeleted(row) ? undefined : this.plan(row, isChildContent);
+    });
+    return status;
+  }
+
+  private async plan(row: ContentRow, isChildContent: boolean): Promise<ContentChange> {
+    const children = SdkContentUtil.hasChildren(row.local_data) ? await this.findChildren(row) : [];
+    const ofChildren = deletionOf(children, { isChildItem: true, isChildContent });
+    const own = deletionOf([row], { isChildItem: false, isChildContent });
+    return {
+      rows: [...ofChildren.rows, ...own.rows.map((each) => ({ ...each, size_on_device: 0 }))],
+      cleared: [...ofChildren.cleared, ...own.cleared],
+      measured: ofChildren.measured,
+    };
+  }
+
+  /** What came in the collection's package. Without its manifest the children stay as they are. */
+  private async findChildren({ identifier, path }: ContentRow): Promise<ContentRow[]> {
+    let items: ContentData[];
+    try {
+      items = JSON.parse(await files.readAsText(path + FileName.MANIFEST)).archive.items;
+    } catch (error) {
+      console.error('fileread err', error);
+      return [];
+    }
+    const children = items.map((item) => item.identifier).filter((id) => id !== identifier);
+    return findAllContents(this.db, children);
+  }
+}
+
+/** The delete queue repeats a deletion when the app was stopped before it could note its end. */
+const isDeleted = ({ content_state, visibility }: ContentRow) =>
+  content_state !== State.ARTIFACT_AVAILABLE && visibility === Visibility.PARENT;

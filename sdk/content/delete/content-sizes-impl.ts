@@ -1,0 +1,29 @@
+import { files } from '@platform/files';
+import { firstValueFrom } from 'rxjs';
+import type { Workspaces } from '../../content-package/workspaces';
+import type { DeviceInfo } from '../../device/types';
+import type { ContentSizes } from '../collaborators';
+import type { ContentChanges } from './content-changes';
+import type { ContentUsageQuery, SizeOnDeviceUpdateTask } from './size-on-device';
+
+export class ContentSizesImpl implements ContentSizes {
+  constructor(
+    private readonly changes: ContentChanges,
+    private readonly workspaces: Workspaces,
+    private readonly task: SizeOnDeviceUpdateTask,
+    private readonly usage: ContentUsageQuery,
+    private readonly deviceInfo: DeviceInfo,
+  ) {}
+
+  async repair(): Promise<void> {
+    const { wasCutOff } = await this.changes.finishLastSession();
+    const volumes = await firstValueFrom(this.deviceInfo.getStorageVolumes());
+    const folders = volumes.map(({ info }) => info.contentStoragePath);
+    await this.workspaces.removeLeftovers([...folders, files.externalDataDirectory, files.externalCacheDirectory]);
+    if (wasCutOff || !(await this.task.hasFinished())) await this.task.execute();
+  }
+
+  getContentUsageSummary(paths: string[]) {
+    return this.usage.getContentUsageSummary(paths);
+  }
+}

@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import { contentRow } from '../testing';
+import { MimeType, Visibility } from '../values';
+import { afterDeletion, deletionOf } from './delete-rules';
+
+const { DEFAULT, PARENT } = Visibility;
+const lesson = 'application/pdf';
+const book = MimeType.COLLECTION;
+const SPINE = 1;
+const PLAYABLE = 2;
+
+test.each([
+  ['a lesson downloaded on its own', lesson, 1, DEFAULT, {}, [0, PARENT, SPINE]],
+  ['a shared lesson', lesson, 2, DEFAULT, {}, [1, PARENT, SPINE]],
+  ['a book', book, 1, DEFAULT, {}, [0, PARENT, SPINE]],
+  ['a book that others hold', book, 2, DEFAULT, {}, [1, DEFAULT, PLAYABLE]],
+  ['a lesson that goes with its book', lesson, 1, PARENT, { isChildItem: true }, [0, PARENT, SPINE]],
+  ['a lesson that another book holds', lesson, 2, PARENT, { isChildItem: true }, [1, PARENT, PLAYABLE]],
+  ['a lesson inside a book', lesson, 1, PARENT, { isChildContent: true }, [1, PARENT, SPINE]],
+  ['a download of its own, inside a book', lesson, 2, DEFAULT, { isChildContent: true }, [1, PARENT, SPINE]],
+  ['what nothing holds', lesson, 0, PARENT, {}, [0, PARENT, SPINE]],
+])('%s', (_, mimeType, ref_count, visibility, options, expected) => {
+  const row = contentRow({ identifier: 'a', mimeType }, { ref_count, visibility });
+  const remains = afterDeletion(row, { isChildItem: false, isChildContent: false, ...options });
+  expect([remains.ref_count, remains.visibility, remains.content_state]).toEqual(expected);
+});
+
+test('pictures are spared, and what has no folder stays as it is', () => {
+  const pictures = { appIcon: 'a/cover.png', itemSetPreviewUrl: 'a/print.pdf' };
+  const rows = [contentRow({ identifier: 'a', ...pictures }), contentRow({ identifier: 'unit' }, { path: '' })];
+  const { cleared, ...change } = deletionOf(rows, { isChildItem: true, isChildContent: false });
+  expect(change.rows.map(({ identifier }) => identifier)).toEqual(['a']);
+  expect(cleared).toEqual([{ path: '/device/internal/files/content/a/', spare: 'cover.png:print.pdf' }]);
+});

@@ -1,0 +1,60 @@
+import { FileUtil } from '../../util/paths';
+import type { ContentRow } from '../content-rows';
+import type { ContentData } from '../records';
+import { MimeType, State, Visibility } from '../values';
+import type { ContentChange } from './content-changes';
+
+export interface DeleteOptions {
+  /** Whether the content goes because its collection does. */
+  isChildItem: boolean;
+  /** Whether the user deletes it from inside a collection. */
+  isChildContent: boolean;
+}
+
+export type Deletion = Required<Pick<ContentChange, 'rows' | 'cleared' | 'measured'>>;
+
+type Remains = Pick<ContentRow, 'ref_count' | 'visibility' | 'content_state'>;
+
+/** What remains of a content when one of its holders gives it up. */
+export function afterDeletion(row: ContentRow, { isChildItem, isChildContent }: DeleteOptions): Remains {
+  const { ref_count, visibility } = row;
+  const isCollection = row.mime_type === MimeType.COLLECTION;
+  const isDefault = visibility === Visibility.DEFAULT;
+  const isShared = ref_count > 1;
+  if (isChildContent) {
+    const content_state = isCollection ? State.ARTIFACT_AVAILABLE : State.ONLY_SPINE;
+    // The download of its own ends, the collection keeps the outline.
+    if (isShared && isDefault) return { ref_count: ref_count - 1, visibility: Visibility.PARENT, content_state };
+    return { ref_count, visibility, content_state };
+  }
+  if (isShared && (isCollection || isChildItem)) {
+    const content_state = isCollection ? State.ARTIFACT_AVAILABLE : row.content_state;
+    return { ref_count: ref_count - 1, visibility, content_state };
+  }
+  return {
+    ref_count: Math.max(0, ref_count - 1),
+    visibility: isDefault ? Visibility.PARENT : visibility,
+    content_state: State.ONLY_SPINE,
+  };
+}
+
+/** The change that gives up these contents. One without a folder, such as a chapter, stays as it is. */
+export function deletionOf(rows: ContentRow[], options: DeleteOptions): Deletion {
+  const change: Deletion = { rows: [], cleared: [], measured: [] };
+  for (const row of rows) {
+    const { identifier, path } = row;
+    if (!path) continue;
+    const remains = afterDeletion(row, options);
+    change.rows.push({ identifier, ...remains });
+    if (remains.content_state !== State.ONLY_SPINE) continue;
+    change.cleared.push({ path, spare: picturesOf(row) });
+    change.measured.push({ identifier, path });
+  }
+  return change;
+}
+
+/** Lists still show the pictures of a content whose files are gone. */
+function picturesOf({ local_data }: ContentRow): string {
+  const { appIcon, itemSetPreviewUrl }: Partial<ContentData> = JSON.parse(local_data || '{}');
+  return [appIcon, itemSetPreviewUrl].map((path) => FileUtil.getFileName(path ?? '')).join(':');
+}

@@ -1,0 +1,87 @@
+import { qvutility } from '@platform/utility';
+import { firstValueFrom } from 'rxjs';
+import type { DbService } from '../../db/types';
+import { ContentKeys } from '../../preference-keys';
+import type { SharedPreferences } from '../../preferences/types';
+import { toStoredPath } from '../../util/paths';
+import type { ContentSpaceUsageSummaryResponse } from '../requests';
+import { Visibility } from '../values';
+
+const { KEY_IS_UPDATE_SIZE_ON_DEVICE_SUCCESSFUL } = ContentKeys;
+
+/** What is shown on its own and has children, with the bytes of those that are on the device. */
+const COLLECTIONS = `
+  SELECT identifier, path, (
+    SELECT TOTAL(child.size_on_device) FROM content child
+    WHERE child.ref_count > 0 AND child.identifier IN (SELECT value FROM json_each(content.local_data, '$.childNodes'))
+  ) AS children
+  FROM content
+  WHERE ref_count > 0 AND visibility = ? AND json_type(nullif(local_data, ''), '$.childNodes') = 'array'`;
+
+/** Keeps the sizes of collections: their own files and those of their children. */
+export class SizeOnDeviceUpdateTask {
+  private running?: Promise<void>;
+  private next?: Promise<void>;
+
+  constructor(
+    private readonly db: DbService,
+    private readonly preferences: SharedPreferences,
+  ) {}
+
+  /** Runs once at a time. Who calls while it runs gets a run that begins afterwards, and so sees all that has changed. */
+  execute(): Promise<void> {
+    if (!this.running) {
+      this.running = this.updateAllRootContentSize().finally(() => (this.running = undefined));
+      return this.running;
+    }
+    return (this.next ??= this.running
+      .catch(() => undefined)
+      .then(() => {
+        this.next = undefined;
+        return this.execute();
+      }));
+  }
+
+  /** For callers who don't wait. After a failure the next start tries again. */
+  start(): void {
+    this.execute().catch((error) => console.error('The sizes of contents could not be updated', error));
+  }
+
+  /** Whether the last run came to its end. */
+  hasFinished(): Promise<boolean> {
+    return firstValueFrom(this.preferences.getBoolean(KEY_IS_UPDATE_SIZE_ON_DEVICE_SUCCESSFUL));
+  }
+
+  private async updateAllRootContentSize(): Promise<void> {
+    await this.setFinished(false);
+    type Collection = { identifier: string; path: string; children: number };
+    const collections = await this.db.execute<Collection>(COLLECTIONS, false, [Visibility.DEFAULT]);
+    const own = await qvutility.getMetaData(collections.map(({ identifier, path }) => ({ identifier, path })));
+    await this.db.executeMany(
+      'UPDATE content SET size_on_device = ? WHERE identifier = ?',
+      collections.map(({ identifier, children }) => [(own[identifier]?.size ?? 0) + children, identifier]),
+    );
+    await this.setFinished(true);
+  }
+
+  private setFinished(hasFinished: boolean): Promise<boolean> {
+    return firstValueFrom(this.preferences.putBoolean(KEY_IS_UPDATE_SIZE_ON_DEVICE_SUCCESSFUL, hasFinished));
+  }
+}
+
+export class ContentUsageQuery {
+  constructor(private readonly db: DbService) {}
+
+  /** Answers in the order of the paths. */
+  async getContentUsageSummary(paths: string[]): Promise<ContentSpaceUsageSummaryResponse[]> {
+    const rows = await this.db.execute<ContentSpaceUsageSummaryResponse>(
+      `SELECT folder.value AS path, (
+         SELECT TOTAL(size_on_device) FROM content WHERE visibility = ? AND instr(path, folder.value) = 1
+       ) AS sizeOnDevice
+       FROM json_each(?) folder ORDER BY folder.key`,
+      false,
+      [Visibility.DEFAULT, JSON.stringify(paths.map(toStoredPath))],
+    );
+    return rows.map(({ sizeOnDevice }, i) => ({ path: paths[i], sizeOnDevice }));
+  }
+}

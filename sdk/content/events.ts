@@ -1,0 +1,35 @@
+import type { EventsBusEvent } from '../events/types';
+import type { ContentData } from './records';
+
+/** Event types of the namespace CONTENT. */
+export enum ContentEventType {
+  UPDATE = 'UPDATE',
+  SERVER_CONTENT_DATA = 'SERVER_CONTENT_DATA',
+  IMPORT_COMPLETED = 'IMPORT_COMPLETED',
+  CONTENT_EXTRACT_COMPLETED = 'CONTENT_EXTRACT_COMPLETED',
+  IMPORT_PROGRESS = 'IMPORT_PROGRESS',
+  COURSE_STATE_UPDATED = 'COURSE_STATE_UPDATED',
+}
+
+/** The server has a newer version of a content that is on the device. */
+export type ContentUpdateEvent = EventsBusEvent<
+  ContentEventType.UPDATE,
+  { contentId: string; size: ContentData['size'] }
+>;
+
+/** What the server says at present of a content whose details were asked for. */
+export type ServerContentDataEvent = EventsBusEvent<
+  ContentEventType.SERVER_CONTENT_DATA,
+  { contentId: string } & Pick<ContentData, 'streamingUrl' | 'licenseDetails' | 'size'>
+>;
+
+/** Sent at the start with 0, then for every 20th item and for the last. */
+export type ContentImportProgressEvent = EventsBusEvent<
+  ContentEventType.IMPORT_PROGRESS,
+  { totalCount: number; currentCount: number }
+>;
+
+export type ContentImportedEvent = EventsBusEvent<
+  ContentEventType.CONTENT_EXTRACT_COMPLETED | ContentEventType.IMPORT_COMPLETED,
+  { contentId: string | undefined }
+>;

@@ -1,0 +1,80 @@
+import { firstValueFrom } from 'rxjs';
+import { type ApiService, HttpRequestType, Request } from '../api/types';
+import type { SdkConfig } from '../config';
+import type { DbService } from '../db/types';
+import { EventNamespace, type EventsBusService } from '../events/types';
+import type { ContentDecorator } from './content-decorator';
+import { ContentMapper } from './content-mapper';
+import { type ContentRow, fetchFromDB } from './content-rows';
+import { SdkContentUtil } from './content-util';
+import { ContentEventType, type ContentUpdateEvent, type ServerContentDataEvent } from './events';
+import type { Content, ContentData } from './records';
+import type { ContentDetailRequest } from './requests';
+
+/** Reads one content: what the device has is answered at once, and the server is then asked for news. */
+export class GetContentDetailsHandler {
+  constructor(
+    private readonly config: SdkConfig['contentServiceConfig'],
+    private readonly db: DbService,
+    private readonly api: ApiService,
+    private readonly decorator: ContentDecorator,
+    private readonly eventsBus: EventsBusService,
+  ) {}
+
+  async handle(request: ContentDetailRequest): Promise<Content> {
+    const row = await fetchFromDB(this.db, request.contentId);
+    if (!row) {
+      const serverData = await this.fetchFromServer(request);
+      return this.decorate(ContentMapper.mapServerResponseToContent(serverData), request);
+    }
+    const content = await this.decorate(ContentMapper.mapContentDBEntryToContent(row), request);
+    if (request.emitUpdateIfAny !== false && !isUnit(row)) {
+      this.refresh(content).catch((error) => console.info(`No news of ${content.identifier}`, error));
+    }
+    return content;
+  }
+
+  private async decorate(content: Content, request: ContentDetailRequest): Promise<Content> {
+    return (await this.decorator.decorate([content], request))[0];
+  }
+
+  private async fetchFromServer({ contentId }: ContentDetailRequest): Promise<ContentData> {
+    const request = new Request.Builder()
+      .withType(HttpRequestType.GET)
+      .withHost(this.config.host)
+      .withPath(`${this.config.apiPath}/read/${encodeURIComponent(contentId)}`)
+      .withParameters({ licenseDetails: 'name,url,description' })
+      .withApiToken(true)
+      .build();
+    return (await firstValueFrom(this.api.fetch<{ result: { content: ContentData } }>(request))).body.result.content;
+  }
+
+  private async refresh({ identifier, contentData }: Content): Promise<void> {
+    const serverData = await this.fetchFromServer({ contentId: identifier });
+    await this.db.update({
+      table: 'content',
+      selection: 'identifier = ?',
+      selectionArgs: [identifier],
+      modelJson: {
+        server_data: JSON.stringify(serverData),
+        server_last_updated_on: serverData.lastUpdatedOn ?? null,
+        audience: SdkContentUtil.readAudience(serverData),
+      },
+    });
+    const { size, streamingUrl, licenseDetails } = serverData;
+    const contentId = contentData.identifier;
+    if (SdkContentUtil.isUpdateAvailable(serverData, contentData)) {
+      this.emit({ type: ContentEventType.UPDATE, payload: { contentId, size } });
+    }
+    this.emit({
+      type: ContentEventType.SERVER_CONTENT_DATA,
+      payload: { contentId, streamingUrl, licenseDetails, size },
+    });
+  }
+
+  private emit(event: ContentUpdateEvent | ServerContentDataEvent): void {
+    this.eventsBus.emit({ namespace: EventNamespace.CONTENT, event });
+  }
+}
+
+const isUnit = (row: ContentRow) => !SdkContentUtil.isNotUnit(row.mime_type, row.visibility);

@@ -1,0 +1,31 @@
+import { firstValueFrom } from 'rxjs';
+import { type ApiService, HttpRequestType, Request } from '../api/types';
+import type { SdkConfig } from '../config';
+import type { ContentData, ContentHierarchyNode } from './records';
+import type { ContentDetailRequest } from './requests';
+
+/** The collection as the server answers it: each child carries its whole metadata. */
+type ServerNode = ContentData & { children?: ServerNode[] };
+
+/** Reads the whole tree of a collection from the server. */
+export class GetContentHeirarchyHandler {
+  constructor(
+    private readonly config: SdkConfig['contentServiceConfig'],
+    private readonly api: ApiService,
+  ) {}
+
+  async handle({ contentId }: Pick<ContentDetailRequest, 'contentId'>): Promise<ContentHierarchyNode> {
+    const request = new Request.Builder()
+      .withType(HttpRequestType.GET)
+      .withPath(`${this.config.contentHeirarchyAPIPath}/hierarchy/${encodeURIComponent(contentId)}`)
+      .withApiToken(true)
+      .build();
+    const { body } = await firstValueFrom(this.api.fetch<{ result: { content: ServerNode } }>(request));
+    return toNode(body.result.content);
+  }
+}
+
+function toNode(node: ServerNode): ContentHierarchyNode {
+  const { children, ...metadata } = node;
+  return { ...metadata, contentData: { ...node }, ...(children && { children: children.map(toNode) }) };
+}

@@ -1,0 +1,84 @@
+import type { CachedItemStore } from '../store/types';
+import { groupBy } from '../util/group-by';
+import { digest } from '../util/hash';
+import type { ContentList } from './content-list';
+import type { ContentSearch } from './content-search';
+import type { ContentData } from './records';
+import type {
+  ContentsGroupedByPageSection,
+  ContentSearchCriteria,
+  ContentSearchResult,
+  ContentSortCriteria,
+} from './search-types';
+import { SortOrder } from './values';
+
+const CACHE_KEY = 'group_by_page';
+
+/** The textbooks of a board, medium and grade by subject, those on the device first. */
+export class TextbookPage {
+  constructor(
+    private readonly contents: ContentList,
+    private readonly search: ContentSearch,
+    private readonly cachedItems: CachedItemStore,
+  ) {}
+
+  async load(criteria: ContentSearchCriteria): Promise<ContentsGroupedByPageSection> {
+    const [local, online] = await Promise.all([this.readLocalTextbooks(criteria), this.readServerTextbooks(criteria)]);
+    const known = new Set(local.map(({ identifier }) => identifier));
+    const textbooks = [...local, ...online.filter(({ identifier }) => !known.has(identifier))];
+    // The last criterion orders first, as each one sorts what the ones before it have sorted.
+    if (local.length) criteria.sortCriteria?.forEach((criterion) => sortBy(textbooks, criterion));
+
+    const bySubject = textbooks.flatMap((textbook) => subjectsOf(textbook).map((subject) => ({ subject, textbook })));
+    const sections = [...groupBy(bySubject, ({ subject }) => subject)].map(([subject, members]) => ({
+      contents: members.map(({ textbook }) => textbook),
+      name: subject.charAt(0).toUpperCase() + subject.slice(1),
+      display: { name: { en: subject } },
+    }));
+    if (criteria.sortCriteria?.length) sortBy(sections, criteria.sortCriteria[0]);
+    return { name: 'Resource', sections };
+  }
+
+  private async readLocalTextbooks({ board, medium, grade }: ContentSearchCriteria): Promise<ContentData[]> {
+    const contents = await this.contents.getContents({ contentTypes: ['TextBook'], board, medium, grade });
+    return contents.map(({ contentData, basePath }) => {
+      const { appIcon } = contentData;
+      const isPath = appIcon && !appIcon.startsWith('https://');
+      return isPath ? { ...contentData, appIcon: basePath + appIcon } : contentData;
+    });
+  }
+
+  private async readServerTextbooks(criteria: ContentSearchCriteria): Promise<ContentData[]> {
+    try {
+      const result = await this.cachedItems.getCached<ContentSearchResult>({
+        id: getIdForDb(criteria),
+        itemKey: CACHE_KEY,
+        timeKey: `ttl_${CACHE_KEY}`,
+        fromServer: () => this.search.searchContent(criteria),
+        isEmpty: ({ contentDataList }) => !contentDataList?.length,
+      });
+      return result.contentDataList ?? [];
+    } catch (error) {
+      console.warn('Only the textbooks on this device are listed', error);
+      return [];
+    }
+  }
+}
+
+/** Tells the cached lists apart. The channel is there for a user who has chosen no board. */
+function getIdForDb(criteria: ContentSearchCriteria): string {
+  const { framework = '', board = '', medium = '', grade = '', channel } = criteria;
+  return digest(JSON.stringify({ framework, board, medium, grade, channel }));
+}
+
+function subjectsOf({ subject }: ContentData): string[] {
+  const subjects = [subject || ''].flat().map((each) => each.toLowerCase().trim());
+  return [...new Set(subjects)];
+}
+
+/** Sorts in place. Where one of two lacks the attribute, they stay as they are. */
+function sortBy<T extends object>(list: T[], { sortAttribute, sortOrder }: ContentSortCriteria): void {
+  const textOf = (element: T) => String((element as Record<string, unknown>)[sortAttribute] || '');
+  const direction = sortOrder === SortOrder.ASC ? 1 : -1;
+  list.sort((a, b) => (textOf(a) && textOf(b) ? direction * textOf(a).localeCompare(textOf(b)) : 0));
+}

@@ -1,0 +1,184 @@
+import type { Observable } from 'rxjs';
+import { SdkError } from '../errors';
+import type { QuorvelTelemetry } from '../telemetry/types';
+
+export enum CourseEnrollmentType {
+  OPEN = 'open',
+  INVITE_ONLY = 'invite-only',
+}
+
+/** For the filters of a batch list only: records carry the status as a number. */
+export enum CourseBatchStatus {
+  NOT_STARTED = '0',
+  IN_PROGRESS = '1',
+  COMPLETED = '2',
+}
+
+/** A run of a course in which users enrol. The server sends more fields than are named in these records. */
+export interface CourseBatch {
+  id: string;
+  identifier?: string;
+  courseId: string;
+  /** 0 not started, 1 in progress, 2 completed. */
+  status: number;
+  name: string;
+  enrollmentType?: CourseEnrollmentType;
+  /** Dates as "YYYY-MM-DD". */
+  startDate: string;
+  endDate?: string | null;
+  enrollmentEndDate?: string | null;
+  createdBy?: string;
+  creatorDetails?: { firstName?: string; lastName?: string };
+  /** Present when the batch issues certificates. */
+  cert_templates?: Record<string, unknown>;
+}
+
+export interface CourseBatchDetailsRequest {
+  batchId: string;
+}
+export interface CourseBatchesRequest {
+  filters: { courseId: string; enrollmentType?: CourseEnrollmentType; status?: CourseBatchStatus[] };
+  sort_by?: Record<string, 'asc' | 'desc'>;
+  fields?: string[];
+}
+export interface FetchEnrolledCourseRequest {
+  userId: string;
+  returnFreshCourses?: boolean;
+}
+export interface EnrollCourseRequest {
+  batchId: string;
+  courseId: string;
+  userId: string;
+  /** Kept in the course context, not sent. */
+  batchStatus?: number;
+}
+export interface UnenrollCourseRequest {
+  userId: string;
+  courseId: string;
+  batchId: string;
+}
+export interface GetContentStateRequest {
+  userId: string;
+  batchId: string;
+  /** Only the first course counts for what is kept on the device. */
+  courseIds: string[];
+  contentIds?: string[];
+  returnRefreshedContentStates?: boolean;
+}
+export interface UpdateContentStateRequest {
+  userId: string;
+  contentId: string;
+  courseId: string;
+  batchId: string;
+  /** 0 not started, 1 started, 2 completed. */
+  status?: number;
+  /** Percent. */
+  progress?: number;
+  result?: string;
+  grade?: string;
+  score?: string;
+}
+export interface CourseCertificateRequest {
+  courseId: string;
+  certificateToken?: string;
+}
+export interface GenerateAttemptIdRequest {
+  courseId: string;
+  batchId: string;
+  contentId: string;
+  userId: string;
+}
+
+export interface CourseCertificate {
+  url: string;
+  token: string;
+  id?: string;
+  name?: string;
+  lastIssuedOn?: string;
+}
+
+/** One entry of a user's course list. */
+export interface EnrolledCourse {
+  identifier?: string;
+  courseId: string;
+  batchId: string;
+  /** The course's own content id. */
+  contentId: string;
+  userId: string;
+  courseName?: string;
+  description?: string;
+  courseLogoUrl?: string;
+  enrolledDate?: string;
+  completedOn?: number | null;
+  active?: boolean;
+  /** 2: completed. */
+  status?: number;
+  /** Number of completed leaf contents. */
+  progress?: number;
+  leafNodesCount?: number;
+  /** Whole percent. */
+  completionPercentage?: number;
+  lastReadContentId?: string;
+  lastReadContentStatus?: number;
+  certificates?: CourseCertificate[];
+  batch?: Omit<Partial<CourseBatch>, 'id'>;
+  content?: Record<string, unknown>;
+  /** Ids of the contents that `progress` counts already. Kept on this device only. */
+  contentsPlayedOffline?: string[];
+}
+
+export interface ContentState {
+  id?: string;
+  courseId?: string;
+  contentId: string;
+  batchId?: string;
+  result?: string;
+  grade?: string;
+  score?: string;
+  status: number;
+  progress?: number;
+}
+export interface ContentStateResponse {
+  contentList: ContentState[];
+}
+
+/** The course in which the user is at present; its text is kept in the preferences. */
+export interface CourseContext {
+  userId?: string;
+  courseId?: string;
+  batchId?: string;
+  batchStatus?: number;
+}
+
+export interface CourseService {
+  getBatchDetails(request: CourseBatchDetailsRequest): Observable<CourseBatch>;
+  /** Never fails because of the server: an update that can't be delivered is kept and sent later. */
+  updateContentState(request: UpdateContentStateRequest): Observable<boolean>;
+  getCourseBatches(request: CourseBatchesRequest): Observable<CourseBatch[]>;
+  /** Sends what is waiting first. The list kept on the device is answered unless a fresh one is asked for. */
+  getEnrolledCourses(request: FetchEnrolledCourseRequest): Observable<EnrolledCourse[]>;
+  /** Emits once the course list has been read again. */
+  enrollCourse(request: EnrollCourseRequest): Observable<boolean>;
+  getContentState(request: GetContentStateRequest): Observable<ContentStateResponse | undefined>;
+  unenrollCourse(request: UnenrollCourseRequest): Observable<boolean>;
+  /** Downloads the active user's certificate of a completed course. Fails with `NoCertificateFound`. */
+  downloadCurrentProfileCourseCertificate(request: CourseCertificateRequest): Observable<{ path: string }>;
+  hasCapturedAssessmentEvent(request: { courseContext: CourseContext }): boolean;
+  captureAssessmentEvent(capture: { event: QuorvelTelemetry.Telemetry; courseContext: CourseContext }): void;
+  /** Uploads the captured answers, then those that an earlier upload left behind; or only these. */
+  syncAssessmentEvents(options?: { persistedOnly: boolean }): Observable<undefined>;
+  resetCapturedAssessmentEvents(): void;
+  /** A new id at each call. */
+  generateAssessmentAttemptId(request: GenerateAttemptIdRequest): string;
+}
+
+export class ProcessingError extends SdkError {
+  constructor(message = 'Request processing failed') {
+    super(message, 'PROCESSING_ERROR');
+  }
+}
+export class NoCertificateFound extends SdkError {
+  constructor(message: string) {
+    super(message, 'NO_CERTIFICATE_FOUND');
+  }
+}

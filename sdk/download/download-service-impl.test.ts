@@ -1,0 +1,163 @@
+import { type DownloadEntry, downloadManager, type DownloadOrder, DownloadState } from '@platform/downloads';
+import { firstValueFrom, type Subscription } from 'rxjs';
+import { afterEach, beforeEach, expect, it, test, vi } from 'vitest';
+import { MemoryPreferences } from '../api/testing/memory-preferences';
+import type { SdkConfig } from '../config';
+import { EventsBusServiceImpl } from '../events/events-bus-service-impl';
+import { type EventsBusEvent, EventNamespace } from '../events/types';
+import type { SdkTelemetryService, TelemetryInteractRequest } from '../telemetry/types';
+import { DownloadServiceImpl } from './download-service-impl';
+import type { DownloadRequest } from './types';
+
+const request = (identifier: string, more: Partial<DownloadRequest> = {}): DownloadRequest => ({
+  identifier,
+  downloadUrl: `https://files.example/${identifier}.vkar`,
+  mimeType: 'application/vkar',
+  filename: `${identifier}.vkar`,
+  destinationFolder: 'file:///device/internal/files/',
+  isChildContent: false,
+  ...more,
+});
+const toWatch: Subscription[] = [];
+
+/** The service on a device whose download manager is played: a download's id is the address, and it stands as set in `states`. */
+function start(preferences = new MemoryPreferences()) {
+  const log: string[] = [];
+  const states: Record<string, Partial<DownloadEntry> | Error> = {};
+  vi.spyOn(downloadManager, 'enqueue').mockImplementation(async ({ uri, subPath }: DownloadOrder) => {
+    if (subPath.includes('refused')) throw new Error('refused');
+    return uri.slice('https://files.example/'.length, -'.vkar'.length);
+  });
+  vi.spyOn(downloadManager, 'query').mockImplementation(async (id) => {
+    const state = states[id] ?? { bytesDownloadedSoFar: 0, totalSizeBytes: -1, status: DownloadState.Pending };
+    if (state instanceof Error) throw state;
+    return state as DownloadEntry;
+  });
+  vi.spyOn(downloadManager, 'remove').mockImplementation(async (id) => log.push(`removed ${id}`));
+  const eventsBus = new EventsBusServiceImpl({ eventsBusConfig: { debugMode: false } } as SdkConfig);
+  const note = ({ type, payload }: EventsBusEvent) => {
+    const progress = payload as { identifier: string; progress: number; status: number } | undefined;
+    log.push(progress ? `${progress.identifier} ${progress.progress} ${progress.status}` : type);
+  };
+  toWatch.push(eventsBus.events(EventNamespace.DOWNLOADS).subscribe(note));
+  const interact = ({ subType, objId }: TelemetryInteractRequest) => {
+    log.push(`${subType!.replace('ContentDownload-', '')} ${objId}`);
+    throw new Error('Telemetry is out of order');
+  };
+  const service = new DownloadServiceImpl(preferences, eventsBus, { interact } as never as SdkTelemetryService);
+  toWatch.push(service.onInit().subscribe());
+  return {
+    service,
+    states,
+    preferences,
+    /** What has happened since the last call, after so many seconds. */
+    async after(seconds = 0) {
+      await vi.advanceTimersByTimeAsync(seconds * 1000);
+      return log.splice(0);
+    },
+    add: (...requests: DownloadRequest[]) => firstValueFrom(service.download(requests)),
+    cancel: (identifier: string, telemetry?: boolean) => firstValueFrom(service.cancel({ identifier }, telemetry)),
+    queue: async () => (await firstValueFrom(service.getActiveDownloadRequests())).map(({ identifier }) => identifier),
+  };
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'error').mockReturnValue(undefined);
+  vi.spyOn(console, 'warn').mockReturnValue(undefined);
+});
+afterEach(() => {
+  toWatch.splice(0).forEach((subscription) => subscription.unsubscribe());
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+it('downloads one request after the other, books first, and hands each over when it has arrived', async () => {
+  const { service, states, add, cancel, after, queue } = start();
+  const handedOver: DownloadRequest[] = [];
+  service.registerOnDownloadCompleteDelegate({
+    onDownloadCompletion: (done) => {
+      handedOver.push(done);
+      return service.cancel(done, false);
+    },
+  });
+  expect(await after(5)).toEqual([]);
+  await add(request('lesson'), request('book', { withPriority: 1 }), request('lesson', { downloadUrl: 'again' }));
+  expect(await queue()).toEqual(['book', 'lesson']);
+  expect(await after()).toEqual(['START', 'Initiate book']);
+
+  states['book'] = { bytesDownloadedSoFar: 125, totalSizeBytes: 1000, status: DownloadState.Running };
+  expect(await after(5)).toEqual(['book 13 2']);
+  await add(request('urgent', { withPriority: 9 }));
+  expect(await after(1)).toEqual([]);
+  states['book'] = { bytesDownloadedSoFar: 1000, totalSizeBytes: 1000, status: DownloadState.Successful };
+  expect(await after(1)).toEqual([
+    ...['Success book', 'book 100 8', 'END', 'removed book'],
+    ...['START', 'Initiate urgent'],
+  ]);
+  expect(handedOver).toMatchObject([
+    { identifier: 'book', downloadedFilePath: 'file:///device/internal/files/Download/book.vkar' },
+  ]);
+  expect(await queue()).toEqual(['urgent', 'lesson']);
+  await cancel('urgent');
+  expect(await after()).toEqual(['removed urgent', 'Cancel urgent', 'START', 'Initiate lesson']);
+});
+
+test('a download that fails keeps its place until it is cancelled; one that gets lost is given up', async () => {
+  const { states, add, cancel, after } = start();
+  states['a'] = { bytesDownloadedSoFar: 5, totalSizeBytes: 0, status: DownloadState.Failed };
+  states['b'] = new Error('lost');
+  await add(request('a'), request('b'), request('c'));
+  expect(await after(3)).toEqual(['START', 'Initiate a', 'a -1 16', 'END']);
+  await cancel('a', false);
+  await cancel('unknown');
+  expect(await after(2)).toEqual([
+    ...['removed a', 'START', 'Initiate b', 'b -1 16', 'END', 'removed b', 'Cancel b'],
+    ...['START', 'Initiate c', 'c -1 1'],
+  ]);
+});
+
+test('a request that the device refuses makes room for the next, also after a cancel', async () => {
+  const { add, cancel, after, queue } = start();
+  await add(request('refused'), request('a'), request('refused-too'), request('b'));
+  expect(await after()).toEqual(['Cancel refused', 'START', 'Initiate a']);
+  await cancel('a');
+  expect(await after()).toEqual(['removed a', 'Cancel a', 'Cancel refused-too', 'START', 'Initiate b']);
+  expect(await queue()).toEqual(['b']);
+});
+
+test('all can be cancelled at once; when the device does not let go of the running one, nothing changes', async () => {
+  const { service, add, after, queue } = start();
+  await Promise.all([add(request('a')), add(request('b'), request('c'))]);
+  expect(await after()).toEqual(['START', 'Initiate a']);
+  vi.mocked(downloadManager.remove).mockRejectedValueOnce(new Error('busy'));
+  await expect(firstValueFrom(service.cancelAll())).rejects.toThrow('busy');
+  expect(await queue()).toEqual(['a', 'b', 'c']);
+  await firstValueFrom(service.cancelAll());
+  expect(await after(5)).toEqual(['removed a', 'Cancel a', 'Cancel b', 'Cancel c']);
+  expect(await queue()).toEqual([]);
+});
+
+test('the next start goes on with the queue', async () => {
+  const { preferences, add, after } = start();
+  await add(request('a'), request('b'));
+  await after();
+  toWatch.splice(0).forEach((subscription) => subscription.unsubscribe());
+  expect(await start(preferences).after()).toEqual(['START', 'Initiate a']);
+});
+
+test('downloads can be followed by a value deep inside them', async () => {
+  const { service, states, add, after } = start();
+  const ofBook = { rollUp: { l1: 'book' } };
+  states['a'] = { bytesDownloadedSoFar: 1, totalSizeBytes: 1, status: DownloadState.Successful };
+  await add(request('a', ofBook), request('b', ofBook), request('c'));
+  await after(1);
+  const track = (fieldPath: string, value: unknown) =>
+    firstValueFrom(service.trackDownloads({ groupBy: { fieldPath, value } }), { defaultValue: undefined });
+  const ids = (requests?: DownloadRequest[]) => requests?.map(({ identifier }) => identifier);
+  const found = await track('rollUp.l1', 'book');
+  expect([ids(found?.completed), ids(found?.queued)]).toEqual([['a'], ['a', 'b']]);
+  service.onContentDelete('a');
+  expect((await track('rollUp.l1', 'book'))?.completed).toEqual([]);
+  expect(await track('', 'book')).toBeUndefined();
+});

@@ -1,0 +1,252 @@
+import { downloadManager } from '@platform/downloads';
+import { files } from '@platform/files';
+import {
+  BehaviorSubject,
+  catchError,
+  concat,
+  defer,
+  distinctUntilChanged,
+  EMPTY,
+  exhaustMap,
+  ignoreElements,
+  interval,
+  map,
+  type Observable,
+  of,
+  switchMap,
+  tap,
+} from 'rxjs';
+import { EventNamespace, type EventsBusEvent, type EventsBusService } from '../events/types';
+import { DownloadKeys } from '../preference-keys';
+import { SharedPreferencesSetCollection } from '../preferences/shared-preferences-set-collection';
+import type { SharedPreferences } from '../preferences/types';
+import { InteractSubType, InteractType, type SdkTelemetryService } from '../telemetry/types';
+import { serialQueue } from '../util/concurrency';
+import {
+  type DownloadCancelRequest,
+  type DownloadCompleteDelegate,
+  DownloadEventType,
+  type DownloadProgress,
+  type DownloadRequest,
+  type DownloadService,
+  DownloadStatus,
+  type TrackDownloadRequest,
+  type TrackDownloadResponse,
+} from './types';
+
+const POLL_INTERVAL = 1000;
+
+/** A request that the device's download manager has accepted. */
+type RunningDownload = DownloadRequest & { downloadId: string };
+
+export class DownloadServiceImpl implements DownloadService {
+  private readonly queue: SharedPreferencesSetCollection<DownloadRequest>;
+  private readonly current$ = new BehaviorSubject<RunningDownload | undefined>(undefined);
+  private readonly completed = new Map<string, DownloadRequest>();
+  /** What changes the queue or the running download happens one after the other. */
+  private readonly inTurn = serialQueue();
+  private delegate?: DownloadCompleteDelegate;
+
+  constructor(
+    preferences: SharedPreferences,
+    private readonly eventsBus: EventsBusService,
+    private readonly telemetry: SdkTelemetryService,
+  ) {
+    this.queue = new SharedPreferencesSetCollection(
+      preferences,
+      DownloadKeys.KEY_TO_DOWNLOAD_LIST,
+      ({ identifier }) => identifier,
+    );
+  }
+
+  onInit(): Observable<undefined> {
+    return defer(() => {
+      this.startNext();
+      return this.current$.pipe(
+        switchMap((request) => (request ? this.follow(request) : EMPTY)),
+        ignoreElements(),
+      );
+    });
+  }
+
+  download(requests: DownloadRequest[]): Observable<undefined> {
+    return defer(async () => {
+      await this.queue.addAll(requests);
+      this.startNext();
+      return undefined;
+    });
+  }
+
+  cancel({ identifier }: DownloadCancelRequest, generateTelemetry = true): Observable<undefined> {
+    return defer(() =>
+      this.inTurn(async () => {
+        const current = this.current$.value;
+        const isCurrent = current?.identifier === identifier;
+        if (isCurrent) await downloadManager.remove(current.downloadId);
+        await this.removeFromQueue(identifier, generateTelemetry);
+        if (isCurrent) this.release();
+        return undefined;
+      }),
+    );
+  }
+
+  cancelAll(): Observable<undefined> {
+    return defer(() =>
+      this.inTurn(async () => {
+        const current = this.current$.value;
+        if (current) await downloadManager.remove(current.downloadId);
+        const requests = await this.queue.asList();
+        await this.queue.clear();
+        for (const request of requests) this.record(InteractSubType.CONTENT_DOWNLOAD_CANCEL, request);
+        this.release();
+        return undefined;
+      }),
+    );
+  }
+
+  registerOnDownloadCompleteDelegate(delegate: DownloadCompleteDelegate): void {
+    this.delegate = delegate;
+  }
+
+  getActiveDownloadRequests(): Observable<DownloadRequest[]> {
+    return this.queue.asListChanges().pipe(map(byPriority));
+  }
+
+  trackDownloads({ groupBy: { fieldPath, value } }: TrackDownloadRequest): Observable<TrackDownloadResponse> {
+    if (!fieldPath || !value) return EMPTY;
+    const matches = (request: DownloadRequest) => memberAt(request, fieldPath) === value;
+    return this.getActiveDownloadRequests().pipe(
+      map((queued) => ({
+        completed: [...this.completed.values()].filter(matches),
+        queued: queued.filter(matches),
+      })),
+    );
+  }
+
+  onContentDelete(identifier: string): void {
+    this.completed.delete(identifier);
+  }
+
+  //#region The queue
+  /** Starts the first request in the queue, unless one is running. */
+  private startNext(): void {
+    this.inTurn(async () => {
+      while (!this.current$.value) {
+        const [request] = byPriority(await this.queue.asList());
+        if (!request) return;
+        await this.start(request);
+      }
+    }).catch((error) => console.error('The next download could not be started', error));
+  }
+
+  /** A request that the device refuses leaves the queue, so that the others get their turn. */
+  private async start(request: DownloadRequest): Promise<void> {
+    const { identifier, downloadUrl, mimeType, filename } = request;
+    try {
+      const order = { uri: downloadUrl, title: filename, description: '', mimeType, subPath: filename };
+      const downloadId = await downloadManager.enqueue(order);
+      this.current$.next({ ...request, downloadId, downloadedFilePath: files.downloadDirectory + filename });
+    } catch (error) {
+      console.error(`${identifier} can't be downloaded`, error);
+      return this.removeFromQueue(identifier, true);
+    }
+    this.record(InteractSubType.CONTENT_DOWNLOAD_INITIATE, request);
+  }
+
+  private release(): void {
+    this.current$.next(undefined);
+    this.startNext();
+  }
+
+  private async removeFromQueue(identifier: string, generateTelemetry: boolean): Promise<void> {
+    const request = (await this.queue.asSet()).get(identifier);
+    if (!request) return;
+    await this.queue.remove(request);
+    if (generateTelemetry) this.record(InteractSubType.CONTENT_DOWNLOAD_CANCEL, request);
+  }
+  //#endregion
+
+  //#region The running download
+  private follow(request: RunningDownload): Observable<unknown> {
+    this.emit({ type: DownloadEventType.START });
+    return interval(POLL_INTERVAL).pipe(
+      exhaustMap(() => this.getProgress(request)),
+      distinctUntilChanged((a, b) => JSON.stringify(a) === JSON.stringify(b)),
+      tap((progress) => {
+        const { status } = progress;
+        if (status === DownloadStatus.STATUS_SUCCESSFUL) this.complete(request);
+        this.emit({ type: DownloadEventType.PROGRESS, payload: progress });
+        const hasEnded = [DownloadStatus.STATUS_SUCCESSFUL, DownloadStatus.STATUS_FAILED].includes(status);
+        if (hasEnded) this.emit({ type: DownloadEventType.END });
+      }),
+    );
+  }
+
+  /** Emits nothing while the device doesn't know the download. One that can't be asked for is given up. */
+  private getProgress({ identifier, downloadId }: RunningDownload): Observable<DownloadProgress> {
+    const failed = { progress: -1, bytesDownloaded: 0, totalSizeInBytes: 0, status: DownloadStatus.STATUS_FAILED };
+    return defer(() => downloadManager.query(downloadId)).pipe(
+      switchMap((entry) => {
+        if (!entry) return EMPTY;
+        const { bytesDownloadedSoFar: bytesDownloaded, totalSizeBytes: totalSizeInBytes, status } = entry;
+        const progress = totalSizeInBytes > 0 ? Math.round((bytesDownloaded / totalSizeInBytes) * 100) : -1;
+        return of({ downloadId, identifier, progress, bytesDownloaded, totalSizeInBytes, status: status as number });
+      }),
+      catchError((error) => {
+        console.error(`The download of ${identifier} got lost`, error);
+        return concat(of({ downloadId, identifier, ...failed }), this.giveUp(identifier));
+      }),
+    );
+  }
+
+  private giveUp(identifier: string): Observable<never> {
+    return this.cancel({ identifier }).pipe(
+      ignoreElements(),
+      catchError((error) => {
+        console.error(`The download of ${identifier} could not be cancelled`, error);
+        return EMPTY;
+      }),
+    );
+  }
+
+  private complete(request: RunningDownload): void {
+    this.completed.set(request.identifier, request);
+    if (!this.delegate) return;
+    this.record(InteractSubType.CONTENT_DOWNLOAD_SUCCESS, request);
+    this.delegate.onDownloadCompletion(request).subscribe({
+      error: (error) => console.error(`${request.identifier} was downloaded but not taken over`, error),
+    });
+  }
+  //#endregion
+
+  private emit(event: EventsBusEvent): void {
+    this.eventsBus.emit({ namespace: EventNamespace.DOWNLOADS, event });
+  }
+
+  /** Nobody waits for it, and what goes wrong with it changes nothing here. */
+  private record(subType: InteractSubType, { identifier, contentMeta, correlationData = [] }: DownloadRequest): void {
+    const request = {
+      type: InteractType.OTHER,
+      subType,
+      env: 'sdk',
+      pageId: 'ContentDetail',
+      id: 'ContentDetail',
+      objId: identifier,
+      objType: contentMeta?.contentType || 'Content',
+      objVer: String(contentMeta?.pkgVersion || ''),
+      correlationData,
+    };
+    defer(() => this.telemetry.interact(request)).subscribe({
+      error: (error) => console.warn(`The download of ${identifier} was not recorded`, error),
+    });
+  }
+}
+
+/** Requests of one priority keep their order. */
+const byPriority = (requests: DownloadRequest[]) =>
+  [...requests].sort((a, b) => (b.withPriority ?? 0) - (a.withPriority ?? 0));
+
+const memberAt = (record: unknown, path: string) =>
+  path
+    .split('.')
+    .reduce<unknown>((found, name) => (found ? (found as Record<string, unknown>)[name] : undefined), record);

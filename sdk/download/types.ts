@@ -1,0 +1,92 @@
+import type { Observable } from 'rxjs';
+import type { ContentData } from '../content/types';
+import type { EventsBusEvent } from '../events/types';
+import type { CorrelationData, Rollup } from '../telemetry/types';
+
+/** The phone's own numbers. */
+export enum DownloadStatus {
+  STATUS_PENDING = 1,
+  STATUS_RUNNING = 2,
+  STATUS_PAUSED = 4,
+  STATUS_SUCCESSFUL = 8,
+  STATUS_FAILED = 16,
+}
+
+/** Event types of the namespace DOWNLOADS. */
+export enum DownloadEventType {
+  START = 'START',
+  PROGRESS = 'PROGRESS',
+  END = 'END',
+}
+
+/** A content package to download. The queue holds one request for each identifier. */
+export interface DownloadRequest {
+  identifier: string;
+  downloadUrl: string;
+  mimeType: string;
+  /** Name of the downloaded file. */
+  filename: string;
+  /** Where the package is to be imported: a folder URL that ends in "/". */
+  destinationFolder: string;
+  /** Whether it is downloaded as a part of a collection. */
+  isChildContent: boolean;
+  correlationData?: CorrelationData[];
+  rollUp?: Rollup;
+  /** For the list of active downloads. */
+  contentMeta?: Partial<ContentData>;
+  /** A higher number starts earlier; absent: 0. */
+  withPriority?: number;
+  /** These two are set when the download starts, and are not stored. */
+  downloadId?: string;
+  downloadedFilePath?: string;
+}
+
+export interface DownloadProgress {
+  downloadId?: string;
+  identifier: string;
+  /** Whole percent; -1 while the size isn't known. */
+  progress: number;
+  bytesDownloaded: number;
+  totalSizeInBytes: number;
+  status: DownloadStatus;
+}
+export type DownloadProgressEvent = EventsBusEvent<DownloadEventType.PROGRESS, DownloadProgress>;
+
+export interface DownloadCancelRequest {
+  identifier: string;
+}
+
+export interface TrackDownloadRequest {
+  groupBy: {
+    /** Names of members joined by ".". */
+    fieldPath: string;
+    value: unknown;
+  };
+}
+export interface TrackDownloadResponse {
+  completed: DownloadRequest[];
+  queued: DownloadRequest[];
+}
+
+/** Takes over what has been downloaded, and cancels the request when it is done with it. */
+export interface DownloadCompleteDelegate {
+  onDownloadCompletion(request: DownloadRequest): Observable<undefined>;
+}
+
+/** Downloads content packages one after the other. The queue outlives restarts. */
+export interface DownloadService {
+  /** Works through the queue while it is subscribed; never completes. */
+  onInit(): Observable<undefined>;
+  /** Emits once the requests are stored in the queue. */
+  download(requests: DownloadRequest[]): Observable<undefined>;
+  /** Removes a request from the queue, and stops it when it is running. */
+  cancel(request: DownloadCancelRequest, generateTelemetry?: boolean): Observable<undefined>;
+  cancelAll(): Observable<undefined>;
+  registerOnDownloadCompleteDelegate(delegate: DownloadCompleteDelegate): void;
+  /** The queue in the order of downloading, with the running one: at once and after each change. Never completes. */
+  getActiveDownloadRequests(): Observable<DownloadRequest[]>;
+  /** What was downloaded since the start and what is queued, of the requests that have this value. */
+  trackDownloads(request: TrackDownloadRequest): Observable<TrackDownloadResponse>;
+  /** Forgets that this content was downloaded. */
+  onContentDelete(identifier: string): void;
+}

@@ -1,0 +1,63 @@
+import { defer, firstValueFrom, type Observable } from 'rxjs';
+import type { DbService } from '../db/types';
+import type { ProfileService } from '../profile/types';
+import type { SdkTelemetryService } from '../telemetry/types';
+import type {
+  ContentFeedback,
+  ContentFeedbackFilterCriteria,
+  ContentFeedbackRecord,
+  ContentFeedbackService,
+} from './types';
+
+type FeedbackRow = { identifier: string; rating: string; comments: string; createdAt: number };
+
+export class ContentFeedbackServiceImpl implements ContentFeedbackService {
+  constructor(
+    private readonly db: DbService,
+    private readonly profiles: ProfileService,
+    private readonly telemetry: SdkTelemetryService,
+  ) {}
+
+  sendFeedback({ contentId, rating, comments, contentVersion }: ContentFeedback): Observable<boolean> {
+    return defer(async () => {
+      const { uid } = await firstValueFrom(this.profiles.getActiveProfileSession());
+      await firstValueFrom(
+        this.telemetry.feedback({
+          env: 'sdk',
+          rating,
+          comments,
+          objId: contentId,
+          objType: 'Content',
+          objVer: contentVersion,
+        }),
+      );
+      const modelJson = { uid, identifier: contentId, rating, comments, createdAt: Date.now() };
+      return this.db.transaction(async (tx) => {
+        const known = { table: 'feedback', selection: 'uid = ? AND identifier = ?', selectionArgs: [uid, contentId] };
+        const isUpdated = (await tx.update({ ...known, modelJson })) > 0;
+        return isUpdated || (await tx.insert({ table: 'feedback', modelJson })) > 0;
+      });
+    });
+  }
+
+  getFeedback({ uid, contentId }: ContentFeedbackFilterCriteria): Observable<ContentFeedbackRecord[]> {
+    return defer(async () => {
+      const criteria = Object.entries({ uid, identifier: contentId }).flatMap(([column, value]) =>
+        value ? [{ column, value }] : [],
+      );
+      const rows = await this.db.read<FeedbackRow>({
+        table: 'feedback',
+        selection: criteria.map(({ column }) => `${column} = ?`).join(' AND '),
+        selectionArgs: criteria.map(({ value }) => value),
+      });
+      return rows.map((row) => ({
+        contentId: row.identifier,
+        rating: Number(row.rating),
+        comments: row.comments,
+        createdAt: Number(row.createdAt),
+        stageId: '',
+        contentVersion: '',
+      }));
+    });
+  }
+}

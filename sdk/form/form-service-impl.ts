@@ -1,0 +1,48 @@
+import { defer, firstValueFrom, type Observable } from 'rxjs';
+import { type ApiService, HttpRequestType, Request } from '../api/types';
+import type { SdkConfig } from '../config';
+import type { FileService } from '../file/types';
+import { CachedItemRequestSourceFrom, type CachedItemStore } from '../store/types';
+import { FilePathUtil } from '../util/paths';
+import type { FormRequest, FormResult, FormService } from './types';
+
+const FORM_LOCAL_KEY = 'form-';
+
+export class FormServiceImpl implements FormService {
+  constructor(
+    private readonly config: SdkConfig['formServiceConfig'],
+    private readonly api: ApiService,
+    private readonly files: FileService,
+    private readonly cachedItems: CachedItemStore,
+  ) {}
+
+  getForm<Field>(request: FormRequest): Observable<FormResult<Field>> {
+    const { type, subType, action, rootOrgId, from } = request;
+    const id = [type, subType, action, rootOrgId].filter(Boolean).join('_');
+    const form = {
+      id,
+      itemKey: FORM_LOCAL_KEY,
+      timeKey: `ttl_${FORM_LOCAL_KEY}`,
+      fromServer: () => this.readFromServer<FormResult<Field>>(request),
+      fromFile: () => this.readFromFile<FormResult<Field>>(id),
+    };
+    return defer(() =>
+      from === CachedItemRequestSourceFrom.SERVER ? this.cachedItems.get(form) : this.cachedItems.getCached(form),
+    );
+  }
+
+  private async readFromServer<T>(form: FormRequest): Promise<T> {
+    const request = new Request.Builder()
+      .withType(HttpRequestType.POST)
+      .withPath(`${this.config.apiPath}/read`)
+      .withApiToken(true)
+      .withBody({ request: form })
+      .build();
+    return (await firstValueFrom(this.api.fetch<{ result: T }>(request))).body.result;
+  }
+
+  private async readFromFile<T>(id: string): Promise<T> {
+    const path = `${FilePathUtil.ASSETS_PATH}${this.config.formConfigDirPath}/${FORM_LOCAL_KEY}${id}.json`;
+    return JSON.parse(await this.files.readFileFromAssets(path)).result;
+  }
+}

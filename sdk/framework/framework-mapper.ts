@@ -1,0 +1,48 @@
+import type { CategoryTerm, Framework, FrameworkCategory } from './types';
+
+interface Translatable {
+  name: string;
+  translations?: string;
+}
+
+export const FrameworkMapper = {
+  /** Leaves each term only its associations with the next category: those are what the next choice is narrowed by. */
+  prepareFrameworkCategoryAssociations(framework: Framework): Framework {
+    if (!framework.categories) return framework;
+    const categories = framework.categories.map((category, i, all) =>
+      i + 1 < all.length ? withAssociationsTo(all[i + 1].code, category) : category,
+    );
+    return { ...framework, categories };
+  },
+
+  /** Names everything in the given language, where there is a translation. */
+  prepareFrameworkTranslations(framework: Framework, language: string): Framework {
+    const categories = framework.categories?.map((category) => ({
+      ...translate(category, language),
+      ...(category.terms && { terms: category.terms.map((term) => translate(term, language)) }),
+    }));
+    return { ...translate(framework, language), ...(categories && { categories }) };
+  },
+};
+
+function withAssociationsTo(nextCode: string, category: FrameworkCategory): FrameworkCategory {
+  if (!category.terms) return category;
+  const prune = (term: CategoryTerm): CategoryTerm =>
+    term.associations
+      ? { ...term, associations: term.associations.filter((association) => association.category === nextCode) }
+      : term;
+  return { ...category, terms: category.terms.map(prune) };
+}
+
+function translate<T extends Translatable>(item: T, language: string): T {
+  const name = item.translations && parseNames(item.translations)[language];
+  return name ? { ...item, name } : item;
+}
+
+function parseNames(translations: string): Record<string, string> {
+  try {
+    return JSON.parse(translations) ?? {};
+  } catch {
+    return {};
+  }
+}

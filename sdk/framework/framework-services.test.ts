@@ -1,0 +1,152 @@
+import { defer, firstValueFrom, of } from 'rxjs';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { MemoryPreferences } from '../api/testing/memory-preferences';
+import { type ApiService, NetworkError, type Request } from '../api/types';
+import type { SdkConfig } from '../config';
+import type { FileService } from '../file/types';
+import type { ProfileService } from '../profile/types';
+import type { SystemSettingsService } from '../settings/types';
+import { CachedItemRequestSourceFrom } from '../store/types';
+import { FrameworkServiceImpl } from './framework-service-impl';
+import { FrameworkUtilServiceImpl } from './framework-util-service-impl';
+import { memoryCache } from './testing/memory-cache';
+import { type Channel, type Framework, NoActiveChannelFoundError } from './types';
+
+const HOUR = 3_600_000;
+const { SERVER } = CachedItemRequestSourceFrom;
+const config = {
+  apiConfig: { api_authentication: { channelId: 'configured' } },
+  frameworkServiceConfig: {
+    channelApiPath: '/channel',
+    frameworkApiPath: '/framework',
+    channelConfigDirPath: '/data/channel',
+    frameworkConfigDirPath: '/data/framework',
+    systemSettingsDefaultChannelIdKey: 'custodianOrgId',
+  },
+} as SdkConfig;
+
+const framework = (board: string): Framework => ({
+  identifier: 'state',
+  name: 'State',
+  translations: '{"hi":"राज्य"}',
+  categories: [{ code: 'board', name: 'Board', terms: [{ identifier: board, code: board, name: board }] }],
+});
+
+/** What the server answers, by path; nothing: no connection. */
+let server: Record<string, unknown> | undefined;
+let files: Record<string, unknown>;
+let asked: string[];
+let preferences: Map<string, string>;
+let isSignedIn: boolean;
+let frameworks: FrameworkServiceImpl;
+let util: FrameworkUtilServiceImpl;
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: 1_700_000_000_000, toFake: ['Date'] });
+  server = undefined;
+  files = {};
+  asked = [];
+  isSignedIn = false;
+  const stored = new MemoryPreferences();
+  preferences = stored.values;
+  const api = {
+    fetch: ({ path, parameters }: Request) =>
+      defer(async () => {
+        asked.push([path, parameters['categories']].filter(Boolean).join('?'));
+        if (!server?.[path]) throw new NetworkError('offline');
+        return { body: { result: server[path] } };
+      }),
+  } as unknown as ApiService;
+  const fileService = {
+    readFileFromAssets: async (path: string) => {
+      const name = path.replace(/^.*\/assets/, '');
+      if (!files[name]) throw new Error(`There is no ${name}`);
+      return JSON.stringify({ result: files[name] });
+    },
+  } as FileService;
+  const settings = { getSystemSettings: ({ id }) => of({ id, value: 'default' }) } as SystemSettingsService;
+  const profiles = {
+    getActiveSessionProfile: () => of(isSignedIn ? { serverProfile: { id: 'asha' } } : {}),
+  } as unknown as ProfileService;
+  frameworks = new FrameworkServiceImpl(config, api, fileService, memoryCache(2 * HOUR, stored), stored, settings);
+  util = new FrameworkUtilServiceImpl(frameworks, profiles, stored);
+});
+afterEach(() => vi.useRealTimers());
+
+describe('the active channel', () => {
+  it('is the configured one on a first start and the stored one later', async () => {
+    await expect(firstValueFrom(frameworks.getActiveChannelId())).rejects.toThrow(NoActiveChannelFoundError);
+    await frameworks.preInit();
+    expect([frameworks.activeChannelId, preferences.get('channelId')]).toEqual(['configured', 'configured']);
+
+    preferences.set('channelId', 'chosen');
+    await frameworks.preInit();
+    expect([frameworks.activeChannelId, preferences.get('channelId')]).toEqual(['chosen', 'chosen']);
+  });
+});
+
+describe('the terms of a category', () => {
+  const boards = async (more = {}) => {
+    const request = { currentCategoryCode: 'board', language: 'en', requiredCategories: ['board', 'medium'], ...more };
+    return (await firstValueFrom(util.getFrameworkCategoryTerms(request))).map(({ name }) => name);
+  };
+
+  it('come from the shipped files, the server, then the cache, which is refreshed behind the scenes', async () => {
+    files = {
+      '/data/channel/channel-configured.json': { channel: { identifier: 'configured', defaultFramework: 'state' } },
+      '/data/framework/framework-state.json': { framework: framework('shipped') },
+    };
+    await frameworks.preInit();
+    expect(await boards()).toEqual(['shipped']);
+    expect(asked).toEqual([]);
+    expect(preferences.get('quorvelcurrent_framework_id')).toBe('state');
+
+    server = {
+      '/channel/read/configured': { channel: { identifier: 'configured', defaultFramework: 'state' } },
+      '/framework/read/state': { framework: framework('served') },
+    };
+    expect(await boards({ from: SERVER })).toEqual(['served']);
+    expect(asked).toEqual(['/channel/read/configured', '/framework/read/state?board,medium']);
+
+    server = undefined;
+    expect(await boards({ from: SERVER })).toEqual(['served']);
+
+    server = { '/framework/read/state': { framework: framework('newer') } };
+    asked = [];
+    expect(await boards({ frameworkId: 'state', from: SERVER })).toEqual(['served']);
+    expect(asked).toEqual([]);
+    vi.setSystemTime(Date.now() + 2 * HOUR);
+    expect(await boards({ frameworkId: 'state' })).toEqual(['served']);
+    await vi.waitFor(async () => expect(await boards({ frameworkId: 'state' })).toEqual(['newer']));
+  });
+});
+
+describe('the frameworks to choose from', () => {
+  const channel = (identifier: string, ...names: string[]): { channel: Channel } => ({
+    channel: { identifier, frameworks: names.map((name) => ({ identifier: name, name })) },
+  });
+  const suggested = async (more = {}) => {
+    const request = { language: 'hi', requiredCategories: ['board'], ...more };
+    return (await firstValueFrom(util.getActiveChannelSuggestedFrameworkList(request))).map(({ name }) => name);
+  };
+
+  it('are sorted, and those of the own channel for whoever is signed in', async () => {
+    server = {
+      '/channel/read/default': channel('default', 'Zeta', 'alpha', 'Beta'),
+      '/channel/read/own': channel('own', 'Own'),
+    };
+    preferences.set('channelId', 'own');
+    expect(await suggested()).toEqual(['alpha', 'Beta', 'Zeta']);
+    isSignedIn = true;
+    expect(await suggested()).toEqual(['Own']);
+    expect(await suggested({ ignoreActiveChannel: true })).toEqual(['alpha', 'Beta', 'Zeta']);
+  });
+
+  it('are the default framework alone where the channel lists none', async () => {
+    files['/data/channel/channel-default.json'] = { channel: { identifier: 'default', defaultFramework: 'state' } };
+    files['/data/framework/framework-state.json'] = { framework: framework('shipped') };
+    expect(await suggested()).toEqual(['State']);
+    const same = await firstValueFrom(frameworks.getFrameworkDetails({ requiredCategories: ['board'] }));
+    expect(same.identifier).toBe('state');
+  });
+});

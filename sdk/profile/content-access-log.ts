@@ -1,0 +1,43 @@
+import type { DbService, Row } from '../db/types';
+import { type ContentAccess, type ContentAccessFilterCriteria, ContentAccessStatus } from './types';
+
+/** Which contents each profile has opened, and how far it got. */
+export class ContentAccessLog {
+  constructor(private readonly db: DbService) {}
+
+  async add(uid: string, { contentId, contentType, contentLearnerState }: ContentAccess): Promise<boolean> {
+    const known = { table: 'content_access', selection: 'uid = ? AND identifier = ?', selectionArgs: [uid, contentId] };
+    const [newest] = await this.db.read({ ...known, orderBy: 'epoch_timestamp DESC', limit: '1' });
+    const modelJson: Row = {
+      uid,
+      identifier: contentId,
+      epoch_timestamp: Date.now(),
+      status: newest ? newest['status'] : ContentAccessStatus.PLAYED,
+      content_type: contentType.toLowerCase(),
+    };
+    // Without a new state the one of the last time stays.
+    if (contentLearnerState) modelJson['learner_state'] = JSON.stringify(contentLearnerState.learnerState) ?? null;
+    if (newest) return (await this.db.update({ ...known, modelJson })) > 0;
+    return (await this.db.insert({ table: 'content_access', modelJson })) > 0;
+  }
+
+  async read({ uid, contentId }: ContentAccessFilterCriteria): Promise<ContentAccess[]> {
+    const criteria = Object.entries({ identifier: contentId, uid }).filter(([, value]) => value);
+    const rows = await this.db.read({
+      table: 'content_access',
+      selection: criteria.map(([column]) => `${column} = ?`).join(' AND '),
+      selectionArgs: criteria.map(([, value]) => value!),
+    });
+    return rows.map(fromRow);
+  }
+}
+
+function fromRow(row: Row): ContentAccess {
+  const learnerState = row['learner_state'] as string | null;
+  return {
+    status: Number(row['status']),
+    contentId: row['identifier'] as string,
+    contentType: row['content_type'] as string,
+    contentLearnerState: { learnerState: learnerState ? JSON.parse(learnerState) : undefined },
+  };
+}

@@ -1,0 +1,172 @@
+import { openBrowser } from '@platform/browser';
+import { firstValueFrom } from 'rxjs';
+import { type ApiService, HttpRequestType, Request } from '../api/types';
+import type { AuthService } from '../auth/types';
+import type { SdkConfig } from '../config';
+import type { FileService } from '../file/types';
+import { type CachedItemRequest, CachedItemRequestSourceFrom, type CachedItemStore } from '../store/types';
+import { FilePathUtil } from '../util/paths';
+import {
+  type AcceptTermsConditionRequest,
+  type Location,
+  type LocationSearchCriteria,
+  type MergeServerProfilesRequest,
+  NoActiveSessionError,
+  type OtpRequest,
+  type ServerProfile,
+  type ServerProfileDetailsRequest,
+  type TenantInfo,
+  type TenantInfoRequest,
+  type UpdateServerProfileInfoRequest,
+  type UserFeedEntry,
+  type UserMigrateRequest,
+  type UserMigrateResponse,
+} from './types';
+
+const USER_PROFILE_DETAILS_KEY_PREFIX = 'userProfileDetails';
+const LOCATION_LOCAL_KEY = 'location-';
+const MERGE_SERVER_PROFILES_PATH = '/api/user/v1/account/merge';
+const LOCATION_TTL = 24 * 60 * 60 * 1000;
+
+/** The platform's services about users: their records, one-time passwords, tenants and places. */
+export class UserRequests {
+  private readonly config: SdkConfig['profileServiceConfig'];
+
+  constructor(
+    private readonly sdkConfig: SdkConfig,
+    private readonly api: ApiService,
+    private readonly cachedItems: CachedItemStore,
+    private readonly files: FileService,
+    private readonly auth: AuthService,
+  ) {
+    this.config = sdkConfig.profileServiceConfig;
+  }
+
+  async getTenantInfo({ slug }: TenantInfoRequest): Promise<TenantInfo> {
+    const path = `${this.config.tenantApiPath}/info/${encodeURIComponent(slug)}`;
+    const request = new Request.Builder().withType(HttpRequestType.GET).withPath(path).build();
+    return (await this.send<{ result: TenantInfo }>(request)).result;
+  }
+
+  async updateServerProfile(request: UpdateServerProfileInfoRequest) {
+    const path = `${this.config.profileApiPath}/update`;
+    const patch = this.asUser(HttpRequestType.PATCH, path).withBody({ request }).build();
+    return (await this.send<{ result: Record<string, unknown> }>(patch)).result;
+  }
+
+  getServerProfilesDetails({ userId, requiredFields, from }: ServerProfileDetailsRequest): Promise<ServerProfile> {
+    const path = `${this.config.profileApiPath_V2}/read/${encodeURIComponent(userId)}`;
+    const read = async () => {
+      const request = this.asUser(HttpRequestType.GET, path).withParameters({ fields: requiredFields.join(',') });
+      return (await this.send<{ result: { response: ServerProfile } }>(request.build())).result.response;
+    };
+    return this.load(from, {
+      id: userId,
+      itemKey: USER_PROFILE_DETAILS_KEY_PREFIX,
+      timeKey: USER_PROFILE_DETAILS_KEY_PREFIX,
+      fromServer: read,
+      // The one copy serves all callers: who needs no field in particular must not put a smaller record in its place.
+      timeToLive: requiredFields.length ? undefined : Infinity,
+    });
+  }
+
+  acceptTermsAndConditions(request: AcceptTermsConditionRequest): Promise<boolean> {
+    return this.confirm(`${this.config.profileApiPath}/tnc/accept`, request);
+  }
+
+  async isProfileAlreadyInUse({ type, key }: OtpRequest) {
+    const path = `${this.config.profileApiPath}/get/${encodeURIComponent(type)}/${encodeURIComponent(key)}`;
+    const request = this.asUser(HttpRequestType.GET, path).build();
+    return (await this.send<{ result: { response?: { id?: string } } }>(request)).result;
+  }
+
+  generateOTP(request: OtpRequest): Promise<boolean> {
+    return this.confirm(`${this.config.otpApiPath}/generate`, request);
+  }
+
+  verifyOTP({ key, type, otp }: OtpRequest): Promise<boolean> {
+    return this.confirm(`${this.config.otpApiPath}/verify`, { key, type, otp });
+  }
+
+  searchLocation(criteria: LocationSearchCriteria): Promise<Location[]> {
+    const { type, parentId } = criteria.filters;
+    const read = async () => {
+      const request = new Request.Builder()
+        .withType(HttpRequestType.POST)
+        .withPath(`${this.config.searchLocationApiPath}/location/search`)
+        .withApiToken(true)
+        .withBody({ request: criteria });
+      return (await this.send<{ result: { response: Location[] } }>(request.build())).result.response;
+    };
+    const shippedFile = parentId ? `${type}-${parentId}` : type;
+    return this.load(criteria.from, {
+      id: parentId ? `${type}_${parentId}` : type,
+      itemKey: LOCATION_LOCAL_KEY,
+      timeKey: `ttl_${LOCATION_LOCAL_KEY}`,
+      fromServer: read,
+      fromFile: async () => {
+        const path = `${FilePathUtil.ASSETS_PATH}${this.config.locationDirPath}/${shippedFile}.json`;
+        return JSON.parse(await this.files.readFileFromAssets(path)).result.response;
+      },
+      timeToLive: LOCATION_TTL,
+    });
+  }
+
+  async getUserFeed(): Promise<UserFeedEntry[]> {
+    const session = await firstValueFrom(this.auth.getSession());
+    if (!session) throw new NoActiveSessionError('No Active Session Found');
+    const path = `${this.config.profileApiPath}/feed/${encodeURIComponent(session.userToken)}`;
+    const request = this.asUser(HttpRequestType.GET, path).build();
+    return (await this.send<{ result: { response: { userFeed: UserFeedEntry[] } } }>(request)).result.response.userFeed;
+  }
+
+  userMigrate(request: UserMigrateRequest): Promise<UserMigrateResponse> {
+    const path = `${this.config.profileApiPath}/migrate`;
+    return this.send(this.asUser(HttpRequestType.POST, path).withBody({ request }).build());
+  }
+
+  async mergeServerProfiles({ from, to }: MergeServerProfilesRequest): Promise<undefined> {
+    const request = new Request.Builder()
+      .withType(HttpRequestType.PATCH)
+      .withPath(MERGE_SERVER_PROFILES_PATH)
+      .withApiToken(true)
+      .withHeaders({ 'x-source-user-token': from.accessToken, 'x-authenticated-user-token': to.accessToken })
+      .withBody({ request: { fromAccountId: from.userId, toAccountId: to.userId } })
+      .build();
+    try {
+      await this.send(request);
+    } finally {
+      this.signOutInBrowser();
+    }
+    return undefined;
+  }
+
+  /** The sign-in page keeps a session of its own, which would sign the merged account in again. */
+  private signOutInBrowser(): void {
+    const { host, user_authentication } = this.sdkConfig.apiConfig;
+    const { mergeUserHost, authUrl } = user_authentication;
+    const page = `${mergeUserHost}${authUrl}/logout?redirect_uri=${host}/oauth2callback`;
+    const browser = openBrowser(page, '_blank', 'zoom=no,hidden=yes');
+    browser.onLoadStart((url) => {
+      if (url.includes('/oauth2callback')) browser.close();
+    });
+  }
+
+  /** Posts a request that the server answers with a plain yes; anything else is a no. */
+  private async confirm(path: string, request: object): Promise<boolean> {
+    const post = this.asUser(HttpRequestType.POST, path).withBody({ request }).build();
+    return (await this.send<{ result: { response: string } }>(post)).result.response === 'SUCCESS';
+  }
+
+  private load<T>(from: CachedItemRequestSourceFrom | undefined, item: CachedItemRequest<T>): Promise<T> {
+    return from === CachedItemRequestSourceFrom.SERVER ? this.cachedItems.get(item) : this.cachedItems.getCached(item);
+  }
+
+  private asUser(type: HttpRequestType, path: string) {
+    return new Request.Builder().withType(type).withPath(path).withApiToken(true).withSessionToken(true);
+  }
+
+  private async send<T>(request: Request): Promise<T> {
+    return (await firstValueFrom(this.api.fetch<T>(request))).body;
+  }
+}

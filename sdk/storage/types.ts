@@ -1,0 +1,81 @@
+import type { Observable } from 'rxjs';
+import type { StorageVolume } from '../device/types';
+import { SdkError } from '../errors';
+import type { EventsBusEvent } from '../events/types';
+
+export enum StorageDestination {
+  INTERNAL_STORAGE = 'INTERNAL_STORAGE',
+  EXTERNAL_STORAGE = 'EXTERNAL_STORAGE',
+}
+
+/** Event types of the namespace STORAGE. */
+export enum StorageEventType {
+  TRANSFER_PROGRESS = 'TRANSFER_PROGRESS',
+  TRANSFER_COMPLETED = 'TRANSFER_COMPLETED',
+  TRANSFER_REVERT_COMPLETED = 'TRANSFER_REVERT_COMPLETED',
+  TRANSFER_FAILED_DUPLICATE_CONTENT = 'TRANSFER_FAILED_DUPLICATE_CONTENT',
+  TRANSFER_FAILED_LOW_MEMORY = 'TRANSFER_FAILED_LOW_MEMORY',
+}
+
+export interface TransferProgress {
+  progress: { transferredCount: number; totalCount: number };
+}
+export type StorageTransferProgressEvent = EventsBusEvent<StorageEventType.TRANSFER_PROGRESS, TransferProgress>;
+
+/** Which copy to keep of a content that both volumes hold in different versions. */
+export enum ExistingContentAction {
+  IGNORE = 'IGNORE',
+  KEEP_HIGER_VERSION = 'KEEP_HIGER_VERSION',
+  KEEP_LOWER_VERSION = 'KEEP_LOWER_VERSION',
+  KEEP_SOURCE = 'KEEP_SOURCE',
+  KEEP_DESTINATION = 'KEEP_DESTINATION',
+}
+
+export interface TransferContentsRequest {
+  /** Empty: everything. */
+  contentIds: string[];
+  /** Absent: the destination's copies stay. */
+  existingContentAction?: ExistingContentAction;
+  /** Not read. */
+  deleteDestination?: boolean;
+  /** The `contentStoragePath` of the other volume. */
+  destinationFolder: string;
+  /** Goes on although the destination holds some of the contents. */
+  shouldMergeInDestination?: boolean;
+  /** Set by the service. */
+  sourceFolder?: string;
+}
+
+/** Knows on which volume contents live, and moves them to the other one. */
+export interface StorageService {
+  /** Reads the volumes, then brings the content table in step with the files behind the scenes. */
+  onInit(): Observable<undefined>;
+  /** Folder for new contents, ending in "/"; nothing while its volume isn't there. */
+  getStorageDestinationDirectoryPath(): string | undefined;
+  getStorageDestination(): Observable<StorageDestination>;
+  getStorageDestinationVolumeInfo(): Observable<StorageVolume | undefined>;
+  /** Emits once the other volume has become the destination. Its progress and failures are events too. */
+  transferContents(request: TransferContentsRequest): Observable<undefined>;
+  /** Repeats the last transfer, now with leave to merge. */
+  retryCurrentTransfer(): Observable<undefined>;
+  cancelTransfer(): Observable<undefined>;
+  /** There is no queue of transfers: always empty. */
+  getToTransferContents(): Observable<never[]>;
+  getTransferringContent(): Observable<undefined>;
+  scanStorage(): Observable<boolean>;
+  resetStorageDestination(): Promise<void>;
+}
+
+export class TransferFailedDuplicateContentError extends SdkError {
+  constructor(message: string) {
+    super(message, 'TRANSFER_FAILED_DUPLICATE_CONTENT_ERROR');
+  }
+}
+export class TransferFailedError extends SdkError {
+  constructor(
+    message: string,
+    readonly directory: string,
+  ) {
+    super(message, 'TRANSFER_FAILED_ERROR');
+  }
+}

@@ -1,0 +1,5 @@
+/** A condition that holds for columns with this text anywhere in them; its argument is `containing(text)`. */
+export const contains = (column: string) => `${column} LIKE ? ESCAPE '\\'`;
+
+/** The pattern for `contains`: signs that have a meaning in patterns stand for themselves. */
+export const containing = (text: string) => `%${text.replace(/[\\%_]/g, '\\$&')}%`;

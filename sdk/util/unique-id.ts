@@ -1,0 +1,4 @@
+/** A new random UUID, version 4. */
+export function generateUniqueId(): string {
+  return crypto.randomUUID();
+}
