@@ -1,6 +1,6 @@
 import { Injectable } from '@angular/core';
 
-export type EventHandler = (payload?: never) => void;
+export type EventHandler = (payload: never) => void;
 
 /** The app-wide topic bus: synchronous, in the order of subscription, without replay. */
 @Injectable({ providedIn: 'root' })

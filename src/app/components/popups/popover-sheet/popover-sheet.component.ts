@@ -1,0 +1,36 @@
+import { AsyncPipe } from '@angular/common';
+import { afterNextRender, Component, ElementRef, inject, input, output } from '@angular/core';
+import { IonIcon } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import { close, sad, warning } from 'ionicons/icons';
+import type { PopoverActionButton, PopoverIcon } from '../popover-types';
+
+addIcons({ close, 'md-sad': sad, 'md-warning': warning });
+
+/** What most popovers share: a title bar with a close button, an icon above their own content, and a row of buttons. */
+@Component({
+  selector: 'app-popover-sheet',
+  imports: [AsyncPipe, IonIcon, TranslatePipe],
+  templateUrl: './popover-sheet.component.html',
+})
+export class PopoverSheetComponent {
+  readonly heading = input('');
+  readonly showHeader = input(true);
+  readonly icon = input<PopoverIcon | null>();
+  readonly buttons = input<PopoverActionButton[]>([]);
+
+  /** The close button was tapped. */
+  readonly closed = output();
+  /** An action button was tapped: its place in the list. */
+  readonly tapped = output<number>();
+
+  constructor() {
+    const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    afterNextRender(() => {
+      const popover = host.closest('ion-popover');
+      popover?.setAttribute('role', 'dialog');
+      if (this.heading()) popover?.setAttribute('aria-label', this.heading());
+    });
+  }
+}

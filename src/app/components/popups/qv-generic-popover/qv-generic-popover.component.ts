@@ -1,0 +1,48 @@
+import { Component, DestroyRef, inject, input, model } from '@angular/core';
+import { FileSizePipe } from '@src/pipes/file-size.pipe';
+import { Events } from '@src/services/events.service';
+import { ownPopover } from '../own-popover';
+import { PopoverSheetComponent } from '../popover-sheet/popover-sheet.component';
+import type { PopoverActionButton, PopoverIcon } from '../popover-types';
+
+export interface SelectedContents {
+  count: number;
+  /** In bytes. */
+  totalSize: number;
+}
+
+/** A question with two answers. It closes with `isLeftButtonClicked`: null when it was closed without an answer. */
+@Component({
+  selector: 'app-qv-generic-popover',
+  imports: [FileSizePipe, PopoverSheetComponent],
+  templateUrl: './qv-generic-popover.component.html',
+})
+export class QvGenericPopoverComponent {
+  private readonly overlay = ownPopover();
+
+  readonly qvPopoverHeading = input('');
+  readonly qvPopoverMainTitle = input('');
+  readonly metaInfo = input('');
+  readonly qvPopoverContent = input('');
+  readonly icon = input<PopoverIcon | null>();
+  readonly actionsButtons = input<PopoverActionButton[]>([]);
+  readonly showHeader = input(true);
+  /** Follows the selection in the list behind the popover. */
+  readonly selectedContents = model<SelectedContents>();
+
+  constructor() {
+    this.overlay.onBack(() => this.closePopover());
+    const events = inject(Events);
+    const follow = (change: { selectedContents: SelectedContents }) => this.selectedContents.set(change.selectedContents);
+    events.subscribe('selectedContents:changed', follow);
+    inject(DestroyRef).onDestroy(() => events.unsubscribe('selectedContents:changed', follow));
+  }
+
+  closePopover(): Promise<void> {
+    return this.overlay.dismiss({ isLeftButtonClicked: null });
+  }
+
+  deleteContent(buttonIndex = 0): Promise<void> {
+    return this.overlay.dismiss({ isLeftButtonClicked: buttonIndex === 0 });
+  }
+}

@@ -1,0 +1,17 @@
+import { Component } from '@angular/core';
+
+/** Says which state's edition of the app this is. */
+@Component({
+  selector: 'app-rq-footer',
+  template: `
+    <p class="title">Kelmira - Tevrani Self Learning App</p>
+    <div class="pictures">
+      <img src="assets/imgs/rq_portrait_1.svg" alt="" />
+      <img src="assets/imgs/rq_logo.png" alt="" class="logo" />
+      <img src="assets/imgs/rq_portrait_2.svg" alt="" />
+    </div>
+    <p>Department of School Education, Tevrani</p>
+  `,
+  styleUrl: './rq-footer.component.scss',
+})
+export class RqFooterComponent {}

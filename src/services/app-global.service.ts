@@ -1,0 +1,349 @@
+import { inject, Injectable, signal } from '@angular/core';
+import { appName } from '@platform/app-version';
+import {
+  type EnrolledCourse,
+  type FrameworkCategory,
+  FrameworkCategoryCodesGroup,
+  type OAuthSession,
+  type Profile,
+  ProfileType,
+} from '@sdk';
+import {
+  Environment,
+  EventTopics,
+  GenericAppConfig,
+  ImpressionSubtype,
+  ImpressionType,
+  InteractSubtype,
+  InteractType,
+  PageId,
+  PreferenceKey,
+  ProfileConstants,
+} from '@src/app/constants';
+import { AUTH_SERVICE, FRAMEWORK_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import { defer, firstValueFrom, type Observable } from 'rxjs';
+import type { PermissionAskedEnum } from './android-permissions.service';
+import { Events } from './events.service';
+import { PermissionsAskedService } from './permissions-asked.service';
+import { TelemetryGeneratorService } from './telemetry-generator.service';
+import type { UpgradeInfo } from './upgrade-info';
+import { UpgradePopupService } from './upgrade-popup.service';
+import { UtilityService } from './utility.service';
+
+/** Build values that switch something on. */
+const FLAGS = [
+  'DISPLAY_FRAMEWORK_CATEGORIES_IN_PROFILE',
+  'DISPLAY_SIGNIN_FOOTER_CARD_IN_COURSE_TAB_FOR_TEACHER',
+  'DISPLAY_SIGNIN_FOOTER_CARD_IN_LIBRARY_TAB_FOR_TEACHER',
+  'DISPLAY_SIGNIN_FOOTER_CARD_IN_PROFILE_TAB_FOR_TEACHER',
+  'DISPLAY_SIGNIN_FOOTER_CARD_IN_LIBRARY_TAB_FOR_STUDENT',
+  'DISPLAY_SIGNIN_FOOTER_CARD_IN_PROFILE_TAB_FOR_STUDENT',
+  'TRACK_USER_TELEMETRY',
+  'CONTENT_STREAMING_ENABLED',
+  'DISPLAY_ONBOARDING_CATEGORY_PAGE',
+  'HARLUNEDISCOVERY_ENABLED',
+] as const;
+
+/**
+ * Who uses the app, and in which state. Read again whenever one of the topics below says that the user has changed;
+ * `PROFILE_OBJ_CHANGED` tells when the new profile is there.
+ */
+@Injectable({ providedIn: 'root' })
+export class AppGlobalService {
+  static readonly USER_INFO_UPDATED = 'user-profile-changed';
+  static readonly PROFILE_OBJ_CHANGED = 'app-global:profile-obj-changed';
+
+  readonly authService = inject(AUTH_SERVICE);
+  private readonly preferences = inject(SHARED_PREFERENCES);
+  private readonly profileService = inject(PROFILE_SERVICE);
+  private readonly frameworkService = inject(FRAMEWORK_SERVICE);
+  private readonly utility = inject(UtilityService);
+  private readonly telemetry = inject(TelemetryGeneratorService);
+  private readonly permissionsAsked = inject(PermissionsAskedService);
+  private readonly events = inject(Events);
+  private readonly upgradePopup = inject(UpgradePopupService);
+
+  /** False until the session was read for the first time. */
+  readonly isGuestUser = signal(false);
+  private readonly session = signal<OAuthSession | undefined>(undefined);
+  readonly guestProfileType = signal<ProfileType | undefined>(undefined);
+  /** The active profile, a signed-in user's too. */
+  readonly guestUserProfile = signal<Profile | undefined>(undefined);
+  private readonly frameworkData = signal<Record<string, FrameworkCategory>>({});
+  readonly isOnBoardingCompleted = signal(false);
+  /** A guest's profile has all that the library needs. */
+  readonly isProfileSettingsCompleted = signal(false);
+
+  readonly DISPLAY_FRAMEWORK_CATEGORIES_IN_PROFILE = signal(false);
+  readonly DISPLAY_SIGNIN_FOOTER_CARD_IN_COURSE_TAB_FOR_TEACHER = signal(false);
+  readonly DISPLAY_SIGNIN_FOOTER_CARD_IN_LIBRARY_TAB_FOR_TEACHER = signal(false);
+  readonly DISPLAY_SIGNIN_FOOTER_CARD_IN_PROFILE_TAB_FOR_TEACHER = signal(false);
+  readonly DISPLAY_SIGNIN_FOOTER_CARD_IN_LIBRARY_TAB_FOR_STUDENT = signal(false);
+  readonly DISPLAY_SIGNIN_FOOTER_CARD_IN_PROFILE_TAB_FOR_STUDENT = signal(false);
+  readonly TRACK_USER_TELEMETRY = signal(false);
+  readonly CONTENT_STREAMING_ENABLED = signal(false);
+  readonly DISPLAY_ONBOARDING_CATEGORY_PAGE = signal(false);
+  readonly HARLUNEDISCOVERY_ENABLED = signal(false);
+  readonly SUPPORT_EMAIL = signal('support@example.org');
+
+  // What one screen leaves for another. The screens that write a value also take it away.
+  private readonly courseList = signal<EnrolledCourse[] | undefined>(undefined);
+  private readonly selectedUser = signal<Profile | undefined>(undefined);
+  private readonly selectedBoardMediumGrade = signal<string | undefined>(undefined);
+  private readonly averageTime = signal(0);
+  private readonly averageScore = signal(0);
+  /** A quiz that a link has opened, kept until the user has signed in. */
+  readonly limitedShareQuizContent = signal<string | undefined>(undefined);
+  readonly isSignInOnboardingCompleted = signal<boolean | undefined>(undefined);
+  readonly isJoinTraningOnboardingFlow = signal<boolean | undefined>(undefined);
+  /** Stays over all the steps that follow a sign-in. */
+  readonly signinOnboardingLoader = signal<HTMLIonLoadingElement | undefined>(undefined);
+  /** Leaves out the next walkthrough. */
+  readonly skipCoachScreenForDeeplink = signal(false);
+  /** True from the first content that is played on. */
+  readonly isPlayerLaunched = signal(false);
+
+  private lastProfileRead = 0;
+
+  constructor() {
+    this.initValues();
+    for (const topic of [AppGlobalService.USER_INFO_UPDATED, 'refresh:profile', 'refresh:loggedInProfile']) {
+      this.events.subscribe(topic, () => this.initValues());
+    }
+  }
+
+  /** Also true until the session was read for the first time. */
+  isUserLoggedIn(): boolean {
+    return !this.isGuestUser();
+  }
+  getGuestUserType(): ProfileType | undefined {
+    return this.guestProfileType();
+  }
+  getCurrentUser(): Profile | undefined {
+    return this.guestUserProfile();
+  }
+  getSessionData(): OAuthSession | undefined {
+    return this.session();
+  }
+  getSelectedUser(): Profile | undefined {
+    return this.selectedUser();
+  }
+  setSelectedUser(user?: Profile): void {
+    this.selectedUser.set(user);
+  }
+  getEnrolledCourseList(): EnrolledCourse[] | undefined {
+    return this.courseList();
+  }
+  setEnrolledCourseList(courses: EnrolledCourse[]): void {
+    this.courseList.set(courses);
+  }
+  getSelectedBoardMediumGrade(): string | undefined {
+    return this.selectedBoardMediumGrade();
+  }
+  setSelectedBoardMediumGrade(text: string): void {
+    this.selectedBoardMediumGrade.set(text);
+  }
+  getAverageTime(): number {
+    return this.averageTime();
+  }
+  setAverageTime(time: number): void {
+    this.averageTime.set(time);
+  }
+  getAverageScore(): number {
+    return this.averageScore();
+  }
+  setAverageScore(score: number): void {
+    this.averageScore.set(score);
+  }
+  resetSavedQuizContent(): void {
+    this.limitedShareQuizContent.set(undefined);
+  }
+  getPageIdForTelemetry(): string {
+    return PageId.LIBRARY;
+  }
+  getIsPermissionAsked(key: PermissionAskedEnum): Observable<boolean> {
+    return defer(() => this.permissionsAsked.get(key));
+  }
+  setIsPermissionAsked(key: PermissionAskedEnum, value: boolean): void {
+    this.permissionsAsked.set(key, value).catch((error) => console.error(error));
+  }
+
+  /** The signed-in user's id. Nothing in the first moments of the app, when the session isn't read yet. */
+  getUserId(): string | undefined {
+    if (!this.session()) {
+      firstValueFrom(this.authService.getSession()).then(
+        (session) => this.session.set(session),
+        (error) => console.error(error),
+      );
+    }
+    return this.session()?.userToken;
+  }
+
+  /** The name of a term (by its code) in the active profile's framework. */
+  getNameForCodeInFramework(category: string, code: string): string | undefined {
+    return this.frameworkData()[category]?.terms?.find((term) => term.code === code)?.name;
+  }
+
+  /** For guests only. */
+  async setOnBoardingCompleted(): Promise<void> {
+    if (await firstValueFrom(this.authService.getSession())) return;
+    this.isOnBoardingCompleted.set(true);
+    await firstValueFrom(this.preferences.putString(PreferenceKey.IS_ONBOARDING_COMPLETED, 'true'));
+  }
+
+  /** Reads which kind of user a guest is. Only for guests: finding one makes the user a guest. */
+  async getGuestUserInfo(): Promise<ProfileType | undefined> {
+    const stored = await firstValueFrom(this.preferences.getString(PreferenceKey.SELECTED_USER_TYPE));
+    if (!stored) return undefined;
+    const type = Object.values(ProfileType).find((known) => known === stored);
+    if (type) this.guestProfileType.set(type);
+    this.isGuestUser.set(true);
+    return this.guestProfileType();
+  }
+
+  /** False for a signed-in user. */
+  async getProfileSettingsStatus(profile = this.getCurrentUser()): Promise<boolean> {
+    const { syllabus, board, grade, medium } = profile ?? {};
+    const isComplete = !!(syllabus?.[0] && board?.length && grade?.length && medium?.length);
+    this.isProfileSettingsCompleted.set(this.isGuestUser() && isComplete);
+    return this.isProfileSettingsCompleted();
+  }
+
+  openPopover(upgradeData: UpgradeInfo): Promise<void> {
+    return this.upgradePopup.open(upgradeData);
+  }
+
+  /** Shows how to scan a code, once in the life of the app. */
+  async showCouchMarkScreen(): Promise<void> {
+    if (this.skipCoachScreenForDeeplink()) return this.skipCoachScreenForDeeplink.set(false);
+    if (await firstValueFrom(this.preferences.getBoolean(PreferenceKey.COACH_MARK_SEEN))) return;
+    this.events.publish(EventTopics.COACH_MARK_SEEN, { showWalkthroughBackDrop: true, appName: await appName() });
+    this.telemetry.generateImpressionTelemetry(
+      ImpressionType.VIEW,
+      ImpressionSubtype.QR_SCAN_WALKTHROUGH,
+      PageId.LIBRARY,
+      Environment.ONBOARDING,
+    );
+    await firstValueFrom(this.preferences.putBoolean(PreferenceKey.COACH_MARK_SEEN, true));
+  }
+
+  async closeSigninOnboardingLoader(): Promise<void> {
+    await this.signinOnboardingLoader()?.dismiss();
+    this.signinOnboardingLoader.set(undefined);
+  }
+
+  /** Tells with which settings a guest sees a tab. */
+  generateConfigInteractEvent(pageId: string, isOnBoardingCompleted?: boolean): void {
+    if (!this.isGuestUser()) return;
+    this.telemetry.generateInteractTelemetry(
+      InteractType.OTHER,
+      InteractSubtype.INITIAL_CONFIG,
+      Environment.HOME,
+      pageId,
+      undefined,
+      {
+        ...(pageId !== PageId.PROFILE && { isProfileSettingsCompleted: isOnBoardingCompleted }),
+        isSignInCardConfigEnabled: this.showsSignInCard(pageId),
+      },
+    );
+  }
+
+  generateAttributeChangeTelemetry(
+    oldValue: unknown,
+    newValue: unknown,
+    pageId: string,
+    env: string = Environment.USER,
+  ): void {
+    if (!this.TRACK_USER_TELEMETRY()) return;
+    const subtype = InteractSubtype.PROFILE_ATTRIBUTE_CHANGED;
+    const values = { oldValue, newValue };
+    this.telemetry.generateInteractTelemetry(InteractType.TOUCH, subtype, env, pageId, undefined, values);
+  }
+
+  /** `validation` is "passed" or "failed". */
+  generateSaveClickedTelemetry(profile: unknown, validation: string, pageId: string, interactSubtype: string): void {
+    if (!this.TRACK_USER_TELEMETRY()) return;
+    const env = Environment.USER;
+    const values = { profile, validation };
+    this.telemetry.generateInteractTelemetry(InteractType.TOUCH, interactSubtype, env, pageId, undefined, values);
+  }
+
+  /** Nothing for screens that never show the card. */
+  private showsSignInCard(pageId: string): boolean | undefined {
+    const isStudent = (this.guestProfileType() ?? ProfileType.STUDENT) === ProfileType.STUDENT;
+    switch (pageId) {
+      case PageId.LIBRARY:
+        return isStudent
+          ? this.DISPLAY_SIGNIN_FOOTER_CARD_IN_LIBRARY_TAB_FOR_STUDENT()
+          : this.DISPLAY_SIGNIN_FOOTER_CARD_IN_LIBRARY_TAB_FOR_TEACHER();
+      case PageId.COURSES:
+        return isStudent ? undefined : this.DISPLAY_SIGNIN_FOOTER_CARD_IN_COURSE_TAB_FOR_TEACHER();
+      case PageId.GUEST_PROFILE:
+        return isStudent
+          ? this.DISPLAY_SIGNIN_FOOTER_CARD_IN_PROFILE_TAB_FOR_STUDENT()
+          : this.DISPLAY_SIGNIN_FOOTER_CARD_IN_PROFILE_TAB_FOR_TEACHER();
+      default:
+        return undefined;
+    }
+  }
+
+  private initValues(): void {
+    this.readConfig();
+    this.readUser().catch((error) => console.error('The signed-in session was not read', error));
+    firstValueFrom(this.preferences.getString(PreferenceKey.IS_ONBOARDING_COMPLETED)).then(
+      (value) => this.isOnBoardingCompleted.set(value === 'true'),
+      (error) => console.error(error),
+    );
+  }
+
+  private readConfig(): void {
+    for (const flag of FLAGS) {
+      this.utility.getBuildConfigValue(flag).then(
+        (value) => this[flag].set(value === 'true'),
+        () => this[flag].set(false),
+      );
+    }
+    this.utility.getBuildConfigValue(GenericAppConfig.SUPPORT_EMAIL).then(
+      (address) => this.SUPPORT_EMAIL.set(address),
+      () => this.SUPPORT_EMAIL.set(''),
+    );
+  }
+
+  private async readUser(): Promise<void> {
+    const session = await firstValueFrom(this.authService.getSession());
+    this.session.set(session);
+    this.isGuestUser.set(!session);
+    if (session) this.guestProfileType.set(undefined);
+    else await this.getGuestUserInfo().catch((error) => console.error(error));
+    await this.getCurrentUserProfile();
+  }
+
+  private async getCurrentUserProfile(): Promise<void> {
+    const read = ++this.lastProfileRead;
+    // A slow answer may tell of a user who has signed out meanwhile.
+    const isOutdated = () => read !== this.lastProfileRead;
+    const request = { requiredFields: [...ProfileConstants.REQUIRED_FIELDS] };
+    const profile = await firstValueFrom(this.profileService.getActiveSessionProfile(request)).catch((error) => {
+      console.error('The active profile was not read', error);
+      return undefined;
+    });
+    if (isOutdated()) return;
+    this.guestUserProfile.set(profile);
+    if (profile?.syllabus?.length) void this.getProfileSettingsStatus();
+    const categories = await this.getFrameworkCategories(profile?.syllabus?.[0]);
+    if (isOutdated()) return;
+    this.frameworkData.set(Object.fromEntries(categories.map((category) => [category.code, category])));
+    this.events.publish(AppGlobalService.PROFILE_OBJ_CHANGED);
+  }
+
+  /** None when the framework can't be read. */
+  private async getFrameworkCategories(frameworkId?: string): Promise<FrameworkCategory[]> {
+    if (!frameworkId) return [];
+    const requiredCategories = FrameworkCategoryCodesGroup.DEFAULT_FRAMEWORK_CATEGORIES;
+    const details = this.frameworkService.getFrameworkDetails({ frameworkId, requiredCategories });
+    return firstValueFrom(details).then(
+      ({ categories }) => categories ?? [],
+      () => [],
+    );
+  }
+}

@@ -1,0 +1,73 @@
+import { Injectable, signal } from '@angular/core';
+
+/** One tab of the bottom bar. */
+export interface TabConfig {
+  /** The tab's route below "tabs". */
+  root: string;
+  icon: string;
+  /** Translation key; empty for the scanner. */
+  label: string;
+  /** The bar shows the tabs in this order. */
+  index: number;
+  isSelected?: boolean;
+  disabled?: boolean;
+  /** Of a disabled tab: it will come with a later release. */
+  availableLater?: boolean;
+}
+
+export const LIBRARY_TAB: TabConfig = {
+  root: 'resources',
+  icon: 'resources',
+  label: 'LIBRARY_BNAV',
+  index: 1,
+  isSelected: true,
+};
+export const COURSE_TAB: TabConfig = { root: 'courses', icon: 'courses', label: 'COURSES_BNAV', index: 2 };
+export const COURSE_TAB_DISABLED: TabConfig = { ...COURSE_TAB, root: '', disabled: true };
+export const SCANNER_TAB: TabConfig = { root: '', icon: 'qrscanner', label: '', index: 3 };
+export const DOWNLOADS_TAB: TabConfig = {
+  root: 'download-manager',
+  icon: 'downloads',
+  label: 'DOWNLOAD_BNAV',
+  index: 4,
+};
+export const GUEST_PROFILE_TAB: TabConfig = { root: 'guest-profile', icon: 'profile', label: 'PROFILE_BNAV', index: 5 };
+export const GUEST_PROFILE_SWITCH_TAB: TabConfig = { ...GUEST_PROFILE_TAB, isSelected: true };
+export const PROFILE_TAB: TabConfig = { root: 'profile', icon: 'profile', label: 'PROFILE_BNAV', index: 5 };
+
+export const GUEST_TEACHER_TABS: readonly TabConfig[] = [LIBRARY_TAB, COURSE_TAB, DOWNLOADS_TAB, GUEST_PROFILE_TAB];
+export const GUEST_STUDENT_TABS = GUEST_TEACHER_TABS;
+export const LOGIN_TEACHER_TABS: readonly TabConfig[] = [LIBRARY_TAB, COURSE_TAB, DOWNLOADS_TAB, PROFILE_TAB];
+/** After a change to another user of this device. */
+export const GUEST_TEACHER_SWITCH_TABS: readonly TabConfig[] = [
+  LIBRARY_TAB,
+  COURSE_TAB,
+  DOWNLOADS_TAB,
+  GUEST_PROFILE_SWITCH_TAB,
+];
+export const GUEST_STUDENT_SWITCH_TABS = GUEST_TEACHER_SWITCH_TABS;
+
+/** Holds the tabs of the bottom bar. */
+@Injectable({ providedIn: 'root' })
+export class ContainerService {
+  private readonly tabs = signal<readonly TabConfig[]>([]);
+
+  addTab(tab: TabConfig): void {
+    this.tabs.update((tabs) => [...tabs, tab].sort((a, b) => a.index - b.index));
+  }
+
+  /** In the order of the bar. */
+  getAllTabs(): readonly TabConfig[] {
+    return this.tabs();
+  }
+
+  removeAllTabs(): void {
+    this.tabs.set([]);
+  }
+}
+
+/** Installs a tab set in place of the one that is shown. */
+export function initTabs(container: ContainerService, tabs: readonly TabConfig[] = []): void {
+  container.removeAllTabs();
+  for (const tab of tabs) container.addTab(tab);
+}

@@ -1,0 +1,45 @@
+import { DOCUMENT, ErrorHandler, inject, Injectable, Injector } from '@angular/core';
+import { Router } from '@angular/router';
+import { QuorvelSdk, type TelemetryErrorRequest } from '@sdk';
+import { ActivePageService } from './active-page.service';
+
+/** The most that the server takes. */
+const STACK_LENGTH = 250;
+
+/** Also reports the errors that nobody has caught to the platform. */
+@Injectable()
+export class CrashAnalyticsErrorLogger extends ErrorHandler {
+  private readonly activePage = inject(ActivePageService);
+  private readonly injector = inject(Injector);
+
+  constructor() {
+    super();
+    // Such an event is no error object, so it is written to the console and not reported.
+    inject(DOCUMENT).defaultView?.addEventListener('unhandledrejection', (event) => this.handleError(event));
+  }
+
+  override handleError(error: unknown): void {
+    if (error instanceof Error && error.stack && QuorvelSdk.instance.isInitialised) this.report(error, error.stack);
+    super.handleError(error);
+  }
+
+  private report({ name }: Error, stack: string): void {
+    const request: TelemetryErrorRequest = {
+      errorCode: name || 'Error',
+      errorType: name || 'Error',
+      stacktrace: stack.slice(0, STACK_LENGTH),
+      pageId: this.pageId(),
+    };
+    QuorvelSdk.instance.telemetryService.error(request).subscribe({ error: () => undefined });
+  }
+
+  private pageId(): string {
+    try {
+      // Looked up only now: the router needs an error handler when it is made.
+      const { url } = this.injector.get(Router);
+      return url && this.activePage.computePageId(url);
+    } catch {
+      return '';
+    }
+  }
+}

@@ -1,0 +1,178 @@
+import { inject, Injectable } from '@angular/core';
+import { versionCode } from '@platform/app-version';
+import {
+  CachedItemRequestSourceFrom,
+  type FormRequest,
+  type Organization,
+  type Profile,
+  type ServerProfile,
+  SignInError,
+  type WebviewSessionProviderConfig,
+} from '@sdk';
+import { ContentFilterConfig, ContentType, PreferenceKey, SystemSettingsIds } from '@src/app/constants';
+import { FORM_SERVICE, FRAMEWORK_SERVICE, SHARED_PREFERENCES, SYSTEM_SETTINGS_SERVICE } from '@src/config/sdk-tokens';
+import { dueUpgrade, type UpgradeFormField } from '@src/util/due-upgrade';
+import { firstValueFrom } from 'rxjs';
+import { LoggedInProfileService, type ProfileUpdate } from './logged-in-profile.service';
+import type { UpgradeInfo } from './upgrade-info';
+
+/** One entry of a form; each form has members of its own. */
+export interface FormField {
+  code: string;
+  name?: string;
+  values?: unknown;
+  /** JSON text: the names by language code. */
+  translations?: string;
+  [member: string]: unknown;
+}
+
+const OLDEST_WEB_VIEW = 54;
+
+const CONTENT_TYPES: Record<string, readonly string[] | undefined> = {
+  [ContentFilterConfig.NAME_LIBRARY]: ContentType.FOR_LIBRARY_TAB,
+  [ContentFilterConfig.NAME_COURSE]: ContentType.FOR_COURSE_TAB,
+  [ContentFilterConfig.NAME_DOWNLOADS]: ContentType.FOR_DOWNLOADED_TAB,
+  [ContentFilterConfig.NAME_ZORVCODE]: ContentType.FOR_ZORV_CODE_SEARCH,
+};
+
+/** Reads what the platform configures for the app: its forms and system settings. */
+@Injectable({ providedIn: 'root' })
+export class FormAndFrameworkUtilService {
+  private readonly formService = inject(FORM_SERVICE);
+  private readonly systemSettingsService = inject(SYSTEM_SETTINGS_SERVICE);
+  private readonly frameworkService = inject(FRAMEWORK_SERVICE);
+  private readonly preferences = inject(SHARED_PREFERENCES);
+  private readonly loggedInProfile = inject(LoggedInProfileService);
+
+  /** What the server has once answered holds until the app ends. */
+  private readonly forms = new Map<string, FormField[]>();
+  private rootOrganizations: Organization[] = [];
+
+  /** Reads the patterns of codes and links, so that the first scan needn't wait for them. */
+  async init(): Promise<void> {
+    await this.getZorvcodeRegexFormApi();
+  }
+
+  /** The pages of a sign-in or account merge. Fails with `SignInError` when the platform doesn't name them. */
+  async getWebviewSessionProviderConfig(context: 'login' | 'migrate' | 'merge'): Promise<WebviewSessionProviderConfig> {
+    const configs = await this.read<WebviewSessionProviderConfig & { context: string }>({
+      type: 'config',
+      subType: 'login',
+      action: 'get',
+      from: CachedItemRequestSourceFrom.SERVER,
+    });
+    const config = configs.find((candidate) => candidate.context === context);
+    if (!config) throw new SignInError('SESSION_PROVIDER_CONFIG_NOT_FOUND');
+    return config;
+  }
+
+  /** Empty when it can't be read; so are the next two. */
+  getLibraryFilterConfig(): Promise<FormField[]> {
+    return this.readOnce('pageAssemble', 'library', 'filter');
+  }
+  getCourseFilterConfig(): Promise<FormField[]> {
+    return this.readOnce('pageassemble', 'course', 'filter_v2');
+  }
+  getLocationConfig(): Promise<FormField[]> {
+    return this.readOnce('config', 'location', 'get');
+  }
+
+  /** The pattern of the codes that are printed in books; "" when it can't be read. */
+  getZorvcodeRegexFormApi(): Promise<string> {
+    return this.urlPattern('zorvcode');
+  }
+  /** The pattern of the links that open something in the app; "" when it can't be read. */
+  getDeeplinkRegexFormApi(): Promise<string> {
+    return this.urlPattern('identifier');
+  }
+
+  /** The content types that a list shows, by a name of `ContentFilterConfig`. */
+  async getSupportedContentFilterConfig(name: string): Promise<string[] | undefined> {
+    const fields = await this.readOnce('config', 'content', 'filter');
+    if (!fields.length) return CONTENT_TYPES[name]?.slice();
+    const filter = fields.find((field) => field.name === name && field.code === ContentFilterConfig.CODE_CONTENT_TYPE);
+    return filter?.values as string[] | undefined;
+  }
+
+  /** The upgrade that this version of the app needs or may have. */
+  async checkNewAppVersion(): Promise<UpgradeInfo | undefined> {
+    const language = await firstValueFrom(this.preferences.getString(PreferenceKey.SELECTED_LANGUAGE_CODE));
+    const fields = await this.read<UpgradeFormField>({ type: 'app', subType: 'install', action: 'upgrade' });
+    return dueUpgrade(fields, language || 'en', Number(await versionCode()));
+  }
+
+  /** Brings a signed-in user's categories into the local profile. */
+  updateLoggedInUser(profileRes: ServerProfile, profileData: Profile): Promise<ProfileUpdate> {
+    return this.loggedInProfile.update(profileRes, profileData);
+  }
+
+  /** Nothing when they can't be read. */
+  async getRootOrganizations(): Promise<Organization[] | undefined> {
+    if (this.rootOrganizations.length) return this.rootOrganizations;
+    const search = { filters: { isRootOrg: true }, fields: ['hashTagId', 'orgName', 'slug'] };
+    try {
+      this.rootOrganizations = (await firstValueFrom(this.frameworkService.searchOrganization(search))).content;
+      return this.rootOrganizations;
+    } catch (error) {
+      console.error('The root organisations were not read', error);
+      return undefined;
+    }
+  }
+
+  getCourseFrameworkId(): Promise<string> {
+    return this.systemSetting(SystemSettingsIds.COURSE_FRAMEWORK_ID);
+  }
+  getCustodianOrgId(): Promise<string> {
+    return this.systemSetting(SystemSettingsIds.CUSTODIAN_ORG_ID);
+  }
+  getContentComingSoonMsg(): Promise<string> {
+    return this.systemSetting(SystemSettingsIds.CONTENT_COMING_SOON_MSG);
+  }
+  getConsumptionFaqsUrl(): Promise<string> {
+    return this.systemSetting(SystemSettingsIds.CONSUMPTION_FAQS);
+  }
+
+  /** What an organisation asks its teachers when they prove who they are. */
+  getTenantSpecificMessages(rootOrgId: string): Promise<FormField[]> {
+    return this.read({ type: 'user', subType: 'externalIdVerification', action: 'onboarding', rootOrgId });
+  }
+
+  /** The newest major version of the web view that is too old for the app. */
+  async getWebviewConfig(): Promise<number> {
+    const [first] = await this.read<{ version?: string }>({
+      type: 'config',
+      subType: 'webview_version',
+      action: 'get',
+    });
+    return parseInt(first?.version ?? '', 10) || OLDEST_WEB_VIEW;
+  }
+
+  private async urlPattern(code: string): Promise<string> {
+    const patterns = await this.readOnce('config', 'supportedUrlRegex', 'get');
+    return (patterns.findLast((pattern) => pattern.code === code)?.values as string | undefined) ?? '';
+  }
+
+  private async systemSetting(id: string): Promise<string> {
+    return (await firstValueFrom(this.systemSettingsService.getSystemSettings({ id }))).value;
+  }
+
+  /** Empty after a failure; the next call then asks again. */
+  private async readOnce(type: string, subType: string, action: string): Promise<FormField[]> {
+    const key = `${type}/${subType}/${action}`;
+    const known = this.forms.get(key);
+    if (known?.length) return known;
+    try {
+      const fields = await this.read<FormField>({ type, subType, action });
+      this.forms.set(key, fields);
+      return fields;
+    } catch (error) {
+      console.error(`The form ${key} was not read`, error);
+      return [];
+    }
+  }
+
+  private async read<Field = FormField>(request: FormRequest): Promise<Field[]> {
+    const answer = await firstValueFrom(this.formService.getForm<Field>(request));
+    return answer.form?.data?.fields ?? [];
+  }
+}

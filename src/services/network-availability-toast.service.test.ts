@@ -1,0 +1,32 @@
+import { TestBed } from '@angular/core/testing';
+import { ToastController, type ToastOptions } from '@ionic/angular';
+import { NetworkStatus } from '@sdk';
+import { NETWORK_INFO_SERVICE } from '@src/config/sdk-tokens';
+import { BehaviorSubject } from 'rxjs';
+import { expect, it, vi } from 'vitest';
+import { CommonUtilService } from './common-util.service';
+import { NetworkAvailabilityToastService } from './network-availability-toast.service';
+
+it('tells of each change once, the newest in place of the one before', async () => {
+  const networkStatus$ = new BehaviorSubject(NetworkStatus.OFFLINE);
+  const log: string[] = [];
+  const create = async ({ message }: ToastOptions) => ({
+    present: async () => log.push(`show ${message}`),
+    dismiss: async () => log.push(`dismiss ${message}`),
+  });
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: NETWORK_INFO_SERVICE, useValue: { networkStatus$ } },
+      { provide: CommonUtilService, useValue: { translateMessage: (key: string) => key } },
+      { provide: ToastController, useValue: { create } },
+    ],
+  });
+  TestBed.inject(NetworkAvailabilityToastService).init();
+
+  const { ONLINE, OFFLINE } = NetworkStatus;
+  for (const status of [OFFLINE, ONLINE, ONLINE, OFFLINE]) networkStatus$.next(status);
+
+  await vi.waitFor(() =>
+    expect(log).toEqual(['show INTERNET_AVAILABLE', 'dismiss INTERNET_AVAILABLE', 'show NO_INTERNET_TITLE']),
+  );
+});

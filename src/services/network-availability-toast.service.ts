@@ -1,0 +1,48 @@
+import { inject, Injectable } from '@angular/core';
+import { ToastController, type ToastOptions } from '@ionic/angular';
+import { NetworkStatus } from '@sdk';
+import { NETWORK_INFO_SERVICE } from '@src/config/sdk-tokens';
+import { concatMap, distinctUntilChanged, skip } from 'rxjs';
+import { CommonUtilService } from './common-util.service';
+
+/** Tells the user when the connection is lost, and when it is back. */
+@Injectable({ providedIn: 'root' })
+export class NetworkAvailabilityToastService {
+  private readonly networkInfoService = inject(NETWORK_INFO_SERVICE);
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly toastController = inject(ToastController);
+  private toast?: HTMLIonToastElement;
+
+  /** Watches for as long as the app runs; the state at this moment is no news. */
+  init(): void {
+    this.networkInfoService.networkStatus$
+      .pipe(
+        distinctUntilChanged(),
+        skip(1),
+        concatMap((status) => (status === NetworkStatus.ONLINE ? this.showOnlineToast() : this.showOfflineToast())),
+      )
+      .subscribe();
+  }
+
+  private showOnlineToast(): Promise<void> {
+    return this.openNetworkToast({
+      message: this.commonUtil.translateMessage('INTERNET_AVAILABLE'),
+      cssClass: ['online', 'toastForOnline'],
+    });
+  }
+
+  private showOfflineToast(): Promise<void> {
+    return this.openNetworkToast({
+      message: this.commonUtil.translateMessage('NO_INTERNET_TITLE'),
+      cssClass: ['toastHeader', 'offline'],
+      buttons: [{ text: 'X', role: 'cancel' }],
+    });
+  }
+
+  /** Takes the place of the toast before it, which may tell the opposite. */
+  private async openNetworkToast(options: ToastOptions): Promise<void> {
+    await this.toast?.dismiss();
+    this.toast = await this.toastController.create({ duration: 3000, position: 'top', ...options });
+    await this.toast.present();
+  }
+}

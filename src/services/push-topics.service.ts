@@ -1,0 +1,42 @@
+import { inject, Injectable } from '@angular/core';
+import { pushMessaging } from '@platform/push';
+import type { Profile } from '@sdk';
+import { PreferenceKey, ProfileConstants } from '@src/app/constants';
+import { PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import { firstValueFrom } from 'rxjs';
+
+/** Has the device told of news for the user's board, media and place. */
+@Injectable({ providedIn: 'root' })
+export class PushTopicsService {
+  private readonly preferences = inject(SHARED_PREFERENCES);
+  private readonly profileService = inject(PROFILE_SERVICE);
+
+  async follow(): Promise<void> {
+    const request = { requiredFields: [...ProfileConstants.REQUIRED_FIELDS] };
+    const profile = await firstValueFrom(this.profileService.getActiveSessionProfile(request));
+    const topics = await this.topicsOf(profile);
+    const subscribe = () => pushMessaging.subscribe(topics.join());
+    // The first time there is nothing to leave; and old topics that can't be left are no reason to miss the new ones.
+    await this.leaveStoredTopics().then(subscribe).catch(subscribe);
+    await this.write(PreferenceKey.CURRENT_USER_PROFILE, { ...profile, serverProfile: undefined });
+    await this.write(PreferenceKey.SUBSCRIBE_TOPICS, topics);
+  }
+
+  private async topicsOf({ board = [], medium = [] }: Profile): Promise<string[]> {
+    const { state, district } = JSON.parse((await this.read(PreferenceKey.DEVICE_LOCATION)) || '{}');
+    return [board[0], ...medium, state, district].filter(Boolean);
+  }
+
+  private async leaveStoredTopics(): Promise<void> {
+    const topics: string[] = JSON.parse((await this.read(PreferenceKey.SUBSCRIBE_TOPICS)) ?? '');
+    await pushMessaging.unsubscribe(topics.join());
+  }
+
+  private read(key: string): Promise<string | undefined> {
+    return firstValueFrom(this.preferences.getString(key));
+  }
+
+  private async write(key: string, value: object): Promise<void> {
+    await firstValueFrom(this.preferences.putString(key, JSON.stringify(value)));
+  }
+}

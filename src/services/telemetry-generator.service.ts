@@ -1,0 +1,281 @@
+import { inject, Injectable } from '@angular/core';
+import {
+  type CorrelationData,
+  type DeviceSpecification,
+  type Profile,
+  type Rollup,
+  type TelemetryInteractRequest,
+  TelemetryObject,
+} from '@sdk';
+import {
+  CorReleationDataType,
+  Environment,
+  ID,
+  ImpressionType,
+  InteractSubtype,
+  InteractType,
+  MimeType,
+  PageId,
+} from '@src/app/constants';
+import { TELEMETRY_SERVICE } from '@src/config/sdk-tokens';
+import { type ContentLike, ContentUtil } from '@src/util/content-util';
+import { fileSizeText } from '@src/util/file-size';
+import * as telemetryutil from '@src/util/telemetryutil';
+import type { ValueMap } from '@src/util/telemetryutil';
+import type { Observable } from 'rxjs';
+
+const { TOUCH, OTHER } = InteractType;
+const { HOME } = Environment;
+
+/** Records what users do. Every operation returns at once: nobody waits for an event to be stored. */
+@Injectable({ providedIn: 'root' })
+export class TelemetryGeneratorService {
+  private readonly telemetry = inject(TELEMETRY_SERVICE);
+
+  generateInteractTelemetry(
+    interactType: string,
+    interactSubtype: string,
+    env: string,
+    pageId: string,
+    object?: TelemetryObject,
+    values?: ValueMap,
+    rollup?: Rollup,
+    corRelationList?: CorrelationData[],
+    id?: string,
+  ): void {
+    const request = telemetryutil.generateInteractTelemetry(
+      interactType,
+      interactSubtype,
+      env,
+      pageId,
+      values,
+      rollup,
+      corRelationList,
+    );
+    this.interact({ ...request, id: id || pageId }, object);
+  }
+
+  generateImpressionTelemetry(
+    type: string,
+    subtype: string,
+    pageId: string,
+    env: string,
+    objectId?: string,
+    objectType?: string,
+    objectVersion?: string | number,
+    rollup?: Rollup,
+    corRelationList?: CorrelationData[],
+  ): void {
+    store(
+      this.telemetry.impression(
+        telemetryutil.generateImpressionTelemetry(
+          type,
+          subtype,
+          pageId,
+          env,
+          objectId ?? '',
+          objectType ?? '',
+          String(objectVersion ?? ''),
+          rollup,
+          corRelationList,
+        ),
+      ),
+    );
+  }
+
+  generateStartTelemetry(
+    pageId: string,
+    object: TelemetryObject,
+    rollup?: Rollup,
+    corRelationList?: CorrelationData[],
+  ): void {
+    const { objId, objType, objVer } = objectFields(object);
+    store(
+      this.telemetry.start({
+        ...telemetryutil.generateStartTelemetry(pageId, objId, objType, objVer, rollup, corRelationList),
+        env: undefined,
+      }),
+    );
+  }
+
+  generateEndTelemetry(
+    type: string,
+    mode: string,
+    pageId: string,
+    env: string,
+    object?: TelemetryObject,
+    rollup?: Rollup,
+    corRelationList?: CorrelationData[],
+  ): void {
+    const { objId, objType, objVer } = objectFields(object);
+    store(
+      this.telemetry.end({
+        ...telemetryutil.generateEndTelemetry(type, mode, pageId, objId, objType, objVer, rollup, corRelationList),
+        env,
+      }),
+    );
+  }
+
+  genererateAppStartTelemetry(deviceSpecification: DeviceSpecification): void {
+    store(this.telemetry.start({ type: 'app', env: HOME, deviceSpecification }));
+  }
+
+  generateLogEvent(level: string, message: string, env: string, type: string, params: ValueMap[]): void {
+    store(this.telemetry.log({ level, message, env, type, params }));
+  }
+
+  /** An error event carries no environment: the first argument is only there for its callers. */
+  generateErrorTelemetry(_env: string, errorCode: string, errorType: string, pageId: string, stacktrace: string): void {
+    store(this.telemetry.error({ errorCode, errorType, pageId, stacktrace }));
+  }
+
+  generateInterruptTelemetry(type: string, pageId: string): void {
+    store(this.telemetry.interrupt({ type, pageId }));
+  }
+
+  generateBackClickedTelemetry(
+    pageId: string,
+    env: string,
+    isNavBack: boolean,
+    identifier?: string,
+    correlationData?: CorrelationData[],
+    rollup?: Rollup,
+    telemetryObject?: TelemetryObject,
+  ): void {
+    const subType = isNavBack ? InteractSubtype.NAV_BACK_CLICKED : InteractSubtype.DEVICE_BACK_CLICKED;
+    const valueMap = identifier ? { identifier } : {};
+    this.interact({ type: TOUCH, subType, env, pageId, valueMap, rollup, correlationData }, telemetryObject);
+  }
+
+  generatePullToRefreshTelemetry(pageId: string, env: string): void {
+    this.interact({ type: TOUCH, subType: InteractSubtype.PULL_TO_REFRESH, env, pageId });
+  }
+
+  generatePageViewTelemetry(pageId: string, env: string, subType = ''): void {
+    this.generateImpressionTelemetry(ImpressionType.VIEW, subType, pageId, env);
+  }
+
+  /** The outline of a textbook or course is being loaded. */
+  generateSpineLoadingTelemetry(content: ContentLike, isFirstTime: boolean): void {
+    const object = objectOf({ ...content, ...content.contentData });
+    const valueMap = { isFirstTime, ...(content.size && { size: content.size }) };
+    const rollup = ContentUtil.generateRollUp(undefined, object.id);
+    const subType = InteractSubtype.LOADING_SPINE;
+    this.interact({ type: OTHER, subType, env: HOME, pageId: PageId.DOWNLOAD_SPINE, valueMap, rollup }, object);
+  }
+
+  generateCancelDownloadTelemetry(content: ContentLike): void {
+    const subType = InteractSubtype.CANCEL_CLICKED;
+    const request = { type: TOUCH, subType, env: HOME, pageId: PageId.DOWNLOAD_SPINE, valueMap: {} };
+    this.interact(request, objectOf(content));
+  }
+
+  generateDownloadAllClickTelemetry(
+    pageId: string,
+    content: ContentLike,
+    downloadingIdentifier: string[],
+    childrenCount: number,
+    rollup?: Rollup,
+    correlationData?: CorrelationData[],
+  ): void {
+    const subType = InteractSubtype.DOWNLOAD_ALL_CLICKED;
+    const valueMap = { downloadingIdentifers: downloadingIdentifier, childrenCount };
+    this.interact({ type: TOUCH, subType, env: HOME, pageId, valueMap, rollup, correlationData }, objectOf(content));
+  }
+
+  /** `downloadProgress` is a percentage. */
+  generateContentCancelClickedTelemetry(content: ContentLike, downloadProgress: number | string): void {
+    const valueMap: ValueMap = { size: this.transform(content.size) };
+    if (Number(content.size) && downloadProgress) {
+      valueMap['downloadedSoFar'] = this.transform((Number(content.size) / 100) * Number(downloadProgress));
+    }
+    const subType = InteractSubtype.CANCEL_CLICKED;
+    this.interact({ type: TOUCH, subType, env: HOME, pageId: PageId.CONTENT_DETAIL, valueMap }, objectOf(content));
+  }
+
+  readLessOrReadMore(
+    param: string,
+    rollup?: Rollup,
+    correlationData?: CorrelationData[],
+    telemetryObject?: TelemetryObject,
+  ): void {
+    const subType = param === 'READ_MORE' ? InteractSubtype.READ_MORE_CLICKED : InteractSubtype.READ_LESS_CLICKED;
+    const request = { type: TOUCH, subType, env: HOME, pageId: PageId.COLLECTION_DETAIL, rollup, correlationData };
+    this.interact(request, telemetryObject);
+  }
+
+  generateProfilePopulatedTelemetry(pageId: string, profile: Profile, mode: string, env: string = HOME): void {
+    this.interact({
+      type: OTHER,
+      subType: InteractSubtype.PROFILE_ATTRIBUTE_POPULATION,
+      env,
+      pageId,
+      valueMap: { board: profile.board?.[0], medium: profile.medium, grade: profile.grade, mode },
+      correlationData: telemetryutil.profileCorrelation(profile),
+    });
+  }
+
+  /** `source` is the address that opened the app. */
+  generateAppLaunchTelemetry(type: string, source: string): void {
+    const correlationData = [{ id: ContentUtil.extractBaseUrl(source), type: CorReleationDataType.SOURCE }];
+    const request = { type, subType: '', env: HOME, pageId: PageId.HOME, valueMap: { source }, correlationData };
+    this.interact({ ...request, id: ID.APP_LAUNCH });
+  }
+
+  generateExtraInfoTelemetry(valueMap: ValueMap, pageId: string): void {
+    this.interact({ type: OTHER, subType: InteractSubtype.EXTRA_INFO, env: HOME, pageId, valueMap });
+  }
+
+  /** Tells which campaign brought the user. */
+  generateUtmInfoTelemetry(
+    valueMap: ValueMap,
+    pageId: string,
+    correlationData?: CorrelationData[],
+    object?: TelemetryObject,
+  ): void {
+    const subType = InteractSubtype.UTM_INFO;
+    this.interact({ type: OTHER, subType, env: HOME, pageId, valueMap, correlationData }, object);
+  }
+
+  generatefastLoadingTelemetry(
+    subType: string,
+    pageId: string,
+    telemetryObject?: TelemetryObject,
+    rollup?: Rollup,
+    valueMap?: ValueMap,
+    correlationData?: CorrelationData[],
+  ): void {
+    this.interact({ type: OTHER, subType, env: HOME, pageId, valueMap, rollup, correlationData }, telemetryObject);
+  }
+
+  generateNotificationClickedTelemetry(type: string, pageId: string, valueMap?: ValueMap): void {
+    this.interact({ type, subType: '', env: HOME, pageId, valueMap, id: ID.NOTIFICATION_CLICKED });
+  }
+
+  /** A size in bytes as text. */
+  transform(size: unknown, roundOf = 2): string {
+    return fileSizeText(size, roundOf);
+  }
+
+  isCollection(mimeType?: string): boolean {
+    return mimeType === MimeType.COLLECTION;
+  }
+
+  private interact(request: TelemetryInteractRequest, object?: TelemetryObject): void {
+    store(this.telemetry.interact({ id: request.pageId, ...request, ...objectFields(object) }));
+  }
+}
+
+function store(event: Observable<boolean>): void {
+  event.subscribe({ error: (error) => console.error('A telemetry event was not stored', error) });
+}
+
+function objectFields(object?: TelemetryObject) {
+  if (!object) return {};
+  // Callers hand in records of contents, whose version may be a number.
+  const { id, type, version } = object;
+  return { objId: id || undefined, objType: type || undefined, objVer: version ? String(version) : undefined };
+}
+
+const objectOf = ({ identifier, contentId, contentType, pkgVersion }: ContentLike): TelemetryObject =>
+  new TelemetryObject(identifier || contentId || '', contentType ?? '', String(pkgVersion ?? ''));

@@ -1,0 +1,25 @@
+export interface UpgradeActionButton {
+  action: 'yes' | 'no';
+  /** Translation key. */
+  label: string;
+  /** Store address of a "yes": the app's id follows its first "=". */
+  link?: string;
+}
+
+/** What the upgrade popover shows. */
+export interface UpgradeInfo {
+  /** Only an optional upgrade can be put off. */
+  type: 'force' | 'forced' | 'optional';
+  /** Translation key that takes the parameter `app_name`. */
+  title: string;
+  /** Translation key. */
+  desc?: string;
+  actionButtons: UpgradeActionButton[];
+  minVersionCode?: number;
+  maxVersionCode?: number;
+  currentAppVersionCode?: number;
+  /** The version that a link into the app needs. */
+  requiredVersionCode?: number;
+  isFromDeeplink?: boolean;
+  isOnboardingCompleted?: boolean;
+}

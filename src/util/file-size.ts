@@ -1,0 +1,10 @@
+const UNITS = ['KB', 'MB', 'GB', 'TB'];
+
+/** A number of bytes as a text with its unit; "0 KB" when there is none. */
+export function fileSizeText(bytes: unknown, decimals = 2): string {
+  if (bytes === undefined || bytes === null || bytes === '' || bytes === false || Number.isNaN(bytes)) return '0 KB';
+  let size = (Number(bytes) || 0) / 1024;
+  let unit = 0;
+  for (; size >= 1024 && unit < UNITS.length - 1; unit++) size /= 1024;
+  return `${size.toFixed(decimals)} ${UNITS[unit]}`;
+}
