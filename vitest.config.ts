@@ -3,6 +3,7 @@ import angular from '@analogjs/vite-plugin-angular';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { launchOptions } from './tools/setup.mjs';
+import { alias, appFiles, packages, unbundled } from './tools/vite-options.mjs';
 
 const browser = () => ({
   enabled: true,
@@ -12,22 +13,11 @@ const browser = () => ({
   provider: playwright({ launchOptions: launchOptions() }),
   instances: [{ browser: 'chromium' as const }],
 });
-/** Pre-bundled, or Vite finds them in the middle of a run and reloads the page. */
-const PACKAGES = [
-  '@noble/hashes/hmac.js',
-  '@noble/hashes/sha2.js',
-  '@noble/hashes/utils.js',
-  'fflate',
-  'idb-keyval',
-  'rxjs',
-];
-const folder = (name: string) => ({ find: new RegExp(`^@${name}/`), replacement: resolve(name) + '/' });
 
 export default defineConfig({
   publicDir: '.gen/public',
-  resolve: {
-    alias: [{ find: /^@sdk$/, replacement: resolve('sdk/index') }, ...['src', 'sdk', 'widgets', 'platform'].map(folder)],
-  },
+  resolve: { alias },
+  plugins: [appFiles],
   test: {
     // Tests reach the sample platform at `inject('platformUrl')`.
     globalSetup: ['tests/sample-platform.ts'],
@@ -45,7 +35,7 @@ export default defineConfig({
       },
       {
         extends: true,
-        optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'], include: PACKAGES },
+        optimizeDeps: { exclude: unbundled, include: packages },
         test: { name: 'browser', include: ['{sdk,platform,tests}/**/*.browser.test.ts'], browser: browser() },
       },
       {
@@ -53,7 +43,7 @@ export default defineConfig({
         plugins: [angular({ tsconfig: resolve('tsconfig.test.json') })],
         // Pre-bundled, or every test page loads some thousand small modules.
         optimizeDeps: {
-          exclude: ['@sqlite.org/sqlite-wasm'],
+          exclude: unbundled,
           include: [
             '@angular/compiler',
             '@angular/core',
@@ -68,7 +58,7 @@ export default defineConfig({
             'ionicons',
             'ionicons/icons',
             'tslib',
-            ...PACKAGES,
+            ...packages,
           ],
         },
         test: {

@@ -2,6 +2,7 @@ import { firstValueFrom } from 'rxjs';
 import { DbServiceImpl } from '@sdk/db/db-service-impl';
 import { migrations } from '@sdk/db/migrations';
 import { telemetryServiceFor, TelemetrySurroundings } from '@sdk/telemetry/testing';
+import { time } from './measuring';
 
 const FEW = 5_000;
 const MANY = 50_000;
@@ -18,12 +19,6 @@ const eventText = (i: number) =>
     edata: { type: 'TOUCH', subtype: 'choice', id: `stage-${i % 50}`, extra: { pos: [{ x: i % 400, y: i % 800 }] } },
     object: { id: `do_${i % 300}`, type: 'Content', version: '1', rollup: { l1: 'do_1', l2: 'do_2' } },
   });
-
-async function time(work: () => Promise<unknown>): Promise<number> {
-  const start = performance.now();
-  await work();
-  return performance.now() - start;
-}
 
 /**
  * Storing and packing events while many are waiting. Every figure is a ratio of two measurements of this run:

@@ -17,12 +17,14 @@ function packagesAreInstalled() {
   const { packages: there } = JSON.parse(readFileSync(installed, 'utf8'));
   const { packages: wanted } = JSON.parse(readFileSync('package-lock.json', 'utf8'));
   return Object.entries(wanted).every(
-    ([path, entry]) => !path || entry.optional || entry.devOptional || entry.link || there[path]?.version === entry.version,
+    ([path, entry]) =>
+      !path || entry.optional || entry.devOptional || entry.link || there[path]?.version === entry.version,
   );
 }
 
 export function ensurePackages() {
-  if (Number(process.versions.node.split('.')[0]) < 20) fail(`Quorvel needs Node.js 20 or newer; this is ${process.version}.`);
+  if (Number(process.versions.node.split('.')[0]) < 20)
+    fail(`Quorvel needs Node.js 20 or newer; this is ${process.version}.`);
   if (packagesAreInstalled()) return;
   console.log('Installing packages …');
   try {
@@ -68,7 +70,9 @@ export async function ensureChromium() {
     console.log('Installing Chromium …');
     try {
       run('apt-get', ['update', '-qq']);
-      run('apt-get', ['install', '-y', '-qq', 'chromium'], { env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } });
+      run('apt-get', ['install', '-y', '-qq', 'chromium'], {
+        env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+      });
     } catch {
       // The next way may work.
     }
