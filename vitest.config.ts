@@ -47,8 +47,12 @@ export default defineConfig({
           include: [
             '@angular/compiler',
             '@angular/core',
+            '@angular/core/rxjs-interop',
             '@angular/core/testing',
             '@angular/common',
+            '@angular/common/http',
+            '@angular/common/http/testing',
+            '@angular/common/testing',
             '@angular/forms',
             '@angular/router',
             '@angular/platform-browser',

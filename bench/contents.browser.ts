@@ -2,6 +2,7 @@ import { ChildContentsHandler } from '@sdk/content/child-contents-handler';
 import { ContentDecorator } from '@sdk/content/content-decorator';
 import { ContentList } from '@sdk/content/content-list';
 import { ContentMarkerHandler } from '@sdk/content/content-marker-handler';
+import { fetchFromDBForAll } from '@sdk/content/content-rows';
 import { GetContentsHandler } from '@sdk/content/get-contents-handler';
 import { contentRow, openDatabase, profilesOf, store } from '@sdk/content/testing';
 import { type ContentData, MimeType } from '@sdk/content/types';
@@ -20,15 +21,17 @@ function metadata(i: number): Partial<ContentData> & { identifier: string } {
   };
 }
 
-/** The best of some runs, in milliseconds: other work on the machine only ever adds to it. */
-async function time(work: () => Promise<unknown>): Promise<number> {
-  const runs: number[] = [];
-  for (let i = 0; i < 3; i++) {
-    const start = performance.now();
-    await work();
-    runs.push(performance.now() - start);
+/** The best time of each work, in milliseconds. They take turns: other work on the machine slows all of them down. */
+async function time(...works: (() => Promise<unknown>)[]): Promise<number[]> {
+  const best = works.map(() => Infinity);
+  for (let run = 0; run < 5; run++) {
+    for (const [i, work] of works.entries()) {
+      const start = performance.now();
+      await work();
+      best[i] = Math.min(best[i], performance.now() - start);
+    }
   }
-  return Math.min(...runs);
+  return best;
 }
 
 /**
@@ -52,12 +55,15 @@ export async function benchContents(count = 5_000): Promise<Record<string, numbe
   const list = new ContentList(db, handler, decorator);
   const shelf = { uid: 'asha', board: [BOARDS[0]], medium: [MEDIUMS[0]], grade: ['Class 1', 'Class 3', 'Class 5'] };
   const everything = { uid: 'asha', attachContentAccess: true, attachFeedback: true };
-  const plainly = (request: object) => {
+  const listing = (request: object) => {
     const { sql, args } = handler.getAllLocalContentQuery(request);
-    return time(() => db.execute(sql, false, args));
+    return time(
+      () => db.execute(sql, false, args),
+      () => list.getContents(request),
+    );
   };
-  const [plainShelf, wholeShelf] = [await plainly(shelf), await time(() => list.getContents(shelf))];
-  const [plainAll, wholeAll] = [await plainly(everything), await time(() => list.getContents(everything))];
+  const [plainShelf, wholeShelf] = await listing(shelf);
+  const [plainAll, wholeAll] = await listing(everything);
 
   const chapters = Array.from({ length: count / 100 }, (_, i) => `chapter_${i}`);
   const lessonsOf = (i: number) => lessons.slice(i * 20, i * 20 + 20).map(({ identifier }) => identifier);
@@ -72,14 +78,12 @@ export async function benchContents(count = 5_000): Promise<Record<string, numbe
     ...chapters.map((chapter, i) => collection(chapter, lessonsOf(i), lessonsOf(i))),
   ]);
   const book = new ChildContentsHandler(db);
-  const readingNodes = await time(() =>
-    db.execute('SELECT * FROM content WHERE identifier IN (SELECT value FROM json_each(?))', false, [
-      JSON.stringify(nodes),
-    ]),
+  const hierarchyInfo = ['book', 'chapter_9'].map((identifier) => ({ identifier, contentType: 'textbook' }));
+  const [readingNodes, goingOn, opening] = await time(
+    () => fetchFromDBForAll(db, nodes),
+    () => book.getRelevantContent({ hierarchyInfo, contentIdentifier: 'do_199', next: true }),
+    () => book.getChildContents({ contentId: 'book' }),
   );
-  const place = { hierarchyInfo: ['book', 'chapter_9'].map((identifier) => ({ identifier, contentType: 'textbook' })) };
-  const goingOn = await time(() => book.getRelevantContent({ ...place, contentIdentifier: 'do_199', next: true }));
-  const opening = await time(() => book.getChildContents({ contentId: 'book' }));
   return {
     'a shelf of a board, medium and grades, ms over plain SQLite': wholeShelf - plainShelf,
     'a shelf : plain SQLite': wholeShelf / plainShelf,

@@ -17,6 +17,10 @@ import { FrameworkServiceImpl } from './framework/framework-service-impl';
 import { FrameworkUtilServiceImpl } from './framework/framework-util-service-impl';
 import { GroupServiceImpl } from './group/group-service-impl';
 import { NotificationServiceImpl } from './notification/notification-service-impl';
+import { createPageAssembleService } from './page/create-page-assemble-service';
+import { PlayerServiceImpl } from './player/player-service-impl';
+import { ProfileArchiveExport } from './profile/profile-archive-export';
+import { ProfileArchiveImport } from './profile/profile-archive-import';
 import { ProfileServiceImpl } from './profile/profile-service-impl';
 import { UserRequests } from './profile/user-requests';
 import { SearchHistoryServiceImpl } from './search-history/search-history-service-impl';
@@ -102,24 +106,25 @@ export function bindServices(container: Container): void {
         c.get(tokens.SHARED_PREFERENCES),
       ),
   );
-  container.bind(
-    tokens.PROFILE_SERVICE,
-    (c) =>
-      new ProfileServiceImpl(
+  container.bind(tokens.PROFILE_SERVICE, (c) => {
+    const telemetry = () => c.get(tokens.TELEMETRY_SERVICE);
+    return new ProfileServiceImpl(
+      c.get(tokens.SDK_CONFIG),
+      c.get(tokens.DB_SERVICE),
+      c.get(tokens.SHARED_PREFERENCES),
+      c.get(tokens.FRAMEWORK_SERVICE),
+      new UserRequests(
         c.get(tokens.SDK_CONFIG),
-        c.get(tokens.DB_SERVICE),
-        c.get(tokens.SHARED_PREFERENCES),
-        c.get(tokens.FRAMEWORK_SERVICE),
-        new UserRequests(
-          c.get(tokens.SDK_CONFIG),
-          c.get(tokens.API_SERVICE),
-          c.get(tokens.CACHED_ITEM_STORE),
-          c.get(tokens.FILE_SERVICE),
-          c.get(tokens.AUTH_SERVICE),
-        ),
-        () => c.get(tokens.TELEMETRY_SERVICE),
+        c.get(tokens.API_SERVICE),
+        c.get(tokens.CACHED_ITEM_STORE),
+        c.get(tokens.FILE_SERVICE),
+        c.get(tokens.AUTH_SERVICE),
       ),
-  );
+      telemetry,
+      new ProfileArchiveExport(c.get(tokens.DB_SERVICE), c.get(tokens.DEVICE_INFO), telemetry),
+      new ProfileArchiveImport(c.get(tokens.DB_SERVICE), telemetry),
+    );
+  });
   container.bind(
     tokens.GROUP_SERVICE,
     (c) =>
@@ -217,5 +222,18 @@ export function bindServices(container: Container): void {
   container.bind(
     tokens.NOTIFICATION_SERVICE,
     (c) => new NotificationServiceImpl(c.get(tokens.DB_SERVICE), c.get(tokens.SHARED_PREFERENCES)),
+  );
+  container.bind(tokens.PAGE_ASSEMBLE_SERVICE, createPageAssembleService);
+  container.bind(
+    tokens.PLAYER_SERVICE,
+    (c) =>
+      new PlayerServiceImpl(
+        c.get(tokens.SDK_CONFIG),
+        c.get(tokens.DEVICE_INFO),
+        c.get(tokens.APP_INFO),
+        c.get(tokens.PROFILE_SERVICE),
+        c.get(tokens.GROUP_SERVICE),
+        c.get(tokens.FRAMEWORK_SERVICE),
+      ),
   );
 }

@@ -1,4 +1,4 @@
-import { defer, merge, type Observable, type Subscription, catchError, EMPTY } from 'rxjs';
+import { defer, merge, type Observable, catchError, EMPTY } from 'rxjs';
 import { ApiAuthenticator, SessionAuthenticator } from './api/authenticators';
 import { bindServices } from './bindings';
 import type { SdkConfig } from './config';
@@ -15,7 +15,6 @@ export class QuorvelSdk {
   private static sdk?: QuorvelSdk;
   private container?: Container;
   private initialised = false;
-  private running?: Subscription;
 
   static get instance(): QuorvelSdk {
     return (this.sdk ??= new QuorvelSdk());
@@ -52,7 +51,7 @@ export class QuorvelSdk {
     await this.appInfo.init();
     await this.preInit();
     this.initialised = true;
-    this.running = this.postInit().subscribe();
+    this.postInit().subscribe();
   }
 
   private async preInit(): Promise<void> {
@@ -112,39 +111,102 @@ export class QuorvelSdk {
     return this.container;
   }
 
-  // prettier-ignore
   //#region One getter for each service
-  get sdkConfig() { return this.bound.get(tokens.SDK_CONFIG); }
-  get appInfo() { return this.bound.get(tokens.APP_INFO); }
-  get pageAssembleService() { return this.bound.get(tokens.PAGE_ASSEMBLE_SERVICE); }
-  get dbService() { return this.bound.get(tokens.DB_SERVICE); }
-  get telemetryService() { return this.bound.get(tokens.TELEMETRY_SERVICE); }
-  get authService() { return this.bound.get(tokens.AUTH_SERVICE); }
-  get apiService() { return this.bound.get(tokens.API_SERVICE); }
-  get keyValueStore() { return this.bound.get(tokens.KEY_VALUE_STORE); }
-  get profileService() { return this.bound.get(tokens.PROFILE_SERVICE); }
-  get groupService() { return this.bound.get(tokens.GROUP_SERVICE); }
-  get contentService() { return this.bound.get(tokens.CONTENT_SERVICE); }
-  get contentFeedbackService() { return this.bound.get(tokens.CONTENT_FEEDBACK_SERVICE); }
-  get courseService() { return this.bound.get(tokens.COURSE_SERVICE); }
-  get formService() { return this.bound.get(tokens.FORM_SERVICE); }
-  get frameworkService() { return this.bound.get(tokens.FRAMEWORK_SERVICE); }
-  get frameworkUtilService() { return this.bound.get(tokens.FRAMEWORK_UTIL_SERVICE); }
-  get sharedPreferences() { return this.bound.get(tokens.SHARED_PREFERENCES); }
-  get systemSettingsService() { return this.bound.get(tokens.SYSTEM_SETTINGS_SERVICE); }
-  get eventsBusService() { return this.bound.get(tokens.EVENTS_BUS_SERVICE); }
-  get summarizerService() { return this.bound.get(tokens.SUMMARIZER_SERVICE); }
-  get downloadService() { return this.bound.get(tokens.DOWNLOAD_SERVICE); }
-  get playerService() { return this.bound.get(tokens.PLAYER_SERVICE); }
-  get deviceInfo() { return this.bound.get(tokens.DEVICE_INFO); }
-  get storageService() { return this.bound.get(tokens.STORAGE_SERVICE); }
-  get notificationService() { return this.bound.get(tokens.NOTIFICATION_SERVICE); }
-  get errorLoggerService() { return this.bound.get(tokens.ERROR_LOGGER_SERVICE); }
-  get networkInfoService() { return this.bound.get(tokens.NETWORKINFO_SERVICE); }
-  get searchHistoryService() { return this.bound.get(tokens.SEARCH_HISTORY_SERVICE); }
-  get codePushExperimentService() { return this.bound.get(tokens.CODEPUSH_EXPERIMENT_SERVICE); }
-  get faqService() { return this.bound.get(tokens.FAQ_SERVICE); }
-  get deviceRegisterService() { return this.bound.get(tokens.DEVICE_REGISTER_SERVICE); }
-  get archiveService() { return this.bound.get(tokens.ARCHIVE_SERVICE); }
+  get sdkConfig() {
+    return this.bound.get(tokens.SDK_CONFIG);
+  }
+  get appInfo() {
+    return this.bound.get(tokens.APP_INFO);
+  }
+  get pageAssembleService() {
+    return this.bound.get(tokens.PAGE_ASSEMBLE_SERVICE);
+  }
+  get dbService() {
+    return this.bound.get(tokens.DB_SERVICE);
+  }
+  get telemetryService() {
+    return this.bound.get(tokens.TELEMETRY_SERVICE);
+  }
+  get authService() {
+    return this.bound.get(tokens.AUTH_SERVICE);
+  }
+  get apiService() {
+    return this.bound.get(tokens.API_SERVICE);
+  }
+  get keyValueStore() {
+    return this.bound.get(tokens.KEY_VALUE_STORE);
+  }
+  get profileService() {
+    return this.bound.get(tokens.PROFILE_SERVICE);
+  }
+  get groupService() {
+    return this.bound.get(tokens.GROUP_SERVICE);
+  }
+  get contentService() {
+    return this.bound.get(tokens.CONTENT_SERVICE);
+  }
+  get contentFeedbackService() {
+    return this.bound.get(tokens.CONTENT_FEEDBACK_SERVICE);
+  }
+  get courseService() {
+    return this.bound.get(tokens.COURSE_SERVICE);
+  }
+  get formService() {
+    return this.bound.get(tokens.FORM_SERVICE);
+  }
+  get frameworkService() {
+    return this.bound.get(tokens.FRAMEWORK_SERVICE);
+  }
+  get frameworkUtilService() {
+    return this.bound.get(tokens.FRAMEWORK_UTIL_SERVICE);
+  }
+  get sharedPreferences() {
+    return this.bound.get(tokens.SHARED_PREFERENCES);
+  }
+  get systemSettingsService() {
+    return this.bound.get(tokens.SYSTEM_SETTINGS_SERVICE);
+  }
+  get eventsBusService() {
+    return this.bound.get(tokens.EVENTS_BUS_SERVICE);
+  }
+  get summarizerService() {
+    return this.bound.get(tokens.SUMMARIZER_SERVICE);
+  }
+  get downloadService() {
+    return this.bound.get(tokens.DOWNLOAD_SERVICE);
+  }
+  get playerService() {
+    return this.bound.get(tokens.PLAYER_SERVICE);
+  }
+  get deviceInfo() {
+    return this.bound.get(tokens.DEVICE_INFO);
+  }
+  get storageService() {
+    return this.bound.get(tokens.STORAGE_SERVICE);
+  }
+  get notificationService() {
+    return this.bound.get(tokens.NOTIFICATION_SERVICE);
+  }
+  get errorLoggerService() {
+    return this.bound.get(tokens.ERROR_LOGGER_SERVICE);
+  }
+  get networkInfoService() {
+    return this.bound.get(tokens.NETWORKINFO_SERVICE);
+  }
+  get searchHistoryService() {
+    return this.bound.get(tokens.SEARCH_HISTORY_SERVICE);
+  }
+  get codePushExperimentService() {
+    return this.bound.get(tokens.CODEPUSH_EXPERIMENT_SERVICE);
+  }
+  get faqService() {
+    return this.bound.get(tokens.FAQ_SERVICE);
+  }
+  get deviceRegisterService() {
+    return this.bound.get(tokens.DEVICE_REGISTER_SERVICE);
+  }
+  get archiveService() {
+    return this.bound.get(tokens.ARCHIVE_SERVICE);
+  }
   //#endregion
 }

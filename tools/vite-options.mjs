@@ -16,6 +16,7 @@ export const packages = [
   '@noble/hashes/utils.js',
   'fflate',
   'idb-keyval',
+  'mrmime',
   'rxjs',
 ];
 

@@ -160,6 +160,13 @@ export const operations = {
     return existing(target);
   },
 
+  /** Copies the file at `path` below one folder to the same place below another, whose missing folders are made. */
+  async copyFile(source: string, target: string, path: string): Promise<void> {
+    const file = locateInside(source, path);
+    if ((await existing(file)).isDirectory) throw fileError('TYPE_MISMATCH', file);
+    await copy(file, locateInside(target, path));
+  },
+
   /** Copies a file or a whole folder so that it is found at `target`, whose missing folders are made. */
   async copyTo(path: string, target: string): Promise<void> {
     await copy(locate(path), locate(target));

@@ -52,6 +52,11 @@ async function request(shortName: string): Promise<boolean> {
   }
 }
 
+/** A web page can't open the settings of its browser: the user finds them behind the address bar. */
+export function openAppSettings(): Promise<void> {
+  return Promise.reject(new Error("The browser's settings can't be opened from a page"));
+}
+
 const shortName = (name: string): string => name.split('.').pop()!;
 
 async function stateOf(name: string): Promise<PermissionState> {

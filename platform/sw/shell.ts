@@ -1,4 +1,3 @@
-/// <reference lib="webworker" />
 declare const self: ServiceWorkerGlobalScope;
 /** Put in by the build: the app's own files and their version. No files in development. */
 declare const __SHELL__: { version: string; files: string[] };
@@ -44,6 +43,7 @@ export async function rememberScreens(screens: string[]): Promise<void> {
 
 /** Answers for the app's own files and screens; `undefined` leaves a request to the server. */
 export function shell(request: Request): Promise<Response> | undefined {
+  if (request.method !== 'GET') return undefined;
   const { pathname } = new URL(request.url);
   if (pathname === BUILD_CONFIG) return latest(request);
   if (addresses.has(pathname)) return kept(pathname, request);
@@ -64,7 +64,14 @@ async function kept(address: string, request: Request): Promise<Response> {
 async function page(pathname: string, request: Request): Promise<Response> {
   const known = await (await caches.open(COMMON)).match(SCREENS);
   const screens: string[] = known ? await known.json() : [];
-  return screens.includes(pathname.split('/')[1]) ? kept('/', request) : fetch(request);
+  const [screen] = pathname.slice(1).split(/[/;]/);
+  if (screens.includes(screen)) return kept('/', request);
+  // A link that somebody has shared leads into the app, also without a connection. Pages of a sign-in follow on others.
+  const isShared = !request.referrer;
+  return fetch(request).catch((error) => {
+    if (isShared) return kept('/', request);
+    throw error;
+  });
 }
 
 /** Asks the server first, so that changed build values arrive at the next start. */

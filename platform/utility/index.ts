@@ -1,4 +1,73 @@
-import type { Utility } from './types';
+import { FileError, files } from '../files';
+import { askFiles } from '../files/client';
+import { clearCampaign, readCampaign } from './campaign';
+import { readDeviceSpec } from './device-spec';
+import { readBuildValue, readBuildValues, readFromAssets } from './shipped';
+import type { StorageVolumeInfo, Utility } from './types';
 
 export * from './types';
-export declare const qvutility: Utility;
+
+const unavailable = (what: string) => () => Promise.reject(new Error(what));
+
+export const qvutility: Utility = {
+  getBuildConfigValues: readBuildValues,
+  getBuildConfigValue: (_packageName, key) => readBuildValue(key),
+  getDeviceSpec: readDeviceSpec,
+  // Callers play content from level 21 on. A browser that runs this app can do more than those phones could.
+  getDeviceAPILevel: async () => 29,
+  getAvailableInternalMemorySize: files.freeSpace,
+  getStorageVolumes: readVolumes,
+  readFromAssets,
+
+  async rm(directory, spare = '') {
+    try {
+      await askFiles('removeRecursively', directory, spare.split(':').filter(Boolean));
+      return true;
+    } catch (error) {
+      if (error instanceof FileError && error.code === 'NOT_FOUND') return false;
+      throw error;
+    }
+  },
+  async getMetaData(items) {
+    const sizes = await files.sizes(items.map(({ path }) => path));
+    return Object.fromEntries(items.map(({ identifier }, i) => [identifier, { size: sizes[i] }]));
+  },
+  copyFile: (source, target, path) => askFiles('copyFile', source, target, path),
+  async createDirectories(parent, names) {
+    const paths = await askFiles('makeDirectories', parent, names);
+    return Object.fromEntries(names.map((name, i) => [name, { path: paths[i] }]));
+  },
+  writeFile: (list) =>
+    askFiles(
+      'writeAll',
+      list.map(({ path, fileName, data }) => ({ directory: path, name: fileName, data })),
+    ),
+  async canWrite(directory) {
+    const { isDirectory } = await files.resolve(directory);
+    if (!isDirectory) throw new Error(`${directory} isn't a folder.`);
+  },
+  getFreeUsableSpace: files.freeSpace,
+  copyDirectory: (source, target) => askFiles('copyTo', source, target),
+  async renameDirectory(parent, name) {
+    const { nativeURL } = await files.getDirectory(parent, name);
+    await files.move(nativeURL, parent, `${name}_temp`);
+  },
+
+  openPlayStore: unavailable('A browser has no app store.'),
+  checkAppAvailability: async () => 'false',
+  getDownloadDirectoryPath: async () => 'file:///device/internal/Download/',
+  exportApk: unavailable('In a browser the app has no installation package.'),
+  getApkSize: unavailable('In a browser the app has no installation package.'),
+  getUtmInfo: readCampaign,
+  clearUtmInfo: clearCampaign,
+};
+
+/** The browser gives both volumes one space. */
+async function readVolumes(): Promise<StorageVolumeInfo[]> {
+  const { quota = 0 } = await navigator.storage.estimate();
+  const space = { availableSize: await files.freeSpace(), totalSize: quota };
+  return [
+    { isRemovable: false, ...space, contentStoragePath: files.externalDataDirectory },
+    { isRemovable: true, ...space, contentStoragePath: 'file:///device/sdcard/files/' },
+  ];
+}

@@ -31,7 +31,10 @@ export interface Utility {
   getStorageVolumes(): Promise<StorageVolumeInfo[]>;
   /** Text of a file shipped with the app: "file:///android_asset/www/assets/…" or "www/assets/…". */
   readFromAssets(path: string): Promise<string>;
-  /** Removes a folder; with names to spare (joined by ":") the folder and, at any depth, files of these names stay. */
+  /**
+   * Removes a folder; with names to spare (joined by ":") the folder and, at any depth, files of these names stay.
+   * Answers false when there is no such folder.
+   */
   rm(directory: string, spare?: string): Promise<boolean>;
   getMetaData(items: { path: string; identifier: string }[]): Promise<Record<string, { size: number }>>;
   /** Copies the file at `relativePath` from one folder to the same place in another. */

@@ -36,7 +36,8 @@ export function readEntries(archive: Archive): ZipEntry[] {
   const entries = parseDirectory(archive.read(directory.at, directory.size), directory.count);
   checkPaths(entries);
   locateData(archive, entries, directory.at);
-  return entries;
+  // Some archives have an entry for the folder itself.
+  return entries.filter(({ path }) => path);
 }
 
 function findDirectory(archive: Archive): { count: number; size: number; at: number } {
@@ -106,11 +107,14 @@ function widen(values: number[], extra: DataView): number[] {
   });
 }
 
+const utf8 = new TextDecoder('utf-8', { fatal: true });
+const windows = new TextDecoder('windows-1252');
+
 function decodeName(bytes: Uint8Array): string {
   try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
+    return utf8.decode(bytes);
   } catch {
-    return new TextDecoder('windows-1252').decode(bytes);
+    return windows.decode(bytes);
   }
 }
 

@@ -4,6 +4,8 @@ import { crc32 } from './crc32';
 type Bytes = Uint8Array<ArrayBuffer>;
 
 const PIECE = 256 * 1024;
+/** The browser unpacks a whole piece at once, into up to a thousand times its size. */
+const DEFLATED_PIECE = 16 * 1024;
 const GZIP_HEADER = new Uint8Array([0x1f, 0x8b, 8, 0, 0, 0, 0, 0, 0, 0xff]);
 
 /** Hands the content of an entry to `take`, piece by piece. Fails when it isn't what the archive's directory says of it. */
@@ -21,7 +23,7 @@ export async function readContent(archive: Archive, entry: ZipEntry, take: (piec
     });
   } else {
     let crc = 0;
-    for (const piece of packedPieces(archive, entry)) {
+    for (const piece of packedPieces(archive, entry, PIECE)) {
       crc = crc32(piece, crc);
       takeExpected(piece);
     }
@@ -30,14 +32,14 @@ export async function readContent(archive: Archive, entry: ZipEntry, take: (piec
   if (size !== entry.size) throw damaged;
 }
 
-function* packedPieces(archive: Archive, { start, packedSize }: ZipEntry): Generator<Bytes> {
-  for (let at = 0; at < packedSize; at += PIECE) yield archive.read(start + at, Math.min(PIECE, packedSize - at));
+function* packedPieces(archive: Archive, { start, packedSize }: ZipEntry, length: number): Generator<Bytes> {
+  for (let at = 0; at < packedSize; at += length) yield archive.read(start + at, Math.min(length, packedSize - at));
 }
 
 /** The same data as a gzip file: the browser then checks the checksum, many times faster than a script can. */
 function* asGzip(archive: Archive, entry: ZipEntry): Generator<Bytes> {
   yield GZIP_HEADER;
-  yield* packedPieces(archive, entry);
+  yield* packedPieces(archive, entry, DEFLATED_PIECE);
   const trailer = new DataView(new ArrayBuffer(8));
   trailer.setUint32(0, entry.crc, true);
   trailer.setUint32(4, entry.size, true);

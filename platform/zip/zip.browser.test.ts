@@ -3,6 +3,7 @@ import { beforeEach, describe, expect, test } from 'vitest';
 import { readZipEntry, unzip, zip } from '.';
 import { files } from '../files';
 import { workerCalls } from '../files/worker-calls';
+import { readContent } from './content';
 import { crc32 } from './crc32';
 import type { operations } from './operations';
 import { directoryRecord, endRecords, localHeader, type NewEntry } from './records';
@@ -32,15 +33,21 @@ beforeEach(async () => {
 });
 
 const noise = new Uint8Array(700_000).map((_, i) => (i * i) >> 7);
-const lesson = {
-  'manifest.json': strToU8('{"name":"भिन्न"}'),
+const pages = {
   'पाठ १/index.html': strToU8('<h1>Fractions</h1>'.repeat(50_000)),
   'पाठ १/media/photo.jpg': noise,
   'empty.txt': new Uint8Array(),
 };
+const lesson = { 'manifest.json': strToU8('{"name":"भिन्न"}'), ...pages };
 
 test('unpacks what other programs have packed', async () => {
-  const packed = zipSync({ ...lesson, 'none/': new Uint8Array(), 'पाठ १/media/photo.jpg': [noise, { level: 0 }] });
+  const folder = new Uint8Array();
+  const packed = zipSync({
+    './': folder,
+    ...lesson,
+    './none/': folder,
+    'पाठ १/media/photo.jpg': [noise, { level: 0 }],
+  });
   await files.write(PACKAGE, packed);
   await files.write(`${TARGET}manifest.json`, 'a much longer text than the new one');
   await files.write(`${TARGET}notes.txt`, 'mine');
@@ -65,10 +72,9 @@ test('packs a folder, without what is to be skipped', async () => {
   await files.write(`${source}पाठ १/manifest.json`, 'stays');
   await files.write(`${source}drafts/a.txt`, 'skipped');
   await zip(source, { target: `${ROOT}new/folder/a.zip` }, ['do_1', 'drafts'], ['do_1/manifest.json']);
-  const { 'manifest.json': _, ...rest } = lesson;
   const packed = await files.readAsBytes(`${ROOT}new/folder/a.zip`);
   expect(texts(unzipSync(packed))).toEqual({
-    ...texts(rest),
+    ...texts(pages),
     'पाठ १/manifest.json': 'stays',
     'पाठ १/': '',
     'पाठ १/media/': '',
@@ -139,6 +145,32 @@ describe('harmful and broken archives write nothing', () => {
     await expect(unzip(PACKAGE, { target: TARGET })).rejects.toThrow(reason);
     expect(await tree(files.externalDataDirectory)).toEqual(before);
   });
+});
+
+test.each([true, false])('content is read piece by piece, as fast as it is written; packed: %s', async (isDeflated) => {
+  const content = crypto.getRandomValues(new Uint8Array(60_000));
+  const whole = new Blob(Array(200).fill(content));
+  const packing = whole.stream().pipeThrough(new CompressionStream('deflate-raw'));
+  const packed = new Uint8Array(await (isDeflated ? new Response(packing) : whole).arrayBuffer());
+  const crc = crc32(new Uint8Array(await whole.arrayBuffer()));
+  const entry = {
+    path: 'film.mp4',
+    isDirectory: false,
+    isDeflated,
+    crc,
+    packedSize: packed.length,
+    size: whole.size,
+    start: 0,
+  };
+  let written = 0;
+  let ahead = 0;
+  const read = (at: number, length: number) => {
+    ahead = Math.max(ahead, at + length - written);
+    return packed.slice(at, at + length);
+  };
+  await readContent({ size: packed.length, read }, entry, (piece) => (written += piece.length));
+  expect(written).toBe(whole.size);
+  expect(ahead).toBeLessThan(1_000_000);
 });
 
 test('a killed unzip leaves the folder as it was', async () => {

@@ -18,7 +18,9 @@ export class ChildManifestWriterTask {
     const textOf = (identifier: string) =>
       identifier === context.rootIdentifier
         ? context.manifest
-        : JSON.stringify(generateManifestForArchive(populateItemList(withDescendants(identifier, items), this.deviceId)));
+        : JSON.stringify(
+            generateManifestForArchive(populateItemList(withDescendants(identifier, items), this.deviceId)),
+          );
     await qvutility.writeFile(
       [...context.prepared].map((identifier) => ({
         path: toStoredPath(preparedFolder(context, identifier)),

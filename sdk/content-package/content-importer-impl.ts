@@ -35,10 +35,10 @@ export class ContentImporterImpl implements ContentImporter {
     private readonly payloadExtraction: PayloadExtractionTask,
   ) {}
 
-  async importVkar(request: VkarImportRequest): Promise<ContentImportResponse[]> {
+  async importVkar(request: VkarImportRequest, downloadId?: string): Promise<ContentImportResponse[]> {
     const context = startContext(request, this.workspaces.open(toFileUrl(request.destinationFolder)));
     try {
-      await this.run(context);
+      await this.run(context, downloadId);
       return context.contentImportResponseList;
     } catch (error) {
       console.error('error', error);
@@ -48,18 +48,19 @@ export class ContentImporterImpl implements ContentImporter {
     }
   }
 
-  private async run(context: ImportContentContext): Promise<void> {
-    const source = await identify(context.sourceFilePath);
+  private async run(context: ImportContentContext, downloadId?: string): Promise<void> {
+    await files.resolve(context.sourceFilePath);
     await this.telemetry.recordImport('ContentImport-Initiated', context);
+    const isTakenIn = await this.changes.isTakenIn(downloadId);
     await this.manifestCheck.execute(context);
-    // The last session was stopped before the download queue could be told.
-    const last = await this.changes.finishLastSession();
-    if (last.source === source) context.items = [];
+    if (isTakenIn) context.items = [];
     await this.payloadExtraction.execute(context);
-    if (context.items.length) await this.putInPlace(context, source);
+    if (context.items.length) await this.putInPlace(context, downloadId);
     this.emit(ContentEventType.CONTENT_EXTRACT_COMPLETED, context);
 
-    const hasFailed = context.contentImportResponseList.some(({ status }) => status === ContentImportStatus.IMPORT_FAILED);
+    const hasFailed = context.contentImportResponseList.some(
+      ({ status }) => status === ContentImportStatus.IMPORT_FAILED,
+    );
     if (!hasFailed) {
       await this.telemetry.recordReceived(context);
       await this.telemetry.recordImport('ContentImport-Success', context);
@@ -67,13 +68,13 @@ export class ContentImporterImpl implements ContentImporter {
     this.emit(ContentEventType.IMPORT_COMPLETED, context);
   }
 
-  private async putInPlace(context: ImportContentContext, source: string): Promise<void> {
+  private async putInPlace(context: ImportContentContext, downloadId?: string): Promise<void> {
     const deviceId = this.deviceInfo.getDeviceID();
     await new ChildManifestWriterTask(deviceId).execute(context);
     const identifiers = [...context.items.map(({ identifier }) => identifier), ...context.contentIdsToDelete];
     await this.changes.make(async () => {
       const rows = await fetchFromDBForAll(this.db, identifiers);
-      return { source, ...planImport(context, new Map(rows.map((row) => [row.identifier, row])), deviceId) };
+      return { downloadId, ...planImport(context, new Map(rows.map((row) => [row.identifier, row])), deviceId) };
     });
     this.sizes.start();
   }
@@ -82,11 +83,4 @@ export class ContentImporterImpl implements ContentImporter {
     const contentId = rootIdentifier ?? items.find((item) => !isUnit(item))?.identifier;
     this.eventsBus.emit({ namespace: EventNamespace.CONTENT, event: { type, payload: { contentId } } });
   }
-}
-
-/** Tells one downloaded file from another of the same name. */
-async function identify(path: string): Promise<string> {
-  await files.resolve(path);
-  const { size, modificationTime } = await files.getMetadata(path);
-  return [path, size, modificationTime].join(' ');
 }

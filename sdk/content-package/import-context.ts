@@ -2,7 +2,7 @@ import type { ContentData, ContentImportResponse, VkarImportRequest } from '../c
 
 /** What the steps of one import hand on. */
 export interface ImportContentContext extends VkarImportRequest {
-  /** Folder of this import alone; ends in "/". Packages are unpacked in "package", new contents prepared in "content". */
+  /** Folder of this import alone; ends in "/". New contents are prepared in "content" below it. */
   tmpLocation: string;
   /** The text of the package's manifest. */
   manifest: string;
@@ -24,8 +24,6 @@ export interface ImportContentContext extends VkarImportRequest {
   /** Of these, the ones that can be played. */
   extracted: Set<string>;
 }
-
-export const packageFolder = ({ tmpLocation }: ImportContentContext) => `${tmpLocation}package/`;
 
 /** Where a content's new folder is prepared. */
 export const preparedFolder = ({ tmpLocation }: ImportContentContext, identifier: string) =>

@@ -44,8 +44,20 @@ describe('what is taken in of a package', () => {
     ['a draft that never got a version', [item('a', draft)], [stored(draft)], ['a'], []],
     ['an expired draft', [item('a', { ...draft, expires: YESTERDAY })], [], [], [CONTENT_EXPIRED]],
     ['a level too high', [item('a', { compatibilityLevel: 5 })], [], [], [NOT_COMPATIBLE]],
-    ['a book with a level too high', [book(['a'], { compatibilityLevel: 5 }), item('a', PARENT)], [], [], [NOT_COMPATIBLE]],
-    ['a lesson with a level too high', [book(['a']), item('a', { ...PARENT, compatibilityLevel: 5 })], [], ['book', 'a'], []],
+    [
+      'a book with a level too high',
+      [book(['a'], { compatibilityLevel: 5 }), item('a', PARENT)],
+      [],
+      [],
+      [NOT_COMPATIBLE],
+    ],
+    [
+      'a lesson with a level too high',
+      [book(['a']), item('a', { ...PARENT, compatibilityLevel: 5 })],
+      [],
+      ['book', 'a'],
+      [],
+    ],
     ['an expired lesson', [book(['a']), item('a', { ...PARENT, ...draft, expires: YESTERDAY })], [], ['book'], []],
     ['a book that is there', [book(['b']), item('b', PARENT)], [contentRow(book(['b']))], ['b'], []],
   ])('%s', (_, items, rows, taken, statuses) => {

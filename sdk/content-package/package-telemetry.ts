@@ -1,10 +1,6 @@
 import { defer, firstValueFrom, type Observable } from 'rxjs';
 import type { ContentData } from '../content/types';
-import {
-  readOriginFromContentMap,
-  readSizeFromContentMap,
-  readTransferCountFromContentMap,
-} from '../content/virality';
+import { readOriginFromContentMap, readSizeFromContentMap, readTransferCountFromContentMap } from '../content/virality';
 import {
   InteractType,
   type SdkTelemetryService,

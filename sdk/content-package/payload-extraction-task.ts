@@ -1,6 +1,5 @@
 import { FileError, files } from '@platform/files';
-import { qvutility } from '@platform/utility';
-import { unzip } from '@platform/zip';
+import { extract, type Extraction } from '@platform/packages';
 import type { SdkConfig } from '../config';
 import { type ContentRow, fetchFromDBForAll } from '../content/content-rows';
 import { SdkContentUtil } from '../content/content-util';
@@ -15,14 +14,21 @@ import {
 } from '../content/types';
 import type { DbService } from '../db/types';
 import { EventNamespace, type EventsBusService } from '../events/types';
-import { FileUtil } from '../util/paths';
-import { type ImportContentContext, packageFolder, preparedFolder } from './import-context';
+import { type ImportContentContext, preparedFolder } from './import-context';
 import { ContentPackageError } from './types';
 
 /** So many items are worked on at a time, and reported together. */
 const BATCH = 20;
 
-/** Unpacks the package and prepares a folder for each content that isn't on the device as it is. */
+/** What the package holds for the new folder of a content. */
+interface FilesOfItem {
+  item: ContentData;
+  pictures: Extraction[];
+  /** One, or none for what isn't played from a file. */
+  payload: Extraction[];
+}
+
+/** Prepares a folder for each content that isn't on the device as it is. */
 export class PayloadExtractionTask {
   constructor(
     private readonly db: DbService,
@@ -31,43 +37,61 @@ export class PayloadExtractionTask {
   ) {}
 
   async execute(context: ImportContentContext): Promise<void> {
-    const { items } = context;
-    this.report(0, items.length);
-    if (!items.length) return;
-    await this.unpack(context);
-    const identifiers = items.map(({ identifier }) => identifier);
+    const identifiers = context.items.map(({ identifier }) => identifier);
+    const totalCount = identifiers.length;
+    this.report(0, totalCount);
     const rows = new Map((await fetchFromDBForAll(this.db, identifiers)).map((row) => [row.identifier, row]));
-    for (let done = 0; done < items.length; done += BATCH) {
-      const batch = items.slice(done, done + BATCH);
-      await Promise.all(batch.map((item) => this.prepare(context, item, rows.get(item.identifier))));
-      this.report(done + batch.length, items.length);
+    for (let done = 0; done < context.items.length; done += BATCH) {
+      const batch = context.items.slice(done, done + BATCH);
+      await this.prepare(context, batch, rows);
+      this.report(done + batch.length, totalCount);
     }
   }
 
-  private async unpack(context: ImportContentContext): Promise<void> {
-    try {
-      await unzip(context.sourceFilePath, { target: packageFolder(context) });
-    } catch (error) {
-      throw explain(error);
+  private async prepare(
+    context: ImportContentContext,
+    batch: ContentData[],
+    rows: ReadonlyMap<string, ContentRow>,
+  ): Promise<void> {
+    const wanted = batch
+      .filter((item) => !isUnit(item) && !isPresent(item, rows.get(item.identifier)))
+      .map((item) => this.findFiles(context, item));
+    const failures = await takeOut(
+      context,
+      wanted.flatMap(({ pictures, payload }) => [...pictures, ...payload]),
+    );
+    for (const { item, pictures, payload } of wanted) {
+      const [ofPictures, [ofPayload]] = [failures.splice(0, pictures.length), failures.splice(0, payload.length)];
+      for (const failure of [...ofPictures, ofPayload]) if (failure) console.error('Cannot Copy Asset', failure);
+      if (ofPayload && isEssential(context, item)) return abandon(context, item);
+
+      const isPlayable = payload.length ? !ofPayload : this.isStreamed(item);
+      await settle(context, item, isPlayable, rows.get(item.identifier));
     }
   }
 
-  private async prepare(context: ImportContentContext, item: ContentData, row: ContentRow | undefined): Promise<void> {
-    const { identifier, mimeType, pkgVersion, status } = item;
-    if (isUnit(item)) return;
-    const isPresent = SdkContentUtil.doesContentExist(row, identifier, pkgVersion, false);
-    if (isPresent && !SdkContentUtil.isDraftContent(status)) return;
+  private findFiles(context: ImportContentContext, item: ContentData): FilesOfItem {
+    const { identifier, artifactUrl, contentDisposition, contentEncoding, appIcon, itemSetPreviewUrl } = item;
+    const folder = preparedFolder(context, identifier);
+    const pictures = [appIcon, itemSetPreviewUrl].flatMap((path) =>
+      path && !path.startsWith('https:') ? { path, folder } : [],
+    );
+    const isFile = SdkContentUtil.isInlineIdentity(contentDisposition, contentEncoding);
+    const isZip =
+      !contentDisposition ||
+      !contentEncoding ||
+      (contentDisposition === ContentDisposition.INLINE && contentEncoding === ContentEncoding.GZIP);
+    const hasPayload = artifactUrl && (isFile || isZip) && this.isCompatible(item);
+    return { item, pictures, payload: hasPayload ? [{ path: artifactUrl, folder, isZip }] : [] };
+  }
 
-    await copyPictures(context, item);
-    const isCompatible = SdkContentUtil.isCompatible(this.appConfig, SdkContentUtil.readCompatibilityLevel(item));
-    const isExtracted = isCompatible && (await extractPayload(context, item));
-    if (isExtracted || mimeType === MimeType.COLLECTION) context.extracted.add(identifier);
-    else if (row && SdkContentUtil.isAvailableLocally(row.content_state)) {
-      // The version on the device stays as it is, pictures and all.
-      await files.removeRecursively(preparedFolder(context, identifier)).catch(() => undefined);
-      return;
-    }
-    context.prepared.add(identifier);
+  /** Nothing of it has to be on the device. */
+  private isStreamed(item: ContentData): boolean {
+    return !!item.artifactUrl && SdkContentUtil.isOnlineContent(item) && this.isCompatible(item);
+  }
+
+  private isCompatible(item: ContentData): boolean {
+    return SdkContentUtil.isCompatible(this.appConfig, SdkContentUtil.readCompatibilityLevel(item));
   }
 
   private report(currentCount: number, totalCount: number): void {
@@ -79,58 +103,41 @@ export class PayloadExtractionTask {
 export const isUnit = (item: ContentData) =>
   !SdkContentUtil.isNotUnit(item.mimeType, SdkContentUtil.readVisibility(item));
 
-/** Contents may share a picture, so it is copied. One that is missing is passed over. */
-async function copyPictures(context: ImportContentContext, { identifier, ...item }: ContentData): Promise<void> {
-  for (const path of [item.appIcon, item.itemSetPreviewUrl]) {
-    if (!path || path.startsWith('https:')) continue;
-    try {
-      await qvutility.copyFile(packageFolder(context), preparedFolder(context, identifier), path);
-    } catch (error) {
-      console.error('Cannot Copy Asset', error);
-    }
-  }
-}
+const isPresent = ({ identifier, pkgVersion, status }: ContentData, row: ContentRow | undefined) =>
+  !SdkContentUtil.isDraftContent(status) && SdkContentUtil.doesContentExist(row, identifier, pkgVersion, false);
 
-/** Answers whether the content can be played from now on. */
-async function extractPayload(context: ImportContentContext, item: ContentData): Promise<boolean> {
-  const { artifactUrl, contentDisposition, contentEncoding } = item;
-  if (!artifactUrl) return false;
-  const isPacked = contentDisposition === ContentDisposition.INLINE && contentEncoding === ContentEncoding.GZIP;
+async function takeOut({ sourceFilePath }: ImportContentContext, wanted: Extraction[]) {
   try {
-    if (!contentDisposition || !contentEncoding || isPacked) await unpackPayload(context, item, artifactUrl);
-    else if (SdkContentUtil.isInlineIdentity(contentDisposition, contentEncoding))
-      await movePayload(context, item, artifactUrl);
-    else return SdkContentUtil.isOnlineContent(item);
-    return true;
+    return await extract(sourceFilePath, wanted);
   } catch (error) {
-    if (isFull(error)) throw explain(error);
-    console.error('Cannot Copy Asset', error);
-    if (item.identifier === context.rootIdentifier && !SdkContentUtil.isOnlineContent(item)) abandon(context, item);
-    return false;
+    const isFull = error instanceof FileError && error.code === 'QUOTA';
+    const { IMPORT_FAILED_DEVICE_MEMORY_FULL, IMPORT_FAILED_EXTRACT_VKAR } = ContentErrorCode;
+    throw new ContentPackageError(isFull ? IMPORT_FAILED_DEVICE_MEMORY_FULL : IMPORT_FAILED_EXTRACT_VKAR, error);
   }
 }
 
-async function unpackPayload(context: ImportContentContext, { identifier }: ContentData, path: string): Promise<void> {
-  const { nativeURL } = await files.getFile(packageFolder(context), path);
-  await unzip(nativeURL, { target: preparedFolder(context, identifier) });
-  await files.remove(nativeURL);
+/** Notes what became of a content's new folder. */
+async function settle(
+  context: ImportContentContext,
+  { identifier, mimeType }: ContentData,
+  isPlayable: boolean,
+  row: ContentRow | undefined,
+): Promise<void> {
+  if (isPlayable || mimeType === MimeType.COLLECTION) context.extracted.add(identifier);
+  else if (row && SdkContentUtil.isAvailableLocally(row.content_state)) {
+    // The version on the device stays as it is, pictures and all.
+    await files.removeRecursively(preparedFolder(context, identifier)).catch(() => undefined);
+    return;
+  }
+  context.prepared.add(identifier);
 }
 
-async function movePayload(context: ImportContentContext, { identifier }: ContentData, path: string): Promise<void> {
-  const { nativeURL } = await files.getFile(packageFolder(context), path);
-  const directory = `${identifier}/${FileUtil.getDirecory(path)}`;
-  await qvutility.createDirectories(`${context.tmpLocation}content`, [directory]);
-  await files.move(nativeURL, `${context.tmpLocation}content/${directory}`);
-}
+/** Without this payload the package is worth nothing. */
+const isEssential = ({ rootIdentifier }: ImportContentContext, item: ContentData) =>
+  item.identifier === rootIdentifier && item.mimeType !== MimeType.COLLECTION && !SdkContentUtil.isOnlineContent(item);
 
-/** Without its payload the package is worth nothing: what is on the device stays, and a new try can mend it. */
-function abandon(context: ImportContentContext, { identifier, mimeType }: ContentData): void {
-  if (mimeType === MimeType.COLLECTION) return;
+/** What is on the device stays as it is, and a new try can mend it. */
+function abandon(context: ImportContentContext, { identifier }: ContentData): void {
   context.items = [];
   context.contentImportResponseList = [{ identifier, status: ContentImportStatus.IMPORT_FAILED }];
 }
-
-const isFull = (error: unknown) => error instanceof FileError && error.code === 'QUOTA';
-
-const explain = (error: unknown, code = ContentErrorCode.IMPORT_FAILED_EXTRACT_VKAR) =>
-  new ContentPackageError(isFull(error) ? ContentErrorCode.IMPORT_FAILED_DEVICE_MEMORY_FULL : code, error);

@@ -20,7 +20,8 @@ export class VkarManifestCheckTask {
     if (ver === 1) throw new ContentPackageError(ContentErrorCode.IMPORT_FAILED_UNSUPPORTED_MANIFEST);
     if (!archive.items) throw new ContentPackageError(ContentErrorCode.IMPORT_FAILED_NO_CONTENT_METADATA);
     const identifiers = archive.items.map(({ identifier }) => identifier);
-    if (!identifiers.every(SdkContentUtil.isPlainIdentifier)) throw new ContentPackageError(ContentErrorCode.INVALID_FILE);
+    if (!identifiers.every(SdkContentUtil.isPlainIdentifier))
+      throw new ContentPackageError(ContentErrorCode.INVALID_FILE);
 
     context.manifestVersion = String(ver ?? '');
     const rows = new Map((await fetchFromDBForAll(this.db, identifiers)).map((row) => [row.identifier, row]));

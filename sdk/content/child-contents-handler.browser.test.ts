@@ -80,9 +80,11 @@ describe('the lessons beside', () => {
       },
     });
     expect(await handler.getRelevantContent({ ...request, next: true })).toEqual({});
+    const elsewhere = { hierarchyInfo: pathOf('nothing'), contentIdentifier: 'l3', next: true };
+    await expect(handler.getRelevantContent(elsewhere)).rejects.toThrow(ContentNotOnDeviceError);
   });
 
-  it('cost the same few queries in a book of many chapters', async () => {
+  it('cost one query, however many chapters the book has', async () => {
     const chapters = Array.from({ length: 30 }, (_, i) => `chapter-${i}`);
     const lessons = chapters.map((chapter) => `${chapter}-lesson`);
     await store(db, 'content', [
@@ -95,6 +97,6 @@ describe('the lessons beside', () => {
       ...{ hierarchyInfo: pathOf('big', 'chapter-8'), contentIdentifier: 'chapter-8-lesson', next: true },
     });
     expect(next?.content.identifier).toBe('chapter-9-lesson');
-    expect(reads.mock.calls.length + queries.mock.calls.length).toBe(3);
+    expect(reads.mock.calls.length + queries.mock.calls.length).toBe(1);
   });
 });

@@ -13,7 +13,8 @@ import type {
 // What the content service leaves to others. `ContentService` says how each operation behaves.
 
 export interface ContentImporter {
-  importVkar(request: VkarImportRequest): Promise<ContentImportResponse[]>;
+  /** The package of a download that was taken in before the app was stopped isn't taken in twice. */
+  importVkar(request: VkarImportRequest, downloadId?: string): Promise<ContentImportResponse[]>;
 }
 
 export interface ContentExporter {

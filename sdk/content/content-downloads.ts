@@ -53,14 +53,17 @@ export class ContentDownloads implements DownloadCompleteDelegate {
   }
 
   /** Whatever becomes of the package, the next download starts. */
-  onDownloadCompletion({ identifier, downloadedFilePath = '', ...request }: DownloadRequest): Observable<undefined> {
+  onDownloadCompletion({
+    identifier,
+    downloadId,
+    downloadedFilePath = '',
+    ...request
+  }: DownloadRequest): Observable<undefined> {
     const { isChildContent, destinationFolder, correlationData, rollUp } = request;
     return defer(async () => {
       try {
-        await this.importer.importVkar({
-          ...{ identifier, isChildContent, destinationFolder, correlationData, rollUp },
-          sourceFilePath: downloadedFilePath,
-        });
+        const order = { identifier, isChildContent, destinationFolder, correlationData, rollUp };
+        await this.importer.importVkar({ ...order, sourceFilePath: downloadedFilePath }, downloadId);
       } catch (error) {
         console.error(`The package of ${identifier} could not be imported`, error);
       }

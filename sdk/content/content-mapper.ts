@@ -65,6 +65,12 @@ export const ContentMapper = {
       lastUpdatedTime: 0,
     };
   },
+
+  /** The metadata as lists show it beside the server's: with the whole path of a picture that is on the device. */
+  toListEntry({ contentData, basePath }: Content): ContentData {
+    const { appIcon } = contentData;
+    return !appIcon || /^https?:/.test(appIcon) ? contentData : { ...contentData, appIcon: basePath + appIcon };
+  },
 };
 
 const parse = (text: string | null | undefined): ContentData | undefined =>

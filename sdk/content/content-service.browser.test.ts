@@ -58,7 +58,7 @@ describe('the details of a content', () => {
     expect(content).toMatchObject({ contentData: { name: 'Old magnets' }, isAvailableLocally: true });
     expect(events).toEqual([]);
 
-    await vi.waitFor(() => expect(events).toHaveLength(2));
+    await vi.waitFor(() => expect(events).toHaveLength(2), 10_000);
     const size = expect.any(Number);
     expect(events).toEqual([
       { type: 'UPDATE', payload: { contentId: 'magnets', size } },

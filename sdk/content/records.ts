@@ -121,7 +121,7 @@ export interface Content {
 }
 
 /** A node of a collection as the server describes it: its metadata, with the same metadata as `contentData`. */
-export interface ContentHierarchyNode extends Omit<ContentData, 'children'> {
+export interface ContentHierarchyNode extends ContentData {
   contentData: ContentData;
   children?: ContentHierarchyNode[];
 }

@@ -2,6 +2,7 @@ import type { CachedItemStore } from '../store/types';
 import { groupBy } from '../util/group-by';
 import { digest } from '../util/hash';
 import type { ContentList } from './content-list';
+import { ContentMapper } from './content-mapper';
 import type { ContentSearch } from './content-search';
 import type { ContentData } from './records';
 import type {
@@ -41,11 +42,7 @@ export class TextbookPage {
 
   private async readLocalTextbooks({ board, medium, grade }: ContentSearchCriteria): Promise<ContentData[]> {
     const contents = await this.contents.getContents({ contentTypes: ['TextBook'], board, medium, grade });
-    return contents.map(({ contentData, basePath }) => {
-      const { appIcon } = contentData;
-      const isPath = appIcon && !appIcon.startsWith('https://');
-      return isPath ? { ...contentData, appIcon: basePath + appIcon } : contentData;
-    });
+    return contents.map(ContentMapper.toListEntry);
   }
 
   private async readServerTextbooks(criteria: ContentSearchCriteria): Promise<ContentData[]> {

@@ -1,6 +1,6 @@
 import { database } from '@platform/database';
 import { files } from '@platform/files';
-import { describe, expect, it, test } from 'vitest';
+import { beforeEach, describe, expect, it, test, vi } from 'vitest';
 import { KeyValueStoreImpl } from '../store/key-value-store-impl';
 import { DbServiceImpl } from './db-service-impl';
 import { migrations } from './migrations';
@@ -156,9 +156,9 @@ describe('an old database', () => {
     }
   });
 
-  it('fails to open when a migration fails, and goes on with that one at the next start', async () => {
-    const runs: number[] = [];
-    let broken = true;
+  describe('whose upgrade is cut short', () => {
+    let runs: number[];
+    let broken: number | undefined;
     class Step extends Migration {
       queries() {
         return [`INSERT INTO users (uid) VALUES ('${this.targetDbVersion}')`];
@@ -166,18 +166,35 @@ describe('an old database', () => {
       async apply(db: DbStatements) {
         runs.push(this.targetDbVersion);
         await db.execute(this.queries()[0]);
-        if (this.targetDbVersion === 22 && broken) await db.execute('no statement');
+        if (this.targetDbVersion === broken) await db.execute('no statement');
       }
     }
     const steps = [21, 22, 23].map((version) => new Step(version, version));
-    const name = await oldDatabase(20, {}, [], []);
+    const users = async (db: DbStatements) => (await db.read({ table: 'users', orderBy: '_id' })).map(({ uid }) => uid);
+    beforeEach(() => {
+      runs = [];
+      broken = undefined;
+    });
 
-    await expect(open(name, 23, steps)).rejects.toThrow('syntax error');
-    broken = false;
-    const db = await open(name, 23, steps);
+    it('by a failing step keeps what it had, and goes on with that step at the next start', async () => {
+      const name = await oldDatabase(20, {}, [], ["INSERT INTO users (uid) VALUES ('old')"]);
+      broken = 22;
+      await expect(open(name, 23, steps)).rejects.toThrow('syntax error');
+      expect(await users(await open(name, 21, steps))).toEqual(['old', '21']);
 
-    expect(runs).toEqual([21, 22, 22, 23]);
-    expect(await db.read({ table: 'users', columns: ['uid'] })).toEqual([{ uid: '21' }, { uid: '22' }, { uid: '23' }]);
+      broken = undefined;
+      expect(await users(await open(name, 23, steps))).toEqual(['old', '21', '22', '23']);
+      expect(runs).toEqual([21, 22, 22, 23]);
+    });
+
+    it('by the end of the app repeats no finished step', async () => {
+      const name = await oldDatabase(20, {}, [], []);
+      // The first statement outside the steps' own transactions.
+      const afterStep = vi.spyOn(database, 'execute').mockRejectedValueOnce(new Error('killed'));
+      await expect(open(name, 23, steps)).rejects.toThrow('killed');
+      afterStep.mockRestore();
+      expect(await users(await open(name, 23, steps))).toEqual(['21', '22', '23']);
+    });
   });
 });
 
@@ -203,16 +220,16 @@ describe('statements', () => {
     await db.insert({ table: 'users', modelJson: { uid: 'both' } });
     const path = `${files.externalCacheDirectory}copy.db`;
     await db.copyDatabase(path);
-    await db.open(path);
-
-    await db.transaction((tx) => tx.insert({ table: 'users', modelJson: { uid: 'copy' }, useExternalDb: true }));
-    await db.delete({ table: 'users', selection: 'uid = ?', selectionArgs: ['both'], useExternalDb: true });
-    await db.closeExternal();
-    await db.open(path);
-
     const users = (useExternalDb: boolean) => db.read({ table: 'users', columns: ['uid'], useExternalDb });
-    expect([await users(false), await users(true)]).toEqual([[{ uid: 'both' }], [{ uid: 'copy' }]]);
-    await db.closeExternal();
+
+    const change = db.open(path, async () => {
+      await db.transaction((tx) => tx.insert({ table: 'users', modelJson: { uid: 'copy' }, useExternalDb: true }));
+      await db.delete({ table: 'users', selection: 'uid = ?', selectionArgs: ['both'], useExternalDb: true });
+      throw new Error('changed my mind');
+    });
+    const next = db.open(path, () => users(true));
+    await expect(change).rejects.toThrow('changed my mind');
+    expect([await users(false), await next]).toEqual([[{ uid: 'both' }], [{ uid: 'copy' }]]);
   });
 
   it('of a failed transaction are taken back, and nobody else’s', async () => {

@@ -1,6 +1,7 @@
 import { database, type Statements, type VersionChange } from '@platform/database';
 import type { SdkConfig } from '../config';
-import { initialMigration } from './migrations';
+import { serialQueue } from '../util/concurrency';
+import { InitialMigration } from './migrations';
 import { indexes } from './schema';
 import type {
   DbService,
@@ -48,6 +49,8 @@ class Connection implements DbStatements {
 }
 
 export class DbServiceImpl extends Connection implements DbService {
+  private readonly externalInTurn = serialQueue();
+
   constructor(
     private readonly config: SdkConfig['dbConfig'],
     private readonly version: number,
@@ -62,16 +65,20 @@ export class DbServiceImpl extends Connection implements DbService {
     await Promise.all(indexes.map((index) => this.execute(index)));
   }
 
-  private async changeVersion({ method, oldVersion, newVersion, reached }: VersionChange): Promise<void> {
-    if (method === 'onCreate') {
-      await this.transaction((tx) => initialMigration.apply(tx));
-      return;
-    }
+  private async changeVersion({ method, oldVersion, newVersion }: VersionChange): Promise<void> {
+    if (method === 'onCreate') return this.migrate(InitialMigration, newVersion);
     for (const migration of this.migrations) {
-      if (!migration.required(oldVersion, newVersion)) continue;
-      await this.transaction((tx) => migration.apply(tx));
-      await reached(migration.targetDbVersion);
+      if (migration.required(oldVersion, newVersion)) await this.migrate(migration, migration.targetDbVersion);
     }
+  }
+
+  /** The version changes with the tables or not at all: a migration that ran twice would spoil what it rewrites. */
+  private migrate(migration: Migration, version: number): Promise<void> {
+    return this.transaction(async (tx) => {
+      await migration.apply(tx);
+      // A pragma takes no bound value.
+      await tx.execute(`PRAGMA user_version = ${Number(version)}`);
+    });
   }
 
   async transaction<T>(work: (db: DbStatements) => Promise<T>): Promise<T> {
@@ -91,11 +98,14 @@ export class DbServiceImpl extends Connection implements DbService {
     return database.copyDatabase(path);
   }
 
-  open(path: string): Promise<void> {
-    return database.open(path);
-  }
-
-  closeExternal(): Promise<void> {
-    return database.closeExternal();
+  open<T>(path: string, work: () => Promise<T>): Promise<T> {
+    return this.externalInTurn(async () => {
+      await database.open(path);
+      try {
+        return await work();
+      } finally {
+        await database.closeExternal();
+      }
+    });
   }
 }

@@ -51,31 +51,61 @@ class SchemaMigration extends Migration {
 const addColumn = (table: string, column: string) => `ALTER TABLE ${table} ADD COLUMN ${column} TEXT DEFAULT ''`;
 
 /** Builds a new database as it is today; the migrations below bring older ones there. */
-export const initialMigration: Migration = new SchemaMigration(1, 16, {
+export const InitialMigration: Migration = new SchemaMigration(1, 16, {
   statements: mainTables.map((table) => table.getCreateEntry()),
 });
 
+const ProfileSyllabusMigration = new SchemaMigration(2, 17, { columns: { profiles: ['syllabus'] } });
+
+const GroupProfileMigration = new SchemaMigration(3, 18, {
+  statements: [
+    GroupProfileEntry.getCreateEntry(),
+    GroupEntry.getCreateEntry(),
+    // Until then every profile came from the server.
+    "UPDATE profiles SET source = 'server'",
+  ],
+});
+
+const SummaryTimeMigration = new SchemaMigration(4, 19, {
+  // From milliseconds to seconds.
+  statements: ['UPDATE learner_content_summary SET total_ts = CAST(COALESCE(total_ts, 0) / 1000.0 + 0.5 AS INTEGER)'],
+});
+
+const ContentMarkerMigration = new SchemaMigration(5, 20, { statements: [ContentMarkerEntry.getCreateEntry()] });
+
+const ContentAttributesMigration = new SchemaMigration(6, 21, {
+  columns: { content: ['board', 'medium', 'grade'] },
+  rewrite: fillContentAttributes,
+});
+
+const ErrorStackMigration = new SchemaMigration(7, 22, { statements: [ErrorStackEntry.getCreateEntry()] });
+
+const SearchHistoryMigration = new SchemaMigration(8, 23, { statements: [SearchHistoryEntry.getCreateEntry()] });
+
+const ContentMarkerMimeTypeMigration = new SchemaMigration(9, 24, {
+  columns: { content_marker: ['mime_type'] },
+  rewrite: fillMarkerMimeType,
+});
+
+const CourseAssessmentMigration = new SchemaMigration(10, 25, { statements: [CourseAssessmentEntry.getCreateEntry()] });
+
+const ContentZorvCodeMigration = new SchemaMigration(11, 26, {
+  columns: { content: ['zorvcodes', 'child_nodes'] },
+  rewrite: fillZorvCodes,
+});
+
+/** In the order in which they are applied. */
 export const migrations: Migration[] = [
-  new SchemaMigration(2, 17, { columns: { profiles: ['syllabus'] } }),
-  new SchemaMigration(3, 18, {
-    statements: [
-      GroupProfileEntry.getCreateEntry(),
-      GroupEntry.getCreateEntry(),
-      // Until then every profile came from the server.
-      "UPDATE profiles SET source = 'server'",
-    ],
-  }),
-  new SchemaMigration(4, 19, {
-    // From milliseconds to seconds.
-    statements: ['UPDATE learner_content_summary SET total_ts = CAST(COALESCE(total_ts, 0) / 1000.0 + 0.5 AS INTEGER)'],
-  }),
-  new SchemaMigration(5, 20, { statements: [ContentMarkerEntry.getCreateEntry()] }),
-  new SchemaMigration(6, 21, { columns: { content: ['board', 'medium', 'grade'] }, rewrite: fillContentAttributes }),
-  new SchemaMigration(7, 22, { statements: [ErrorStackEntry.getCreateEntry()] }),
-  new SchemaMigration(8, 23, { statements: [SearchHistoryEntry.getCreateEntry()] }),
-  new SchemaMigration(9, 24, { columns: { content_marker: ['mime_type'] }, rewrite: fillMarkerMimeType }),
-  new SchemaMigration(10, 25, { statements: [CourseAssessmentEntry.getCreateEntry()] }),
-  new SchemaMigration(11, 26, { columns: { content: ['zorvcodes', 'child_nodes'] }, rewrite: fillZorvCodes }),
+  ProfileSyllabusMigration,
+  GroupProfileMigration,
+  SummaryTimeMigration,
+  ContentMarkerMigration,
+  ContentAttributesMigration,
+  ErrorStackMigration,
+  SearchHistoryMigration,
+  ContentMarkerMimeTypeMigration,
+  CourseAssessmentMigration,
+  ContentZorvCodeMigration,
 ];
 
 async function fillContentAttributes(db: DbStatements): Promise<void> {

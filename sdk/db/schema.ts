@@ -1,7 +1,7 @@
 /** `COLUMN_NAME_EVENT_TYPE: 'event_type'` for each column. */
 type ColumnNames<Column extends string> = { readonly [C in Column as `COLUMN_NAME_${Uppercase<C>}`]: C };
 
-interface SchemaEntry {
+export interface SchemaEntry {
   readonly TABLE_NAME: string;
   readonly _ID: '_id';
   /** Every column in the order of its declaration, `_id` first. */

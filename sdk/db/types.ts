@@ -2,7 +2,7 @@ import type { ReadQuery as Selection, Row, SqlValue } from '@platform/database';
 
 export type { Row, SqlValue };
 
-/** `useExternalDb` addresses the file most recently given to `open`. */
+/** `useExternalDb` addresses the file that `open` holds open. */
 export interface ReadQuery extends Selection {
   useExternalDb?: boolean;
 }
@@ -47,9 +47,11 @@ export interface DbService extends DbStatements {
    */
   transaction<T>(work: (db: DbStatements) => Promise<T>): Promise<T>;
   copyDatabase(path: string): Promise<void>;
-  /** Opens a database file as the external one, until the next `open` or `closeExternal`. */
-  open(path: string): Promise<void>;
-  closeExternal(): Promise<void>;
+  /**
+   * Has a database file open as the external one while `work` runs, and writes its changes back afterwards. There is one
+   * at a time: who asks for the next file waits.
+   */
+  open<T>(path: string, work: () => Promise<T>): Promise<T>;
 }
 
 /** One step of the schema's history. */

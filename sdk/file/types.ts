@@ -18,7 +18,7 @@ export interface FileService {
   createFile(directory: string, name: string, replace: boolean): Promise<FileEntry>;
   removeFile(path: string): Promise<void>;
   /** An existing folder is answered as it is; the parent must exist. */
-  createDir(path: string, replace: boolean): Promise<FileEntry>;
+  createDir(path: string): Promise<FileEntry>;
   listDir(path: string): Promise<FileEntry[]>;
   /** The folder must be empty. */
   removeDir(parent: string, name: string): Promise<void>;

@@ -1,73 +1,72 @@
-import { firstValueFrom, of } from 'rxjs';
-import { expect, inject, test, vi } from 'vitest';
-import { createServices } from '../api/testing/scripted-platform';
-import type { FileService } from '../file/types';
-import type { ProfileService } from '../profile/types';
-import { SystemSettingsServiceImpl } from '../settings/system-settings-service-impl';
+import { firstValueFrom } from 'rxjs';
+import { beforeAll, expect, inject, test, vi } from 'vitest';
+import type { QuorvelSdk } from '../quorvel-sdk';
 import { CachedItemRequestSourceFrom } from '../store/types';
-import { FrameworkServiceImpl } from './framework-service-impl';
-import { FrameworkUtilServiceImpl } from './framework-util-service-impl';
-import { memoryCache } from './testing/memory-cache';
+import { startSdk } from '../testing/start-sdk';
 import { FrameworkCategoryCodesGroup, type GetFrameworkCategoryTermsRequest } from './types';
 
+const { SERVER } = CachedItemRequestSourceFrom;
 const requiredCategories = FrameworkCategoryCodesGroup.DEFAULT_FRAMEWORK_CATEGORIES;
+const host = inject('platformUrl');
 
-/** The frameworks of a new installation, whose shipped files are those of the sources. */
-function install() {
-  const { sdkConfig, api, preferences } = createServices(inject('platformUrl'));
-  const config = {
-    ...sdkConfig,
-    frameworkServiceConfig: {
-      channelApiPath: '/api/channel/v1',
-      frameworkApiPath: '/api/framework/v1',
-      channelConfigDirPath: '/data/channel',
-      frameworkConfigDirPath: '/data/framework',
-      searchOrganizationApiPath: '/api/org/v1',
-      systemSettingsDefaultChannelIdKey: 'custodianOrgId',
-    },
-    systemSettingsConfig: { systemSettingsApiPath: '/api/data/v1', systemSettingsDirPath: '/data/system' },
-  };
-  const files = {
-    readFileFromAssets: async (path: string) => (await readSource(path.replace(/^.*\/assets/, '/src/assets'))).text(),
-  } as FileService;
-  const cache = memoryCache(3_600_000, preferences);
-  const settings = new SystemSettingsServiceImpl(config, api, files, cache);
-  const frameworks = new FrameworkServiceImpl(config, api, files, cache, preferences, settings);
-  const profiles = { getActiveSessionProfile: () => of({}) } as unknown as ProfileService;
-  return { frameworks, util: new FrameworkUtilServiceImpl(frameworks, profiles, preferences) };
-}
-const readSource = window.fetch.bind(window);
+let isOnline = false;
+/** Where channels and frameworks were read from since this was last emptied. */
+const sources = new Set<string>();
+/** Started for the first time, without a connection. */
+let sdk: QuorvelSdk;
+
+beforeAll(async () => {
+  const request = window.fetch.bind(window);
+  vi.spyOn(window, 'fetch').mockImplementation(async (input, init) => {
+    const { url } = new Request(input, init);
+    const isServer = url.startsWith(host);
+    if (/channel|framework/.test(url)) sources.add(isServer ? 'server' : 'files');
+    if (isServer && !isOnline) throw new TypeError('offline');
+    return request(input, init);
+  });
+  sdk = await startSdk(host);
+});
 
 /** What somebody sees who chooses a framework and then the first entry of each list. */
-async function choose({ frameworks, util }: ReturnType<typeof install>, from?: CachedItemRequestSourceFrom) {
+async function choose(from?: CachedItemRequestSourceFrom) {
+  const { frameworkService, frameworkUtilService } = sdk;
   const request = { language: 'en', requiredCategories, from };
-  const choices = await firstValueFrom(util.getActiveChannelSuggestedFrameworkList(request));
+  const choices = await firstValueFrom(frameworkUtilService.getActiveChannelSuggestedFrameworkList(request));
   const lists = [choices.map(({ name }) => name)];
   const frameworkId = choices[0].identifier;
-  await firstValueFrom(frameworks.getFrameworkDetails({ ...request, frameworkId }));
+  await firstValueFrom(frameworkService.getFrameworkDetails({ ...request, frameworkId }));
   let chosen: Pick<GetFrameworkCategoryTermsRequest, 'prevCategoryCode' | 'selectedTermsCodes'> = {};
   for (const currentCategoryCode of requiredCategories) {
     const step = { ...request, ...chosen, frameworkId, currentCategoryCode };
-    const terms = await firstValueFrom(util.getFrameworkCategoryTerms(step));
+    const terms = await firstValueFrom(frameworkUtilService.getFrameworkCategoryTerms(step));
     lists.push(terms.map(({ name }) => name));
     chosen = { prevCategoryCode: currentCategoryCode, selectedTermsCodes: [terms[0].code] };
   }
   return lists;
 }
 
-test('a first start offers the same frameworks and terms without a connection as with one', async () => {
-  const served = await choose(install(), CachedItemRequestSourceFrom.SERVER);
-
-  const network = vi.spyOn(window, 'fetch').mockRejectedValue(new TypeError('offline'));
-  const shipped = await choose(install());
-  network.mockRestore();
-  expect(shipped).toEqual(served);
+test('frameworks and terms are the shipped ones on a first start without a connection, then those of the server', async () => {
+  const shipped = await choose();
   expect(shipped[0].length).toBeGreaterThan(1);
   for (const list of shipped) expect(list).not.toEqual([]);
+  expect([...sources]).toEqual(['files']);
+
+  isOnline = true;
+  sources.clear();
+  expect(await choose(SERVER)).toEqual(shipped);
+  expect([...sources]).toEqual(['server']);
+
+  sources.clear();
+  expect(await choose()).toEqual(shipped);
+  expect([...sources]).toEqual([]);
+  sdk.sdkConfig.apiConfig.cached_requests.timeToLive = 0;
+  expect(await choose()).toEqual(shipped);
+  await vi.waitFor(() => expect([...sources]).toEqual(['server']), { timeout: 5_000 });
 });
 
 test('organisations are found by what the platform knows of them', async () => {
+  isOnline = true;
   const criteria = { filters: { isRootOrg: true, slug: 'vasantpur' }, fields: ['hashTagId'] };
-  const { content } = await firstValueFrom(install().frameworks.searchOrganization(criteria));
+  const { content } = await firstValueFrom(sdk.frameworkService.searchOrganization(criteria));
   expect(content.map(({ hashTagId }) => hashTagId)).toEqual(['vasantpur-channel']);
 });

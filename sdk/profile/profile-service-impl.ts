@@ -8,6 +8,8 @@ import { Actor, AuditState, ObjectType, type SdkTelemetryService } from '../tele
 import { generateUniqueId } from '../util/unique-id';
 import { ContentAccessLog } from './content-access-log';
 import { ObjectUtil } from './object-util';
+import type { ProfileArchiveExport } from './profile-archive-export';
+import type { ProfileArchiveImport } from './profile-archive-import';
 import { ProfileMapper } from './profile-mapper';
 import {
   type AcceptTermsConditionRequest,
@@ -22,7 +24,6 @@ import {
   NoProfileFoundError,
   type OtpRequest,
   type Profile,
-  type ProfileArchive,
   type ProfileExportRequest,
   type ProfileImportRequest,
   type ProfileService,
@@ -49,7 +50,8 @@ export class ProfileServiceImpl implements ProfileService {
     private readonly users: UserRequests,
     /** Got when it is used: telemetry needs the active session from here. */
     private readonly telemetry: () => SdkTelemetryService,
-    private readonly archive?: ProfileArchive,
+    private readonly archiveExport: ProfileArchiveExport,
+    private readonly archiveImport: ProfileArchiveImport,
   ) {
     this.contentAccess = new ContentAccessLog(db);
   }
@@ -273,14 +275,10 @@ export class ProfileServiceImpl implements ProfileService {
   //#endregion
 
   exportProfile(request: ProfileExportRequest) {
-    return defer(() => this.requireArchive().exportProfile(request));
+    return defer(() => this.archiveExport.run(request));
   }
   importProfile(request: ProfileImportRequest) {
-    return defer(() => this.requireArchive().importProfile(request));
-  }
-  private requireArchive(): ProfileArchive {
-    if (!this.archive) throw new Error('This version of the app cannot move users between devices');
-    return this.archive;
+    return defer(() => this.archiveImport.run(request));
   }
 
   private auditCreation(profile: Profile): void {

@@ -72,6 +72,9 @@ function startApp() {
     frameworks,
     users,
     () => telemetry as unknown as SdkTelemetryService,
+    // Archives have tests of their own.
+    undefined as never,
+    undefined as never,
   );
   return service.preInit();
 }

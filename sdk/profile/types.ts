@@ -183,12 +183,6 @@ export interface UserMigrateResponse {
   [field: string]: unknown;
 }
 
-/** Writes and reads the files by which profiles and groups move between devices. */
-export interface ProfileArchive {
-  exportProfile(request: ProfileExportRequest): Promise<ProfileExportResponse>;
-  importProfile(request: ProfileImportRequest): Promise<ProfileImportResponse>;
-}
-
 export interface ProfileService {
   /** Leaves the app with an active profile session, whatever was stored. */
   preInit(): Promise<void>;
@@ -212,7 +206,9 @@ export interface ProfileService {
   /** Notes that the active profile opened a content. */
   addContentAccess(access: ContentAccess): Observable<boolean>;
   getAllContentAccess(criteria: ContentAccessFilterCriteria): Observable<ContentAccess[]>;
+  /** Writes the file by which users and groups move to another device; without `groupIds` all groups go along. */
   exportProfile(request: ProfileExportRequest): Observable<ProfileExportResponse>;
+  /** Adds the users and groups of such a file; those that the device has already count as failed. */
   importProfile(request: ProfileImportRequest): Observable<ProfileImportResponse>;
   /** Moves one account's data into another, then signs the first out of the sign-in service. */
   mergeServerProfiles(request: MergeServerProfilesRequest): Observable<undefined>;
@@ -244,6 +240,11 @@ export class NoActiveSessionError extends SdkError {
 export class NoProfileFoundError extends SdkError {
   constructor(message: string) {
     super(message, 'NO_PROFILE_FOUND');
+  }
+}
+export class ProfileImportError extends SdkError {
+  constructor(message = 'The file holds no users') {
+    super(message, 'IMPORT_FAILED');
   }
 }
 export class InvalidProfileError extends SdkError {

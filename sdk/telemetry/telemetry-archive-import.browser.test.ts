@@ -18,16 +18,16 @@ const db = new DbServiceImpl({ dbName: 'telemetry-import.db' }, 26, migrations);
 async function writeArchive(name: string, metadata: Record<string, string>): Promise<void> {
   const path = files.externalCacheDirectory + name;
   await db.copyDatabase(path);
-  await db.open(path);
-  await db.execute(MetaDataEntry.getCreateEntry(), true);
-  for (const [key, value] of Object.entries(metadata)) {
-    await db.insert({ table: 'meta_data', modelJson: { key, value }, useExternalDb: true });
-  }
-  await db.execute('DELETE FROM processed_telemetry', true);
-  await Promise.all(
-    PACKETS.map((modelJson) => db.insert({ table: 'processed_telemetry', modelJson, useExternalDb: true })),
-  );
-  await db.closeExternal();
+  await db.open(path, async () => {
+    await db.execute(MetaDataEntry.getCreateEntry(), true);
+    for (const [key, value] of Object.entries(metadata)) {
+      await db.insert({ table: 'meta_data', modelJson: { key, value }, useExternalDb: true });
+    }
+    await db.execute('DELETE FROM processed_telemetry', true);
+    await Promise.all(
+      PACKETS.map((modelJson) => db.insert({ table: 'processed_telemetry', modelJson, useExternalDb: true })),
+    );
+  });
 }
 
 beforeAll(async () => {

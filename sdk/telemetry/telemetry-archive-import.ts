@@ -1,7 +1,7 @@
-import { firstValueFrom } from 'rxjs';
 import { ImportedMetadataEntry, MetaDataEntry, ProcessedTelemetryEntry } from '../db/schema';
 import type { DbService, DbStatements, Row } from '../db/types';
-import { type SdkTelemetryService, ShareDirection, ShareItemType, ShareType } from './types';
+import { reportArchives } from '../util/report-archives';
+import { type SdkTelemetryService, ShareDirection, ShareItemType } from './types';
 
 const PACKETS_AT_ONCE = 50;
 
@@ -14,18 +14,15 @@ export class TelemetryArchiveImport {
 
   /** Fails, and changes nothing, for a file of another kind and for an archive that was imported before. */
   async run(path: string): Promise<void> {
-    await this.db.open(path);
-    try {
+    await this.db.open(path, async () => {
       const { types, export_id: exportId, did, events_count: count } = await this.readMetadata();
       if (!types?.includes('telemetry') || !exportId || !did) throw new Error(`No telemetry archive: ${path}`);
       await this.db.transaction(async (tx) => {
         await this.record(tx, exportId, did, Number(count) || 0);
         await this.copyPackets(tx);
       });
-    } finally {
-      await this.db.closeExternal();
-    }
-    await this.reportImports().catch((error) => console.error('Import not reported', error));
+    });
+    await reportArchives(this.db, this.telemetry(), ShareDirection.IN, ShareItemType.TELEMETRY);
   }
 
   private async readMetadata(): Promise<Record<string, string | undefined>> {
@@ -67,27 +64,5 @@ export class TelemetryArchiveImport {
       );
       lastId = packets[packets.length - 1]._id;
     }
-  }
-
-  /** Names every import so far, not only the present one. */
-  private async reportImports(): Promise<void> {
-    const imports = await this.db.read<{ imported_id: string; device_id: string }>({
-      table: ImportedMetadataEntry.TABLE_NAME,
-    });
-    await firstValueFrom(
-      this.telemetry().share({
-        dir: ShareDirection.IN,
-        type: ShareType.FILE,
-        env: 'sdk',
-        items: imports.map(({ imported_id, device_id }) => ({
-          type: ShareItemType.TELEMETRY,
-          origin: device_id,
-          identifier: imported_id,
-          pkgVersion: 0,
-          transferCount: 0,
-          size: '',
-        })),
-      }),
-    );
   }
 }

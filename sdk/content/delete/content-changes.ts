@@ -9,8 +9,6 @@ const KEY = 'last_content_change';
 
 /** What happens to files and rows together. */
 export interface ContentChange {
-  /** Names the package that is taken in. */
-  source?: string;
   /** Folders whose files give way to those of a new version. */
   replaced?: string[];
   /** A folder "content" that has been prepared, and the volume onto which it goes. */
@@ -21,13 +19,15 @@ export interface ContentChange {
   cleared?: { path: string; spare: string }[];
   /** Contents whose files are to be measured in the end. */
   measured?: { identifier: string; path: string }[];
+  /** The download whose package is taken in with this. */
+  downloadId?: string;
 }
 
-interface LastSession {
-  /** It was stopped in the middle of a change, which is finished now. */
-  wasCutOff: boolean;
-  /** The package of its last change. */
-  source?: string;
+interface Journal {
+  /** What is going on. */
+  change?: ContentChange;
+  /** The download that was taken in last. */
+  downloadId?: string;
 }
 
 /**
@@ -36,7 +36,8 @@ interface LastSession {
  */
 export class ContentChanges {
   private readonly inTurn = serialQueue();
-  private lastSession?: Promise<LastSession>;
+  private lastDownload?: string;
+  private recovery?: Promise<boolean>;
 
   constructor(
     private readonly db: DbService,
@@ -48,47 +49,54 @@ export class ContentChanges {
     return this.inTurn(async () => {
       await this.finishLastSession();
       const change = await plan();
-      if (!change) return;
-      await this.write(change);
-      try {
-        await this.carryOut(change);
-      } finally {
-        await this.noteEnd(change);
-      }
+      if (change) await this.carryOut(change);
     });
   }
 
-  /** Every change waits for this. */
-  finishLastSession(): Promise<LastSession> {
-    return (this.lastSession ??= this.readLastSession());
+  /** Finishes the change in which the last session was stopped, and answers whether there was one. Every change waits for this. */
+  finishLastSession(): Promise<boolean> {
+    this.recovery ??= this.recover().catch((error) => {
+      this.recovery = undefined;
+      throw error;
+    });
+    return this.recovery;
   }
 
-  private async readLastSession(): Promise<LastSession> {
-    const text = await this.store.getValue(KEY);
-    const change: ContentChange = text ? JSON.parse(text) : { rows: [] };
-    const wasCutOff = change.rows.length > 0;
-    if (wasCutOff) {
-      await this.carryOut(change).catch((error) => console.error('A change of contents could not be finished', error));
-      await this.noteEnd(change);
+  /** Whether this download was taken in already, by a session that was stopped before the download queue was told. */
+  async isTakenIn(downloadId: string | undefined): Promise<boolean> {
+    await this.finishLastSession();
+    return !!downloadId && downloadId === this.lastDownload;
+  }
+
+  private async recover(): Promise<boolean> {
+    const { change, downloadId }: Journal = JSON.parse((await this.store.getValue(KEY)) || '{}');
+    this.lastDownload = downloadId;
+    if (!change) return false;
+    await this.carryOut(change).catch((error) => console.error('A change of contents could not be finished', error));
+    return true;
+  }
+
+  private async carryOut(change: ContentChange): Promise<void> {
+    await this.note(change);
+    try {
+      await this.runSteps(change);
+      this.lastDownload = change.downloadId ?? this.lastDownload;
+    } finally {
+      await this.note();
     }
-    return { wasCutOff, source: change.source };
   }
 
-  private async write(change: ContentChange): Promise<void> {
-    await this.store.setValue(KEY, JSON.stringify(change));
-  }
-
-  /** Leaves the package's name: its download may still be in the queue when the app is stopped now. */
-  private noteEnd({ source }: ContentChange): Promise<void> {
-    return this.write({ source, rows: [] });
+  private async note(change?: ContentChange): Promise<void> {
+    const journal: Journal = { change, downloadId: this.lastDownload };
+    await this.store.setValue(KEY, JSON.stringify(journal));
   }
 
   /** Each step may be repeated after an interruption, and leaves what the steps before it have done. */
-  private async carryOut({ replaced = [], ...change }: ContentChange): Promise<void> {
+  private async runSteps({ replaced = [], ...change }: ContentChange): Promise<void> {
     if (replaced.length) {
       await Promise.all(replaced.map((path) => tolerateMissing(files.removeRecursively(path))));
       // From here on, these folders hold new files.
-      await this.write(change);
+      await this.note(change);
     }
     const { staged, rows, cleared = [], measured = [] } = change;
     if (staged) await tolerateMissing(files.move(staged.folder, staged.volume));

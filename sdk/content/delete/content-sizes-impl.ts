@@ -16,7 +16,7 @@ export class ContentSizesImpl implements ContentSizes {
   ) {}
 
   async repair(): Promise<void> {
-    const { wasCutOff } = await this.changes.finishLastSession();
+    const wasCutOff = await this.changes.finishLastSession();
     const volumes = await firstValueFrom(this.deviceInfo.getStorageVolumes());
     const folders = volumes.map(({ info }) => info.contentStoragePath);
     await this.workspaces.removeLeftovers([...folders, files.externalDataDirectory, files.externalCacheDirectory]);

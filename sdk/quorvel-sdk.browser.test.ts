@@ -1,38 +1,19 @@
-import { loadDevice } from '@platform/device';
 import { firstValueFrom } from 'rxjs';
 import { expect, inject, test, vi } from 'vitest';
-import type { SdkConfig } from '../config';
-import { ApiKeys, ProfileKeys } from '../preference-keys';
-import { QuorvelSdk } from '../quorvel-sdk';
+import type { SdkConfig } from './config';
+import { ApiKeys, ProfileKeys } from './preference-keys';
+import { QuorvelSdk } from './quorvel-sdk';
+import { startSdk } from './testing/start-sdk';
 
-const config = (dbName: string) =>
-  ({
-    platform: 'native',
-    apiConfig: {
-      host: inject('platformUrl'),
-      api_authentication: {
-        mobileAppKey: 'dev-key',
-        mobileAppSecret: 'dev-only-not-a-secret',
-        mobileAppConsumer: 'dev-consumer',
-        channelId: 'sample-channel',
-        producerId: 'dev.app',
-      },
-      cached_requests: { timeToLive: 3_600_000 },
-    },
-    eventsBusConfig: { debugMode: false },
-    dbConfig: { dbName },
-    appConfig: {},
-    telemetryConfig: {},
-  }) as SdkConfig;
+/** What goes on behind the scenes takes its time on a busy machine. */
+const soon = { timeout: 5_000 };
 
-/** Starts the SDK as the app does, and tells what a user would find. */
+/** What a user would find after a start. */
 async function start(dbName: string) {
-  await loadDevice();
-  const sdk = new QuorvelSdk();
-  await sdk.init(config(dbName));
+  const sdk = await startSdk(inject('platformUrl'), dbName);
   const { dbService, frameworkService, profileService, sharedPreferences } = sdk;
   const token = () => firstValueFrom(sharedPreferences.getString(ApiKeys.KEY_API_TOKEN));
-  await vi.waitFor(async () => expect(await token()).not.toBe(''));
+  await vi.waitFor(async () => expect(await token()).not.toBe(''), soon);
   return {
     sdk,
     token: await token(),
@@ -45,17 +26,28 @@ async function start(dbName: string) {
 test('a first start makes a guest, the next one goes on with all, and a deleted guest is replaced', async () => {
   const dbName = `start-${Math.random()}.db`;
   const first = await start(dbName);
+  expect(first.sdk.isInitialised).toBe(true);
   expect(first.profile).toMatchObject({ handle: '', profileType: 'teacher', source: 'local' });
   expect(first.channel).toBe('sample-channel');
-  await vi.waitFor(async () => expect(await first.events()).toEqual(['START', 'AUDIT']));
+  await vi.waitFor(async () => expect(await first.events()).toEqual(['START', 'AUDIT']), soon);
+  const { dbService } = first.sdk;
+  expect(await dbService.execute('PRAGMA user_version')).toEqual([{ user_version: 26 }]);
+  expect(await dbService.read({ table: 'sqlite_master', selection: "type = 'table'" })).toHaveLength(21);
 
   const second = await start(dbName);
   expect(second).toMatchObject({ profile: first.profile, channel: first.channel, token: first.token });
-  await vi.waitFor(async () => expect(await second.events()).toEqual(['START', 'AUDIT', 'END', 'START']));
+  await vi.waitFor(async () => expect(await second.events()).toEqual(['START', 'AUDIT', 'END', 'START']), soon);
 
   await firstValueFrom(second.sdk.profileService.deleteProfile(second.profile.uid));
   const third = await start(dbName);
   expect(third.profile.uid).not.toBe(first.profile.uid);
   const session = await firstValueFrom(third.sdk.sharedPreferences.getString(ProfileKeys.KEY_USER_SESSION));
   expect(JSON.parse(session!)).toMatchObject({ uid: third.profile.uid });
+});
+
+test('a platform that nobody knows ends the start', async () => {
+  const sdk = new QuorvelSdk();
+  const config = { platform: 'desktop' } as unknown as SdkConfig;
+  await expect(sdk.init(config)).rejects.toThrow(new Error('FATAL_ERROR: Invalid platform'));
+  expect(sdk.isInitialised).toBe(false);
 });

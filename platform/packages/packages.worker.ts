@@ -1,0 +1,4 @@
+import { answerCalls } from '../files/worker-calls';
+import { operations } from './extract';
+
+answerCalls(operations);

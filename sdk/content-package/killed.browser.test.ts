@@ -1,0 +1,163 @@
+import { files } from '@platform/files';
+import { strToU8, zipSync } from 'fflate';
+import { firstValueFrom } from 'rxjs';
+import { afterAll, beforeAll, describe, expect, inject, test, vi } from 'vitest';
+import { createServices } from '../api/testing/scripted-platform';
+import { type ContentData, MimeType, State } from '../content/types';
+import type { DownloadProgress } from '../download/types';
+import type { EventsBusEvent } from '../events/types';
+import type * as testing from './testing';
+import { packageOf } from './testing';
+
+const { sdkConfig } = createServices(inject('platformUrl'));
+let frame: HTMLIFrameElement;
+
+/** Starts the device on a page of its own; a page that is there is killed. */
+async function start(name: string) {
+  frame?.remove();
+  frame = document.createElement('iframe');
+  const module = new URL('./testing.ts', import.meta.url).href;
+  frame.srcdoc = `<script type="module">import * as testing from '${module}'; window.testing = testing;</script>`;
+  document.body.append(frame);
+  const page = frame.contentWindow as Window & { testing?: typeof testing };
+  const { Device, ...phone } = await vi.waitUntil(() => page.testing, 10_000);
+  const device = await Device.start(sdkConfig, name);
+
+  /** Kills the page when it is about to do this. */
+  const killAt = <T extends object>(owner: T, operation: keyof T) =>
+    new Promise<void>((resolve) => {
+      owner[operation] = (() => {
+        frame.remove();
+        resolve();
+        return new Promise(() => undefined);
+      }) as never;
+    });
+  return { device, killAt, ...phone };
+}
+type Page = Awaited<ReturnType<typeof start>>;
+
+let page: Page;
+beforeAll(async () => {
+  page = await start(`killed-${crypto.randomUUID()}`);
+});
+afterAll(() => frame.remove());
+
+/** What the user has: the contents with their version and holders, and all files. */
+async function stateOf({ device }: Page) {
+  const rows = Object.values(await device.rows()).map(
+    ({ identifier, ref_count, visibility, content_state, local_data }) =>
+      `${identifier} ${JSON.parse(local_data!).pkgVersion}: ${ref_count} ${visibility} ${State[content_state]}`,
+  );
+  return { rows: rows.sort(), tree: await device.tree() };
+}
+
+function book(pkgVersion: number, lessons: string[], identifier = 'book'): Uint8Array {
+  const children = lessons.map((id, index) => ({ identifier: id, index }));
+  const root = { identifier, mimeType: MimeType.COLLECTION, pkgVersion, children, childNodes: lessons };
+  const items = lessons.map((identifier): Partial<ContentData> => {
+    const payload = { contentDisposition: 'inline', contentEncoding: 'gzip', artifactUrl: `${identifier}.zip` };
+    return { identifier, mimeType: MimeType.HTML, visibility: 'Parent', pkgVersion, ...payload };
+  });
+  const page = zipSync({ [`version-${pkgVersion}.html`]: strToU8('a page') });
+  return packageOf([root, ...items], Object.fromEntries(lessons.map((id) => [`${id}.zip`, page])));
+}
+
+describe('an update that is killed', () => {
+  const OLD = {
+    rows: [
+      'book 1: 1 Default ARTIFACT_AVAILABLE',
+      'dropped 1: 1 Parent ARTIFACT_AVAILABLE',
+      'kept 1: 1 Parent ARTIFACT_AVAILABLE',
+    ],
+    tree: [
+      ...['content/book/manifest.json', 'content/dropped/manifest.json', 'content/dropped/version-1.html'],
+      ...['content/kept/manifest.json', 'content/kept/version-1.html'],
+    ],
+  };
+  const NEW = {
+    rows: [
+      'added 2: 1 Parent ARTIFACT_AVAILABLE',
+      'book 2: 1 Default ARTIFACT_AVAILABLE',
+      'dropped 1: 0 Parent ONLY_SPINE',
+      'kept 2: 1 Parent ARTIFACT_AVAILABLE',
+    ],
+    tree: [
+      ...['content/added/manifest.json', 'content/added/version-2.html'],
+      ...['content/book/manifest.json', 'content/kept/manifest.json', 'content/kept/version-2.html'],
+    ],
+  };
+  test.each<[string, (page: Page) => Promise<void>, object]>([
+    ['before it is written down', ({ killAt, qvutility }) => killAt(qvutility, 'writeFile'), OLD],
+    ['before the old files go', ({ killAt, files }) => killAt(files, 'removeRecursively'), NEW],
+    ['before the new files come', ({ killAt, files }) => killAt(files, 'move'), NEW],
+    ['before the rows are written', ({ killAt, device }) => killAt(device.db, 'transaction'), NEW],
+    ['before the dropped files go', ({ killAt, qvutility }) => killAt(qvutility, 'rm'), NEW],
+  ])('%s leaves one whole version', async (_, killed, expected) => {
+    await page.device.empty();
+    await page.device.import(book(1, ['kept', 'dropped']));
+    const kill = killed(page);
+    void page.device.import(book(2, ['kept', 'added']));
+    await kill;
+    page = await start(page.device.name);
+    await vi.waitFor(async () => expect(await stateOf(page)).toEqual(expected), 5000);
+  });
+});
+
+test('downloads go on after each start, and none is taken in twice', async () => {
+  const server = inject('platformUrl');
+  const [id, pkgVersion] = ['field-to-plate', Date.now()];
+  const tell = (control: string, body: object) =>
+    fetch(`${server}/_test/${control}`, { method: 'POST', body: JSON.stringify(body) });
+  await tell('versions', { device: page.device.name, id, pkgVersion });
+  await tell('faults', { path: `/packages/${id}/${pkgVersion}`, bytesPerSecond: 50_000 });
+
+  await page.device.empty();
+  const entry = { destinationFolder: page.device.home, isChildContent: false };
+  const contentImportArray = ['science6', id].map((contentId) => ({ ...entry, contentId }));
+  const queueIsTold = page.killAt(page.downloadManager, 'remove');
+  await firstValueFrom(page.device.contents.importContent({ contentImportArray, contentStatusArray: ['Live'] }));
+  await queueIsTold;
+
+  page = await start(page.device.name);
+  const isHalfway = ({ payload }: EventsBusEvent) => {
+    const { identifier, bytesDownloaded } = (payload ?? {}) as Partial<DownloadProgress>;
+    return identifier === id && bytesDownloaded! > 0;
+  };
+  await vi.waitUntil(() => page.device.events.some(isHalfway), 10_000);
+
+  page = await start(page.device.name);
+  const queue = () => firstValueFrom(page.device.downloads.getActiveDownloadRequests());
+  await vi.waitFor(async () => expect(await queue()).toEqual([]), 10_000);
+  const { science6, [id]: lesson, 'food-groups': other } = await page.device.rows();
+  expect([science6.ref_count, lesson.ref_count, other.ref_count]).toEqual([1, 2, 1]);
+  expect(JSON.parse(lesson.local_data!).pkgVersion).toBe(pkgVersion);
+  const tree = await page.device.tree();
+  expect(tree.filter((path) => !path.startsWith('content/'))).toEqual([]);
+  expect(tree).toContain(`content/${id}/${id}/${id}.mp4`);
+  expect(await files.readEntries(files.downloadDirectory)).toEqual([]);
+}, 40_000);
+
+test('the delete queue goes on, and gives up each content once', async () => {
+  await page.device.empty();
+  for (const each of ['one', 'two', 'three']) await page.device.import(book(1, ['shared', `of-${each}`], each));
+  const contentDeleteList = ['one', 'two'].map((contentId) => ({ contentId, isChildContent: false }));
+  const filesGo = page.killAt(page.qvutility, 'rm');
+  void firstValueFrom(page.device.contents.enqueueContentDelete({ contentDeleteList }));
+  await filesGo;
+
+  page = await start(page.device.name);
+  const queue = () => firstValueFrom(page.device.contents.getContentDeleteQueue());
+  await vi.waitFor(async () => expect(await queue()).toEqual([]), 5000);
+  const { rows, tree } = await stateOf(page);
+  expect(rows).toEqual([
+    'of-one 1: 0 Parent ONLY_SPINE',
+    'of-three 1: 1 Parent ARTIFACT_AVAILABLE',
+    'of-two 1: 0 Parent ONLY_SPINE',
+    'one 1: 0 Parent ONLY_SPINE',
+    'shared 1: 1 Parent ARTIFACT_AVAILABLE',
+    'three 1: 1 Default ARTIFACT_AVAILABLE',
+    'two 1: 0 Parent ONLY_SPINE',
+  ]);
+  const folders = new Set(tree.map((path) => path.split('/')[1]));
+  expect([...folders]).toEqual(['of-three', 'shared', 'three']);
+});

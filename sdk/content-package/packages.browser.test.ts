@@ -1,0 +1,198 @@
+import { files } from '@platform/files';
+import { strToU8, type Zippable, zipSync } from 'fflate';
+import { firstValueFrom } from 'rxjs';
+import { afterEach, beforeAll, beforeEach, describe, expect, inject, it, test, vi } from 'vitest';
+import { createServices } from '../api/testing/scripted-platform';
+import { type ContentData, ContentDeleteStatus, ContentImportStatus, MimeType, State } from '../content/types';
+import { Device, packageOf } from './testing';
+
+const { sdkConfig } = createServices(inject('platformUrl'));
+const { ALREADY_EXIST, IMPORT_FAILED, NOT_COMPATIBLE, NOT_FOUND } = ContentImportStatus;
+const PARENT = { visibility: 'Parent' };
+
+/** A lesson of one page and a picture, and what a package holds of it. */
+function lesson(identifier: string, pkgVersion = 1, more: Partial<ContentData> = {}) {
+  const item: Partial<ContentData> = {
+    ...{ identifier, name: `Lesson ${identifier}`, contentType: 'Resource', pkgVersion },
+    ...{ mimeType: MimeType.HTML, contentDisposition: 'inline', contentEncoding: 'gzip' },
+    ...{ artifactUrl: `${identifier}/files.zip`, appIcon: `${identifier}/cover.png`, ...more },
+  };
+  const page = zipSync({ 'index.html': strToU8(`${identifier} in version ${pkgVersion}`) });
+  const entries: Zippable = { [`${identifier}/files.zip`]: page, [`${identifier}/cover.png`]: strToU8('picture') };
+  return { item, entries, package: packageOf([item], entries) };
+}
+
+/** A book with its lessons in one chapter. */
+function book(identifier: string, lessons: string[], pkgVersion = 1, more: Partial<ContentData> = {}) {
+  const parts = lessons.map((id) => lesson(id, 1, PARENT));
+  const chapter = { identifier: `${identifier}-1`, name: 'Chapter', mimeType: MimeType.COLLECTION, ...PARENT };
+  const listed = (ids: string[]) => ids.map((id, index) => ({ identifier: id, index }));
+  const root: Partial<ContentData> = {
+    ...{ identifier, name: `Book ${identifier}`, mimeType: MimeType.COLLECTION, contentType: 'TextBook', pkgVersion },
+    ...{ children: listed([chapter.identifier]), childNodes: [chapter.identifier, ...lessons], ...more },
+  };
+  const items = [root, { ...chapter, children: listed(lessons) }, ...parts.map(({ item }) => item)];
+  return packageOf(items, Object.assign({}, ...parts.map(({ entries }) => entries)));
+}
+
+let device: Device;
+const read = (path: string) => files.readAsText(`${device.home}content/${path}`);
+const summary = async (...identifiers: string[]) => {
+  const rows = await device.rows();
+  return identifiers.map(
+    (id) => `${id}: ${rows[id].ref_count} ${rows[id].visibility} ${State[rows[id].content_state]}`,
+  );
+};
+beforeAll(async () => {
+  device = await Device.start(sdkConfig);
+});
+beforeEach(async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  await device.empty();
+});
+afterEach(() => vi.restoreAllMocks());
+
+it('keeps what another book needs when a newer book drops it, and frees exactly its own files when a book goes', async () => {
+  expect(await device.import(book('maths', ['sums', 'shared', 'old']))).toEqual([]);
+  expect(await device.import(book('games', ['shared', 'dice']))).toEqual([]);
+  expect(await device.import(book('maths', ['sums', 'new'], 2))).toEqual([]);
+  expect(await summary('maths', 'sums', 'new', 'shared', 'old')).toEqual([
+    'maths: 1 Default ARTIFACT_AVAILABLE',
+    'sums: 1 Parent ARTIFACT_AVAILABLE',
+    'new: 1 Parent ARTIFACT_AVAILABLE',
+    'shared: 1 Parent ARTIFACT_AVAILABLE',
+    'old: 0 Parent ONLY_SPINE',
+  ]);
+  expect(await read('shared/index.html')).toBe('shared in version 1');
+  const ofGames = ['content/dice', 'content/games', 'content/shared'];
+  const filesOfGames = async () => (await device.tree()).filter((path) => ofGames.some((of) => path.startsWith(of)));
+  const before = await filesOfGames();
+
+  expect(await device.delete('maths')).toBe(ContentDeleteStatus.DELETED_SUCCESSFULLY);
+  expect(await filesOfGames()).toEqual(before);
+  const pictures = ['new', 'old', 'sums'].map((id) => `content/${id}/${id}/cover.png`);
+  expect((await device.tree()).filter((path) => !before.includes(path))).toEqual(pictures);
+  expect(await device.delete('maths')).toBe(ContentDeleteStatus.DELETED_SUCCESSFULLY);
+  expect(await device.delete('unknown')).toBe(ContentDeleteStatus.NOT_FOUND);
+  expect(await summary('dice', 'shared', 'sums')).toEqual([
+    'dice: 1 Parent ARTIFACT_AVAILABLE',
+    'shared: 1 Parent ARTIFACT_AVAILABLE',
+    'sums: 0 Parent ONLY_SPINE',
+  ]);
+});
+
+test('sizes agree with the files', async () => {
+  const onDevice = async (...ids: string[]) => {
+    const measured = await files.sizes(ids.map((id) => `${device.home}content/${id}`));
+    return measured.reduce((sum, size) => sum + size, 0);
+  };
+  const sizeOf = async (id: string) => (await device.rows())[id].size_on_device;
+  const settled = (id: string, ...parts: string[]) =>
+    vi.waitFor(async () => expect(await sizeOf(id)).toBe(await onDevice(id, ...parts)), 5000);
+
+  await device.import(book('maths', ['sums', 'shared']));
+  await device.import(book('games', ['shared', 'dice']));
+  await settled('maths', 'sums', 'shared');
+  expect(await sizeOf('sums')).toBe(await onDevice('sums'));
+  await device.import(lesson('dice', 2, { name: 'A longer name than before' }).package, true);
+  await settled('games', 'shared', 'dice');
+  await device.delete('maths');
+  await device.delete('dice', true);
+  await settled('games', 'shared');
+  expect([await sizeOf('maths'), await sizeOf('dice')]).toEqual([0, 0]);
+
+  const paths = [device.home, '/device/elsewhere/', device.home.slice('file://'.length)];
+  const usage = await firstValueFrom(device.contents.getContentSpaceUsageSummary({ paths }));
+  const all = await onDevice('games', 'shared');
+  expect(usage).toEqual([all, 0, all].map((sizeOnDevice, i) => ({ path: paths[i], sizeOnDevice })));
+});
+
+describe('a broken package', () => {
+  const withPayload = (payload: Uint8Array, pkgVersion = 1) => {
+    const { item, entries } = lesson('a', pkgVersion);
+    return packageOf([item], { ...entries, 'a/files.zip': payload });
+  };
+  const cut = zipSync({ 'index.html': strToU8('never seen'.repeat(100)) }).slice(0, 60);
+
+  it('can be repaired by trying again', async () => {
+    expect(await device.import(withPayload(cut))).toEqual([{ identifier: 'a', status: IMPORT_FAILED }]);
+    expect(await device.tree()).toEqual([]);
+    expect(await device.import(lesson('a').package)).toEqual([]);
+    expect(await device.import(lesson('a').package)).toEqual([{ identifier: 'a', status: ALREADY_EXIST }]);
+    expect(await read('a/index.html')).toBe('a in version 1');
+  });
+
+  it('leaves the version on the device as it is', async () => {
+    await device.import(lesson('a').package);
+    const before = [await device.rows(), await device.tree()];
+    const { item, entries } = lesson('a', 2);
+    const { ['a/files.zip']: _, ...withoutPayload } = entries;
+    for (const broken of [withPayload(cut, 2), packageOf([item], withoutPayload)]) {
+      expect(await device.import(broken)).toEqual([{ identifier: 'a', status: IMPORT_FAILED }]);
+      expect([await device.rows(), await device.tree()]).toEqual(before);
+    }
+    expect(await device.import(lesson('a', 2).package)).toEqual([]);
+    expect(await read('a/index.html')).toBe('a in version 2');
+  });
+
+  it('gives the lessons of a book that are whole', async () => {
+    const whole = lesson('whole', 1, PARENT);
+    const broken = lesson('broken', 1, PARENT);
+    const root = { identifier: 'b', name: 'Book', mimeType: MimeType.COLLECTION, pkgVersion: 1 };
+    const entries = { ...whole.entries, ...broken.entries, 'broken/files.zip': cut };
+    expect(await device.import(packageOf([root, whole.item, broken.item], entries))).toEqual([]);
+    expect(await summary('b', 'whole', 'broken')).toEqual([
+      'b: 1 Default ARTIFACT_AVAILABLE',
+      'whole: 1 Parent ARTIFACT_AVAILABLE',
+      'broken: 1 Parent ONLY_SPINE',
+    ]);
+    expect(await device.import(lesson('broken').package, true)).toEqual([]);
+    expect((await summary('broken'))[0]).toBe('broken: 1 Parent ARTIFACT_AVAILABLE');
+  });
+
+  const { item, entries } = lesson('a');
+  const notFound = [{ identifier: '', status: NOT_FOUND }];
+  test.each<[string, Uint8Array, object[]]>([
+    ['that is cut off', lesson('a').package.slice(0, -40), notFound],
+    ['that is no package', strToU8('<html>Sign in to the network</html>'), notFound],
+    ['without a manifest', zipSync(entries), notFound],
+    ['with an unreadable manifest', zipSync({ ...entries, 'manifest.json': strToU8('{') }), notFound],
+    ['without contents', packageOf([], {}, { archive: {} }), notFound],
+    ['of the first version', packageOf([item], entries, { ver: 1 }), notFound],
+    [
+      'for newer apps',
+      lesson('a', 1, { compatibilityLevel: 5 }).package,
+      [{ identifier: 'a', status: NOT_COMPATIBLE }],
+    ],
+  ])('%s changes nothing', async (_, bytes, answer) => {
+    expect(await device.import(bytes)).toEqual(answer);
+    expect([await device.rows(), await device.tree()]).toEqual([{}, []]);
+  });
+});
+
+it('writes nothing outside the folder of its content', async () => {
+  const safe = lesson('safe');
+  const evil = strToU8('evil');
+  const single = { contentEncoding: 'identity' };
+  const hostile: Record<string, Uint8Array> = {
+    entry: packageOf([safe.item], { ...safe.entries, '../../victim/index.html': evil }),
+    'entry of the payload': packageOf([safe.item], {
+      ...safe.entries,
+      'safe/files.zip': zipSync({ '../victim/index.html': evil }),
+    }),
+    identifier: lesson('../victim', 2).package,
+    'identifier of a parent': lesson('..', 2).package,
+    'picture upwards': lesson('safe', 1, { appIcon: '../victim/index.html' }).package,
+    'picture by a detour': packageOf([{ ...safe.item, appIcon: '../package/x' }], { ...safe.entries, x: evil }),
+    'file upwards': packageOf([{ ...safe.item, ...single, artifactUrl: '../../../victim/index.html' }], { x: evil }),
+    'file by a detour': packageOf([{ ...safe.item, ...single, artifactUrl: '../package/x' }], { x: evil }),
+  };
+  await device.import(lesson('victim').package);
+  const before = await device.tree();
+  for (const [way, bytes] of Object.entries(hostile)) {
+    await device.import(bytes);
+    expect(await read('victim/index.html'), way).toBe('victim in version 1');
+    const others = (await device.tree()).filter((path) => !path.startsWith('content/safe/'));
+    expect(others, way).toEqual(before);
+  }
+});

@@ -1,0 +1,47 @@
+import { firstValueFrom } from 'rxjs';
+import { type ApiService, HttpRequestType, Request } from '../api/types';
+import type { SdkConfig } from '../config';
+import { type CachedItemStore, CachedItemRequestSourceFrom } from '../store/types';
+import { digest } from '../util/hash';
+import { type PageAssemble, type PageAssembleCriteria, PageName } from './types';
+
+const ITEM_KEY = 'page_assemble-';
+
+/** Reads pages from the server, and keeps them. */
+export class DefaultPageHandler {
+  constructor(
+    private readonly config: SdkConfig['pageServiceConfig'],
+    private readonly api: ApiService,
+    private readonly cachedItems: CachedItemStore,
+  ) {}
+
+  handle(criteria: PageAssembleCriteria): Promise<PageAssemble> {
+    const page = {
+      id: toPageId(criteria),
+      itemKey: ITEM_KEY,
+      timeKey: `ttl_${ITEM_KEY}`,
+      fromServer: () => this.fromServer(criteria),
+    };
+    const isServerFirst = criteria.from === CachedItemRequestSourceFrom.SERVER;
+    return isServerFirst ? this.cachedItems.get(page) : this.cachedItems.getCached(page);
+  }
+
+  private async fromServer(criteria: PageAssembleCriteria): Promise<PageAssemble> {
+    const operation = criteria.name === PageName.ZORV_CODE ? 'zorv/assemble' : 'page/assemble?orgdetails=orgName';
+    const request = new Request.Builder()
+      .withType(HttpRequestType.POST)
+      .withHost(this.config.host)
+      .withPath(`${this.config.apiPath}/${operation}`)
+      .withApiToken(true)
+      .withBody({ request: criteria })
+      .build();
+    const { body } = await firstValueFrom(this.api.fetch<{ result: { response: PageAssemble } }>(request));
+    return body.result.response;
+  }
+}
+
+/** Tells the cached pages apart. */
+function toPageId({ name, organisationId = '', source, mode = '', filters, sections }: PageAssembleCriteria): string {
+  const digests = [filters, sections].map((each) => (each ? digest(JSON.stringify(each)) : ''));
+  return [name, organisationId, source || 'app', mode, digests.join('')].join('-');
+}

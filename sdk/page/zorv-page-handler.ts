@@ -1,0 +1,58 @@
+import type { ContentData } from '../content/types';
+import type { DefaultPageHandler } from './default-page-handler';
+import type { PageAssemble, PageAssembleCriteria, PageSection } from './types';
+
+/** What the device knows of printed codes. */
+export interface CodesOnDevice {
+  findContents(zorvcode: string): Promise<ContentData[]>;
+  /** The collections that hold any of these contents; `childNodes` names those contents alone. */
+  findCollections(identifiers: string[]): Promise<ContentData[]>;
+}
+
+const NO_SECTION: PageSection = {
+  ...{ display: '', count: 0, index: 0, sectionDataType: '', resmsgId: '', searchQuery: '' },
+  ...{ name: '', id: '', apiId: '', group: 0 },
+};
+
+/** What a printed code stands for: as the server knows it, and as the device does, also without a connection. */
+export class ZorvPageHandler {
+  constructor(
+    private readonly pages: DefaultPageHandler,
+    private readonly device: CodesOnDevice,
+  ) {}
+
+  async handle(criteria: PageAssembleCriteria): Promise<PageAssemble> {
+    const page = await this.pages.handle(criteria).catch((error) => {
+      console.warn('Only what this device has of the code is listed', error);
+      return undefined;
+    });
+    const code = criteria.filters?.['zorvcodes'];
+    const contents = code ? await this.device.findContents(String(code)) : [];
+    if (contents.length) return this.addContents(page ?? { name: '', id: '', sections: [NO_SECTION] }, contents);
+    if (!page) throw new Error('NO_DATA');
+    return page;
+  }
+
+  private async addContents(page: PageAssemble, onDevice: ContentData[]): Promise<PageAssemble> {
+    const [section, ...others] = page.sections;
+    const { contents = [], collections = [] } = section ?? {};
+    const known = new Set(contents.map(({ identifier }) => identifier));
+    const added = onDevice.filter(({ identifier }) => !known.has(identifier));
+    if (!section || !added.length) return page;
+
+    const holding = await this.device.findCollections(added.map(({ identifier }) => identifier));
+    const completed = { ...section, contents: [...added, ...contents], collections: merge(collections, holding) };
+    return { ...page, sections: [completed, ...others] };
+  }
+}
+
+/** Collections that both lists name hold the contents of both. */
+function merge(collections: ContentData[], others: ContentData[]): ContentData[] {
+  const merged = new Map(collections.map((collection) => [collection.identifier, collection]));
+  for (const other of others) {
+    const known = merged.get(other.identifier);
+    const childNodes = [...new Set([...(known?.childNodes ?? []), ...(other.childNodes ?? [])])];
+    merged.set(other.identifier, { ...(known ?? other), childNodes });
+  }
+  return [...merged.values()];
+}

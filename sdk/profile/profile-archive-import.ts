@@ -1,0 +1,122 @@
+import {
+  GroupEntry,
+  GroupProfileEntry,
+  ImportedMetadataEntry,
+  KeyValueStoreEntry,
+  LearnerAssessmentsEntry,
+  LearnerSummaryEntry,
+  MetaDataEntry,
+  ProfileEntry,
+  type SchemaEntry,
+  UserEntry,
+} from '../db/schema';
+import type { DbService, DbStatements, Row } from '../db/types';
+import { type SdkTelemetryService, ShareDirection, ShareItemType } from '../telemetry/types';
+import { reportArchives } from '../util/report-archives';
+import { SHARED_KEYS } from './profile-archive-export';
+import { ProfileImportError, type ProfileImportRequest, type ProfileImportResponse } from './types';
+
+type Metadata = Record<string, string | undefined>;
+
+/** Takes in the users and groups of an archive that another device wrote. What this device has already stays as it is. */
+export class ProfileArchiveImport {
+  constructor(
+    private readonly db: DbService,
+    private readonly telemetry: () => SdkTelemetryService,
+  ) {}
+
+  /** Fails, and changes nothing, for a file of another kind. */
+  async run({ sourceFilePath }: ProfileImportRequest): Promise<ProfileImportResponse> {
+    const counts = await this.db.open(sourceFilePath, async () => {
+      const metadata = await this.readMetadata();
+      return this.db.transaction(async (tx) => {
+        const counts = await takeInUsers(tx);
+        await recordImport(tx, metadata);
+        return counts;
+      });
+    });
+    await reportArchives(this.db, this.telemetry(), ShareDirection.IN, ShareItemType.PROFILE);
+    return counts;
+  }
+
+  private async readMetadata(): Promise<Metadata> {
+    const rows = await this.db
+      .read<{ key: string; value: string }>({ table: MetaDataEntry.TABLE_NAME, useExternalDb: true })
+      .catch(() => []);
+    const metadata: Metadata = Object.fromEntries(rows.map(({ key, value }) => [key, value]));
+    const types: unknown = JSON.parse(metadata['types'] ?? '[]');
+    if (!Array.isArray(types) || !types.includes('userprofile')) throw new ProfileImportError();
+    return metadata;
+  }
+}
+
+async function takeInUsers(tx: DbStatements): Promise<ProfileImportResponse> {
+  const now = Date.now();
+  const withTime = (row: Row) => ({ ...row, created_at: row['created_at'] ?? now });
+  const profiles = await readArchive(tx, ProfileEntry, 'handle');
+  const groups = await readArchive(tx, GroupEntry);
+
+  await addNew(tx, UserEntry, ['uid'], await readArchive(tx, UserEntry), ProfileEntry);
+  const added = [
+    await addNew(tx, ProfileEntry, ['uid'], profiles.map(withTime)),
+    await addNew(tx, GroupEntry, ['gid'], groups.map(withTime)),
+  ];
+  await addNew(tx, GroupProfileEntry, ['gid', 'uid'], await readArchive(tx, GroupProfileEntry));
+
+  // The store holds what is waiting for the servers, too: an archive must not add to that.
+  const documents = await readArchive(tx, KeyValueStoreEntry);
+  const isShared = ({ key }: Row) => SHARED_KEYS.some((prefix) => String(key).startsWith(prefix));
+  await addNew(tx, KeyValueStoreEntry, ['key'], documents.filter(isShared));
+
+  const uids = new Set(profiles.map(({ uid }) => uid));
+  const ofUsers = (rows: Row[]) => rows.filter(({ uid }) => uids.has(uid));
+  const answers = await readArchive(tx, LearnerAssessmentsEntry, 'qindex');
+  await replace(tx, LearnerAssessmentsEntry, ['uid', 'content_id', 'h_data', 'qid'], ofUsers(answers));
+  const summaries = await readArchive(tx, LearnerSummaryEntry);
+  await replace(tx, LearnerSummaryEntry, ['uid', 'content_id', 'h_data'], ofUsers(summaries));
+
+  const sum = (of: 'imported' | 'failed') => added.reduce((total, counts) => total + counts[of], 0);
+  return { imported: sum('imported'), failed: sum('failed') };
+}
+
+async function recordImport(tx: DbStatements, metadata: Metadata): Promise<void> {
+  const { export_id = '', did = '', profiles_count } = metadata;
+  const table = ImportedMetadataEntry.TABLE_NAME;
+  const modelJson = { imported_id: export_id, device_id: did, count: Number(profiles_count) || 0 };
+  const earlier = { selection: 'imported_id = ? AND device_id = ?', selectionArgs: [export_id, did] };
+  if (!(await tx.update({ table, ...earlier, modelJson }))) await tx.insert({ table, modelJson });
+}
+
+/** Rows of the archive in the columns that this device knows: names from outside never get into a statement. */
+async function readArchive(tx: DbStatements, table: SchemaEntry, orderBy?: string): Promise<Row[]> {
+  const rows = await tx.read({ table: table.TABLE_NAME, orderBy, useExternalDb: true });
+  const columns = table.COLUMNS.filter((column) => column !== table._ID && rows[0] && column in rows[0]);
+  return rows.map((row) => Object.fromEntries(columns.map((column) => [column, row[column]])));
+}
+
+/** Adds the rows whose keys aren't known yet, and tells how many were and how many weren't. */
+async function addNew(tx: DbStatements, table: SchemaEntry, keys: string[], rows: Row[], knownIn = table) {
+  const idOf = (row: Row) => JSON.stringify(keys.map((key) => row[key]));
+  const known = new Set((await tx.read({ table: knownIn.TABLE_NAME, columns: keys })).map(idOf));
+  const added = rows.filter((row) => !known.has(idOf(row)) && known.add(idOf(row)));
+  await insertAll(tx, table, added);
+  return { imported: added.length, failed: rows.length - added.length };
+}
+
+/** Puts the rows in the place of those with the same keys. */
+async function replace(tx: DbStatements, table: SchemaEntry, keys: string[], rows: Row[]): Promise<void> {
+  await tx.executeMany(
+    `DELETE FROM ${table.TABLE_NAME} WHERE ${keys.map((key) => `${key} IS ?`).join(' AND ')}`,
+    rows.map((row) => keys.map((key) => row[key])),
+  );
+  await insertAll(tx, table, rows);
+}
+
+async function insertAll(tx: DbStatements, table: SchemaEntry, rows: Row[]): Promise<void> {
+  if (!rows.length) return;
+  const columns = Object.keys(rows[0]);
+  await tx.executeMany(
+    `INSERT INTO ${table.TABLE_NAME} (${columns.join()}) VALUES (${columns.map(() => '?').join()})`,
+    rows.map((row) => columns.map((column) => row[column])),
+  );
+}

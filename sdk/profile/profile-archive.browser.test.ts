@@ -1,0 +1,120 @@
+import { files } from '@platform/files';
+import { firstValueFrom } from 'rxjs';
+import { beforeAll, expect, inject, test } from 'vitest';
+import type { DbService, Row } from '../db/types';
+import type { QuorvelSdk } from '../quorvel-sdk';
+import { startSdk } from '../testing/start-sdk';
+import { ProfileImportError, ProfileSource, ProfileType } from './types';
+
+const destinationFolder = files.externalDataDirectory;
+const host = inject('platformUrl');
+
+const answer = (uid: string, qid: string, score: number) => ({ uid, content_id: 'quiz', qid, qindex: 1, score });
+const addAll = (db: DbService, table: string, rows: Row[]) =>
+  Promise.all(rows.map((modelJson) => db.insert({ table, modelJson })));
+const columnOf = async (db: DbService, table: string, column: string, useExternalDb = false) =>
+  (await db.read({ table, columns: [column], orderBy: column, useExternalDb })).map((row) => row[column]);
+
+/** Of Asha, Ravi and Meera, who each answered a question, Asha and Ravi are in class 1, and Meera is in class 2. */
+async function fillDevice({ profileService, groupService, dbService }: QuorvelSdk) {
+  const [asha, ravi, meera] = await Promise.all(
+    ['Asha', 'Ravi', 'Meera'].map(async (handle) => {
+      const profile = { handle, profileType: ProfileType.STUDENT, source: ProfileSource.LOCAL, board: ['state'] };
+      return (await firstValueFrom(profileService.createProfile(profile))).uid;
+    }),
+  );
+  const createGroup = async (name: string, uidList: string[]) => {
+    const { gid } = await firstValueFrom(groupService.createGroup({ name, gradeValue: {} }));
+    await firstValueFrom(groupService.addProfilesToGroup({ groupId: gid, uidList }));
+    return gid;
+  };
+  const [first, second] = [await createGroup('Class 1', [asha, ravi]), await createGroup('Class 2', [meera])];
+  const answers = [asha, ravi, meera].map((uid) => answer(uid, 'q1', 1));
+  await addAll(dbService, 'learner_assessments', answers);
+  await addAll(dbService, 'no_sql', [
+    { key: 'form--login', value: 'of the sender' },
+    { key: 'courses', value: 'secret of Meera' },
+  ]);
+  return { asha, ravi, meera, first, second };
+}
+
+let people: Awaited<ReturnType<typeof fillDevice>>;
+let path: string;
+let receiver: QuorvelSdk;
+
+beforeAll(async () => {
+  const sender = await startSdk(host);
+  people = await fillDevice(sender);
+  const request = { userIds: [people.asha, people.ravi], groupIds: [people.first], destinationFolder };
+  path = (await firstValueFrom(sender.profileService.exportProfile(request))).exportedFilePath;
+  receiver = await startSdk(host);
+});
+
+test('an archive holds the chosen users and groups and no trace of anybody else', async () => {
+  expect(path).toMatch(/\/Profile\/profiles_\d{14}\.vkpr$/);
+  const { dbService } = receiver;
+  const column = (table: string, name: string) => columnOf(dbService, table, name, true);
+  await dbService.open(path, async () => {
+    expect(await column('sqlite_master', "type = 'table'")).not.toContain('telemetry');
+    expect(await column('profiles', 'handle')).toEqual(['Asha', 'Ravi']);
+    expect(await column('groups', 'name')).toEqual(['Class 1']);
+    expect(await column('group_profile', 'uid')).toEqual([people.asha, people.ravi].sort());
+    expect(await column('learner_assessments', 'uid')).toEqual([people.asha, people.ravi].sort());
+    expect(await column('no_sql', 'key')).toEqual(['form--login']);
+    const notes = await dbService.read({ table: 'meta_data', columns: ['key', 'value'], useExternalDb: true });
+    expect(Object.fromEntries(notes.map(({ key, value }) => [key, value]))).toEqual({
+      version: '20',
+      types: '["userprofile"]',
+      did: receiver.deviceInfo.getDeviceID(),
+      export_id: expect.any(String),
+      profiles_count: '3',
+      FILE_SIZE: expect.stringMatching(/^\d+$/),
+    });
+  });
+  const bytes = new TextDecoder('latin1').decode(await files.readAsBytes(path));
+  expect(bytes).toContain('Asha');
+  expect(bytes).not.toContain('Meera');
+});
+
+test('what an archive brings joins what the device has', async () => {
+  const { dbService, profileService } = receiver;
+  const take = () => firstValueFrom(profileService.importProfile({ sourceFilePath: path }));
+  const { asha, ravi } = people;
+  await addAll(dbService, 'profiles', [{ uid: asha, handle: 'Asha of this device' }]);
+  await addAll(dbService, 'learner_assessments', [answer(asha, 'q1', 0), answer(asha, 'q2', 0)]);
+  await addAll(dbService, 'no_sql', [{ key: 'form--login', value: 'of this device' }]);
+
+  expect(await take()).toEqual({ imported: 2, failed: 1 });
+  expect(await take()).toEqual({ imported: 0, failed: 3 });
+
+  expect(await columnOf(dbService, 'profiles', 'handle')).toEqual(['', 'Asha of this device', 'Ravi']);
+  expect(await columnOf(dbService, 'groups', 'name')).toEqual(['Class 1']);
+  expect(await columnOf(dbService, 'group_profile', 'uid')).toEqual([asha, ravi].sort());
+  expect(await columnOf(dbService, 'no_sql', "key || ' ' || value")).toContain('form--login of this device');
+  const scores = await dbService.read({ table: 'learner_assessments', columns: ['uid', 'qid', 'score'] });
+  expect(scores).toHaveLength(3);
+  expect(scores).toEqual(
+    expect.arrayContaining([
+      { uid: asha, qid: 'q1', score: 1 },
+      { uid: asha, qid: 'q2', score: 0 },
+      { uid: ravi, qid: 'q1', score: 1 },
+    ]),
+  );
+  expect(await columnOf(dbService, 'imported_metadata', 'count')).toEqual([3]);
+});
+
+test('an archive that was tampered with plants nothing, and one of another kind is refused', async () => {
+  const { dbService, profileService } = receiver;
+  const take = () => firstValueFrom(profileService.importProfile({ sourceFilePath: path }));
+  const change = (sql: string) => dbService.open(path, () => dbService.execute(sql, true));
+  await change("INSERT INTO no_sql (key, value) VALUES ('courses', 'planted')");
+  await change('ALTER TABLE profiles ADD COLUMN "uid) VALUES (1); --"');
+  await change("UPDATE profiles SET uid = uid || '-new'");
+  expect(await take()).toMatchObject({ imported: 2 });
+  expect(await columnOf(dbService, 'no_sql', 'value')).not.toContain('planted');
+
+  await change(`UPDATE meta_data SET value = '["telemetry"]' WHERE key = 'types'`);
+  await expect(take()).rejects.toThrow(ProfileImportError);
+  await change('DROP TABLE meta_data');
+  await expect(take()).rejects.toThrow(ProfileImportError);
+});

@@ -1,0 +1,32 @@
+import { firstValueFrom } from 'rxjs';
+import { ImportedMetadataEntry } from '../db/schema';
+import type { DbService } from '../db/types';
+import { type SdkTelemetryService, type ShareDirection, type ShareItemType, ShareType } from '../telemetry/types';
+
+/**
+ * Records that an archive has come or gone. The record names every archive that this device ever took in, not the present
+ * one alone. One that fails is only logged: the archive is where it should be.
+ */
+export async function reportArchives(
+  db: DbService,
+  telemetry: SdkTelemetryService,
+  dir: ShareDirection,
+  type: ShareItemType,
+): Promise<void> {
+  try {
+    const imports = await db.read<{ imported_id: string; device_id: string }>({
+      table: ImportedMetadataEntry.TABLE_NAME,
+    });
+    const items = imports.map(({ imported_id, device_id }) => ({
+      type,
+      origin: device_id,
+      identifier: imported_id,
+      pkgVersion: 0,
+      transferCount: 0,
+      size: '',
+    }));
+    await firstValueFrom(telemetry.share({ dir, type: ShareType.FILE, env: 'sdk', items }));
+  } catch (error) {
+    console.warn('The transfer of an archive was not recorded', error);
+  }
+}
