@@ -44,6 +44,7 @@ abstract class TokenAuthenticator implements Authenticator {
 export class ApiAuthenticator extends TokenAuthenticator implements ApiTokenAuthenticator {
   private readonly tokenHandler: ApiTokenHandler;
   private readonly token: EncryptedPreference;
+  private firstToken?: Promise<void>;
   private readonly renewToken = singleFlight(async () => {
     await this.token.write(await this.tokenHandler.refreshAuthToken());
   });
@@ -60,10 +61,15 @@ export class ApiAuthenticator extends TokenAuthenticator implements ApiTokenAuth
   }
 
   async ensureToken(): Promise<void> {
-    if (!(await this.token.read())) await this.renewToken();
+    if (await this.token.read()) return;
+    const renewal = this.renewToken();
+    this.firstToken = renewal.catch(() => undefined);
+    await renewal;
   }
 
   async interceptRequest(request: Request): Promise<Request> {
+    // Without the token that is on its way the request would be refused, and sent twice.
+    await this.firstToken;
     const token = await this.token.read();
     if (token) request.headers['Authorization'] = `Bearer ${token}`;
     return request;

@@ -4,7 +4,7 @@ import { type OAuthSession, type Profile, ProfileSource, ProfileType } from '@sd
 import { MemoryPreferences } from '@sdk/api/testing/memory-preferences';
 import { PreferenceKey } from '@src/app/constants';
 import { AUTH_SERVICE, FRAMEWORK_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
-import { defer, firstValueFrom } from 'rxjs';
+import { defer, firstValueFrom, from } from 'rxjs';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { AppGlobalService } from './app-global.service';
 import { Events } from './events.service';
@@ -117,6 +117,25 @@ it('does not take a slow answer about a former user for the present one', async 
   await new Promise((resolve) => setTimeout(resolve));
 
   expect(state.getCurrentUser()?.uid).toBe('guest');
+});
+
+it('knows of a sign-in also when it was still reading about the guest', async () => {
+  const state = await startRead();
+  let answerSlowly!: (type: string) => void;
+  const slowAnswer = new Promise<string>((resolve) => (answerSlowly = resolve));
+  const getString = vi.spyOn(preferences, 'getString').mockReturnValue(from(slowAnswer));
+  TestBed.inject(Events).publish('refresh:profile');
+  await vi.waitFor(() => expect(getString).toHaveBeenCalledWith(PreferenceKey.SELECTED_USER_TYPE));
+
+  session = { access_token: 'a', refresh_token: 'r', userToken: 'user-1' };
+  const read = profileRead();
+  TestBed.inject(Events).publish('user-profile-changed');
+  await read;
+  answerSlowly('teacher');
+  await new Promise((resolve) => setTimeout(resolve));
+
+  expect(state.isUserLoggedIn()).toBe(true);
+  expect(state.getGuestUserType()).toBeUndefined();
 });
 
 it('switches a feature on only for the build value "true"', async () => {

@@ -103,7 +103,7 @@ export class AppGlobalService {
   /** True from the first content that is played on. */
   readonly isPlayerLaunched = signal(false);
 
-  private lastProfileRead = 0;
+  private lastRead = 0;
 
   constructor() {
     this.initValues();
@@ -193,11 +193,9 @@ export class AppGlobalService {
 
   /** Reads which kind of user a guest is. Only for guests: finding one makes the user a guest. */
   async getGuestUserInfo(): Promise<ProfileType | undefined> {
-    const stored = await firstValueFrom(this.preferences.getString(PreferenceKey.SELECTED_USER_TYPE));
+    const stored = await this.storedUserType();
     if (!stored) return undefined;
-    const type = Object.values(ProfileType).find((known) => known === stored);
-    if (type) this.guestProfileType.set(type);
-    this.isGuestUser.set(true);
+    this.takeGuest(stored);
     return this.guestProfileType();
   }
 
@@ -310,18 +308,33 @@ export class AppGlobalService {
   }
 
   private async readUser(): Promise<void> {
+    const read = ++this.lastRead;
+    // A slow answer may tell of a user who has signed in or out meanwhile.
+    const isOutdated = () => read !== this.lastRead;
     const session = await firstValueFrom(this.authService.getSession());
+    const userType = session ? undefined : await this.storedUserType();
+    if (isOutdated()) return;
     this.session.set(session);
-    this.isGuestUser.set(!session);
-    if (session) this.guestProfileType.set(undefined);
-    else await this.getGuestUserInfo().catch((error) => console.error(error));
-    await this.getCurrentUserProfile();
+    if (session) {
+      this.isGuestUser.set(false);
+      this.guestProfileType.set(undefined);
+    } else {
+      this.takeGuest(userType);
+    }
+    await this.getCurrentUserProfile(isOutdated);
   }
 
-  private async getCurrentUserProfile(): Promise<void> {
-    const read = ++this.lastProfileRead;
-    // A slow answer may tell of a user who has signed out meanwhile.
-    const isOutdated = () => read !== this.lastProfileRead;
+  private storedUserType(): Promise<string | undefined> {
+    return firstValueFrom(this.preferences.getString(PreferenceKey.SELECTED_USER_TYPE));
+  }
+
+  private takeGuest(userType?: string): void {
+    this.isGuestUser.set(true);
+    const type = Object.values(ProfileType).find((known) => known === userType);
+    if (type) this.guestProfileType.set(type);
+  }
+
+  private async getCurrentUserProfile(isOutdated: () => boolean): Promise<void> {
     const request = { requiredFields: [...ProfileConstants.REQUIRED_FIELDS] };
     const profile = await firstValueFrom(this.profileService.getActiveSessionProfile(request)).catch((error) => {
       console.error('The active profile was not read', error);

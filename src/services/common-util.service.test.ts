@@ -30,11 +30,15 @@ const setTexts = (texts: Record<string, string>, language = 'en') => {
   TestBed.inject(TranslateService).use(language);
 };
 const shown = <K extends keyof HTMLElementTagNameMap>(tag: K) =>
-  vi.waitFor(() => {
-    const overlay = document.querySelector<HTMLElementTagNameMap[K]>(`${tag}:not(.overlay-hidden)`);
-    if (!overlay) throw new Error(`No ${tag} is open`);
-    return overlay;
-  });
+  vi.waitFor(
+    () => {
+      const overlay = document.querySelector<HTMLElementTagNameMap[K]>(`${tag}:not(.overlay-hidden)`);
+      if (!overlay) throw new Error(`No ${tag} is open`);
+      return overlay;
+    },
+    // The first popover also loads its component.
+    { timeout: 10_000 },
+  );
 
 beforeEach(() => {
   preferences = new MemoryPreferences();
@@ -108,6 +112,17 @@ describe('the question whether to leave the app', () => {
     expect(clicks()).toEqual(['no-clicked']);
     expect(telemetry.generateBackClickedTelemetry).toHaveBeenCalledExactlyOnceWith('library', 'home', false);
     expect(telemetry.generateEndTelemetry).not.toHaveBeenCalled();
+  });
+
+  it('leaves the app when the answer is yes', async () => {
+    const close = vi.spyOn(window, 'close').mockReturnValue();
+    vi.spyOn(window, 'closed', 'get').mockReturnValue(true);
+    const answered = util().showExitPopUp('library', 'home', false);
+    await (await shown('ion-popover')).dismiss({ isLeftButtonClicked: true });
+    await answered;
+    expect(clicks()).toEqual(['yes-clicked']);
+    expect(telemetry.generateEndTelemetry).toHaveBeenCalledExactlyOnceWith('app', '', '', 'home');
+    await vi.waitFor(() => expect(close).toHaveBeenCalledOnce());
   });
 
   it('is closed by a second step back, even when both come at once', async () => {

@@ -184,12 +184,12 @@ export class CommonUtilService {
 
   /** The organisation's places; "" for those that it doesn't name. */
   getOrgLocation<Place extends { type: string }>({ locations = [] }: { locations?: Place[] }) {
-    const place = (type: string) => locations.find((location) => location.type === type) ?? '';
+    const place = (type: string) => locations.findLast((location) => location.type === type) ?? '';
     return { state: place('state'), district: place('district'), block: place('block') };
   }
 
   getUserLocation(profile?: { userLocations?: Location[] }): Record<'state' | 'district', Partial<Location>> {
-    const place = (type: string) => profile?.userLocations?.find((location) => location.type === type) ?? {};
+    const place = (type: string) => profile?.userLocations?.findLast((location) => location.type === type) ?? {};
     return { state: place('state'), district: place('district') };
   }
 

@@ -1,6 +1,7 @@
 import { DOCUMENT, ErrorHandler, inject, Injectable, Injector } from '@angular/core';
 import { Router } from '@angular/router';
 import { QuorvelSdk, type TelemetryErrorRequest } from '@sdk';
+import { defer } from 'rxjs';
 import { ActivePageService } from './active-page.service';
 
 /** The most that the server takes. */
@@ -30,7 +31,7 @@ export class CrashAnalyticsErrorLogger extends ErrorHandler {
       stacktrace: stack.slice(0, STACK_LENGTH),
       pageId: this.pageId(),
     };
-    QuorvelSdk.instance.telemetryService.error(request).subscribe({ error: () => undefined });
+    defer(() => QuorvelSdk.instance.telemetryService.error(request)).subscribe({ error: () => undefined });
   }
 
   private pageId(): string {

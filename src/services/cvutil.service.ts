@@ -1,7 +1,7 @@
 import { HttpClient } from '@angular/common/http';
 import { inject, Injectable } from '@angular/core';
 import { AppConfig } from '@src/config/app-config';
-import { firstValueFrom } from 'rxjs';
+import { firstValueFrom, map, type Observable } from 'rxjs';
 
 /** A request that the partner platform makes for the app. */
 export interface MiddlewarePayload {
@@ -18,14 +18,14 @@ export class CvutilService {
 
   /** Has the partner make a request, and answers the `response` of the result: the sections of an assembled page. */
   async apiMiddleWare<Response>(payload: MiddlewarePayload): Promise<Response> {
-    return (await this.request<{ response: Response }>(payload)).response;
+    return (await firstValueFrom(this.request<{ response: Response }>(payload))).response;
   }
 
-  /** Has the partner make a request, and answers its whole result. */
-  async request<Result>({ url, method, body }: MiddlewarePayload): Promise<Result> {
+  /** Has the partner make a request, and answers its whole result. Who unsubscribes cancels the request. */
+  request<Result>({ url, method, body }: MiddlewarePayload): Observable<Result> {
     const { apiBaseUrl, baseUrls, apiConstants, rootOrgId } = AppConfig;
-    const answer = await firstValueFrom(
-      this.http.post<{ result: { result: Result } }>(apiBaseUrl + baseUrls.quorvel + apiConstants.middleware, {
+    return this.http
+      .post<{ result: { result: Result } }>(apiBaseUrl + baseUrls.quorvel + apiConstants.middleware, {
         url,
         method,
         body: { request: { ...body.request, source: 'app' } },
@@ -38,9 +38,8 @@ export class CvutilService {
           Accept: 'application/json',
           'X-Source': 'app',
         },
-      }),
-    );
-    return answer.result.result;
+      })
+      .pipe(map((answer) => answer.result.result));
   }
 
   filterOutDrovanContent<Content extends { channel?: string }>(contents: Content[]): Content[] {

@@ -45,7 +45,8 @@ afterEach(() => vi.restoreAllMocks());
 it('reads a form once, and again only after a failure', async () => {
   expect(await service().getLibraryFilterConfig()).toEqual([]);
   forms['pageAssemble/library/filter'] = [{ code: 'board' }];
-  expect(await service().getLibraryFilterConfig()).toEqual([{ code: 'board' }]);
+  const askedAtOnce = [service().getLibraryFilterConfig(), service().getLibraryFilterConfig()];
+  expect(await Promise.all(askedAtOnce)).toEqual([[{ code: 'board' }], [{ code: 'board' }]]);
   expect(await service().getLibraryFilterConfig()).toEqual([{ code: 'board' }]);
   expect(readForm).toHaveBeenCalledTimes(2);
 });
@@ -56,7 +57,7 @@ it('has the patterns of codes and links at hand after the start', async () => {
     { code: 'zorvcode', values: 'zorv/(?<code>.*)' },
     { code: 'identifier', values: 'play/(?<content>.*)' },
   ];
-  await service().init();
+  void service().init();
   readForm.mockClear();
   expect(await service().getZorvcodeRegexFormApi()).toBe('zorv/(?<code>.*)');
   expect(await service().getDeeplinkRegexFormApi()).toBe('play/(?<content>.*)');

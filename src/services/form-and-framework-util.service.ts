@@ -3,6 +3,7 @@ import { versionCode } from '@platform/app-version';
 import {
   CachedItemRequestSourceFrom,
   type FormRequest,
+  type FormResult,
   type Organization,
   type Profile,
   type ServerProfile,
@@ -45,10 +46,10 @@ export class FormAndFrameworkUtilService {
   private readonly loggedInProfile = inject(LoggedInProfileService);
 
   /** What the server has once answered holds until the app ends. */
-  private readonly forms = new Map<string, FormField[]>();
+  private readonly forms = new Map<string, Promise<FormField[]>>();
   private rootOrganizations: Organization[] = [];
 
-  /** Reads the patterns of codes and links, so that the first scan needn't wait for them. */
+  /** Reads the patterns of codes and links ahead of the first scan. The start of the app needn't wait for them. */
   async init(): Promise<void> {
     await this.getZorvcodeRegexFormApi();
   }
@@ -157,22 +158,26 @@ export class FormAndFrameworkUtilService {
   }
 
   /** Empty after a failure; the next call then asks again. */
-  private async readOnce(type: string, subType: string, action: string): Promise<FormField[]> {
+  private readOnce(type: string, subType: string, action: string): Promise<FormField[]> {
     const key = `${type}/${subType}/${action}`;
-    const known = this.forms.get(key);
-    if (known?.length) return known;
-    try {
-      const fields = await this.read<FormField>({ type, subType, action });
-      this.forms.set(key, fields);
-      return fields;
-    } catch (error) {
+    const fields = this.forms.get(key) ?? this.readOrNone(key, { type, subType, action });
+    this.forms.set(key, fields);
+    return fields;
+  }
+
+  private async readOrNone(key: string, request: FormRequest): Promise<FormField[]> {
+    const fields = await this.read(request).catch((error) => {
       console.error(`The form ${key} was not read`, error);
       return [];
-    }
+    });
+    if (!fields.length) this.forms.delete(key);
+    return fields;
   }
 
   private async read<Field = FormField>(request: FormRequest): Promise<Field[]> {
     const answer = await firstValueFrom(this.formService.getForm<Field>(request));
-    return answer.form?.data?.fields ?? [];
+    // Some servers answer with what is in the form alone.
+    const { data } = answer.form ?? (answer as unknown as FormResult<Field>['form']);
+    return data?.fields ?? [];
   }
 }

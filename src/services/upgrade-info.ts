@@ -8,7 +8,6 @@ export interface UpgradeActionButton {
 
 /** What the upgrade popover shows. */
 export interface UpgradeInfo {
-  /** Only an optional upgrade can be put off. */
   type: 'force' | 'forced' | 'optional';
   /** Translation key that takes the parameter `app_name`. */
   title: string;
@@ -23,3 +22,6 @@ export interface UpgradeInfo {
   isFromDeeplink?: boolean;
   isOnboardingCompleted?: boolean;
 }
+
+/** The app can't be used without it. */
+export const isMandatory = ({ type }: Pick<UpgradeInfo, 'type'>): boolean => type === 'force' || type === 'forced';

@@ -2,7 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { PopoverController } from '@ionic/angular';
 import { Environment, ID, InteractType, PageId } from '@src/app/constants';
 import { TelemetryGeneratorService } from './telemetry-generator.service';
-import type { UpgradeInfo } from './upgrade-info';
+import { isMandatory, type UpgradeInfo } from './upgrade-info';
 
 @Injectable({ providedIn: 'root' })
 export class UpgradePopupService {
@@ -17,7 +17,7 @@ export class UpgradePopupService {
       component: UpgradePopoverComponent,
       componentProps: { upgrade },
       cssClass: 'upgradePopover',
-      backdropDismiss: upgrade.type === 'optional',
+      backdropDismiss: !isMandatory(upgrade),
     });
     await popover.present();
     void popover.onDidDismiss().then(() => this.reportClosed(upgrade));

@@ -22,8 +22,9 @@ export class UtilityService {
     return logged(qvutility.rm(directoryPath, directoryToBeSkipped));
   }
 
-  removeFile(filePath: string): Promise<void> {
-    return logged(files.remove(filePath));
+  async removeFile(filePath: string): Promise<boolean> {
+    await files.remove(filePath);
+    return true;
   }
 
   /** The file's size in bytes. */

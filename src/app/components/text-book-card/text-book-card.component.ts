@@ -1,0 +1,36 @@
+import { Component, computed, inject, input } from '@angular/core';
+import { CSAPipe } from '@src/pipes/csa.pipe';
+import { CommonUtilService } from '@src/services/common-util.service';
+
+/** What a card shows of a content. */
+export interface CardContent {
+  name?: string;
+  courseName?: string;
+  courseLogoUrl?: string;
+  appIcon?: string;
+  subject?: string | string[];
+  gradeLevel?: string | string[];
+  board?: string | string[];
+  isAvailableLocally?: boolean;
+}
+
+/** A textbook or lesson as a row of a list. Who places it listens for taps. */
+@Component({
+  selector: 'app-text-book-card',
+  imports: [CSAPipe],
+  templateUrl: './text-book-card.component.html',
+})
+export class TextBookCardComponent {
+  readonly content = input<CardContent>();
+  readonly layoutName = input<'textbook' | 'search' | 'explore'>();
+
+  private readonly commonUtil = inject(CommonUtilService);
+  protected readonly image = computed(() => this.commonUtil.getContentImg(this.content() ?? {}));
+  /** Neither on the phone nor to be had now. Other lists than those of textbooks show what the server has anyway. */
+  protected readonly isOffline = computed(
+    () =>
+      this.layoutName() === 'textbook' &&
+      !this.content()?.isAvailableLocally &&
+      !this.commonUtil.networkInfo().isNetworkAvailable,
+  );
+}

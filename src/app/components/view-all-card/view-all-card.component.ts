@@ -1,0 +1,41 @@
+import { Component, computed, inject, input } from '@angular/core';
+import type { Content } from '@sdk';
+import { CSAPipe } from '@src/pipes/csa.pipe';
+import { CommonUtilService } from '@src/services/common-util.service';
+
+/** A content of a "view all" list. Who places it listens for taps. */
+@Component({
+  selector: 'app-view-all-card',
+  imports: [CSAPipe],
+  template: `
+    <div class="qv-card" [class.offline]="isOffline()">
+      <div class="img-container">
+        @if (isOffline()) {
+          <img src="assets/imgs/ic_offline_white_sm.png" alt="no-network" />
+        } @else {
+          <img [src]="image()" alt="content-logo" loading="lazy" />
+        }
+      </div>
+      <div class="qv-card-details">
+        <div class="title">{{ data().name }}</div>
+        <div class="grade_ellipsis info">
+          {{ data().subject | csa }}
+          @if (data().gradeLevel && data().subject) {
+            <span class="separator-dot"></span>
+          }
+          {{ data().gradeLevel }}
+        </div>
+      </div>
+    </div>
+  `,
+})
+export class ViewAllCardComponent {
+  readonly content = input.required<Content>();
+
+  private readonly commonUtil = inject(CommonUtilService);
+  protected readonly data = computed(() => this.content().contentData);
+  protected readonly image = computed(() => this.commonUtil.getContentImg(this.data()));
+  protected readonly isOffline = computed(
+    () => !this.content().isAvailableLocally && !this.commonUtil.networkInfo().isNetworkAvailable,
+  );
+}

@@ -1,0 +1,41 @@
+import { Component, computed, inject, input, signal } from '@angular/core';
+import { IonContent, IonFooter, ModalController } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { SelectFieldComponent } from '@src/app/components/select-field/select-field.component';
+
+/** What the search is narrowed to. */
+export interface SortForm {
+  board?: readonly string[];
+  medium?: readonly string[];
+}
+
+/** Where the boards and mediums of the library's search are chosen. Closes with {`values`}, or with nothing when nobody chose. */
+@Component({
+  selector: 'app-explore-books-sort',
+  imports: [IonContent, IonFooter, SelectFieldComponent, TranslatePipe],
+  templateUrl: './explore-books-sort.component.html',
+  styleUrl: './explore-books-sort.component.scss',
+})
+export class ExploreBooksSortComponent {
+  readonly searchForm = input.required<SortForm>();
+  readonly boardList = input.required<readonly { name: string }[]>();
+  readonly mediumList = input.required<readonly { name: string }[]>();
+
+  private readonly modals = inject(ModalController);
+  private readonly chosen = signal<SortForm | undefined>(undefined);
+  protected readonly board = computed(() => this.chosen()?.board ?? this.searchForm().board ?? []);
+  protected readonly medium = computed(() => this.chosen()?.medium ?? this.searchForm().medium ?? []);
+  protected readonly boardOptions = computed(() => this.boardList().map(asOption));
+  protected readonly mediumOptions = computed(() => this.mediumList().map(asOption));
+
+  protected choose(choice: SortForm): void {
+    this.chosen.update((chosen) => ({ ...chosen, ...choice }));
+  }
+
+  protected dismiss(): void {
+    const values: SortForm = { board: this.board(), medium: this.medium() };
+    void this.modals.dismiss(this.chosen() && { values });
+  }
+}
+
+const asOption = ({ name }: { name: string }) => ({ code: name, name });

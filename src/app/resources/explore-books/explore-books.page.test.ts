@@ -1,0 +1,150 @@
+import { provideHttpClient } from '@angular/common/http';
+import { HttpTestingController, provideHttpClientTesting, type TestRequest } from '@angular/common/http/testing';
+import { signal } from '@angular/core';
+import { type ComponentFixture, TestBed } from '@angular/core/testing';
+import { provideTranslateService } from '@ngx-translate/core';
+import { webStorage } from '@platform/preferences';
+import { MimeType } from '@src/app/constants';
+import { AppGlobalService } from '@src/services/app-global.service';
+import { AppHeaderService } from '@src/services/app-header.service';
+import { CommonUtilService } from '@src/services/common-util.service';
+import { NavigationService } from '@src/services/navigation.service';
+import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
+import { NEVER } from 'rxjs';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { ExploreBooksPage } from './explore-books.page';
+
+const BOOK = { identifier: 'science6', mimeType: MimeType.COLLECTION, name: 'Science 6' };
+const FILM = { identifier: 'birds', contentId: 'birds-1', mimeType: 'video/mp4', name: 'Birds' };
+
+const networkInfo = signal({ isNetworkAvailable: true });
+const [open, showToast, generateInteractTelemetry] = [vi.fn(), vi.fn(), vi.fn()];
+let fixture: ComponentFixture<ExploreBooksPage>;
+let navParams: object;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.clearAllMocks();
+  networkInfo.set({ isNetworkAvailable: true });
+  navParams = {};
+  const telemetry = { generateInteractTelemetry, generateImpressionTelemetry: vi.fn() };
+  TestBed.configureTestingModule({
+    providers: [
+      provideHttpClient(),
+      provideHttpClientTesting(),
+      provideTranslateService({ lang: 'hi' }),
+      { provide: AppGlobalService, useValue: { isUserLoggedIn: () => false, getGuestUserType: () => 'student' } },
+      { provide: AppHeaderService, useValue: { headerEventEmitted$: NEVER, showHeaderWithHomeButton: vi.fn() } },
+      { provide: CommonUtilService, useValue: { networkInfo, showToast, getContentImg: () => '' } },
+      { provide: NavigationService, useValue: { state: () => navParams, open } },
+      { provide: TelemetryGeneratorService, useValue: telemetry },
+    ],
+  });
+});
+afterEach(async () => {
+  vi.useRealTimers();
+  await webStorage.removeItem('subOrgIds');
+});
+
+async function enter(): Promise<void> {
+  fixture ??= TestBed.createComponent(ExploreBooksPage);
+  await fixture.componentInstance.ionViewWillEnter();
+  await pause();
+}
+/** Long enough for a search to begin. */
+async function pause(): Promise<void> {
+  await vi.advanceTimersByTimeAsync(200);
+  fixture.detectChanges();
+}
+afterEach(() => (fixture = undefined as never));
+
+const requests = () => TestBed.inject(HttpTestingController).match(() => true);
+const searched = ({ request }: TestRequest) => request.body.body.request;
+const text = () => fixture.nativeElement.textContent as string;
+const tap = (label: string) =>
+  [...fixture.nativeElement.querySelectorAll('button')].find((button) => button.textContent.includes(label)).click();
+
+function answer(request: TestRequest, content: object[]): void {
+  request.flush({ result: { result: { content, facets: [] } } });
+  fixture.detectChanges();
+}
+
+it('searches for what the user may see, and says nothing before the answer', async () => {
+  await webStorage.setItem('subOrgIds', '["org-1"]');
+  navParams = { selectedGrade: ['Class 6'], selectedMedium: ['Hindi'] };
+  await enter();
+  const [request, ...others] = requests();
+  expect(others).toEqual([]);
+  expect(searched(request)).toMatchObject({
+    ...{ grade: ['Class 6'], medium: ['Hindi'], query: '', audience: ['learner'], languageCode: 'hi', source: 'app' },
+    filters: { createdFor: ['org-1'], mimeType: [] },
+  });
+  expect(text()).not.toContain('EMPTY_SEARCH_RESULTS');
+  answer(request, []);
+  expect(text()).toContain('EMPTY_SEARCH_RESULTS');
+});
+
+it('shows the books of the last tap, whatever came before it', async () => {
+  await enter();
+  const [first] = requests();
+  tap('VIDEOS');
+  tap('DOCS');
+  await pause();
+  const [last, ...others] = requests();
+  expect(others).toEqual([]);
+  expect(first.cancelled).toBe(true);
+  expect(searched(last).mimeType).toEqual(['application/pdf', 'application/epub']);
+  answer(last, [BOOK]);
+  expect(text()).toContain('Science 6');
+});
+
+it('takes the typed words along, also when another kind is tapped before they were sent', async () => {
+  await enter();
+  const form = fixture.nativeElement.querySelector('form');
+  form.requestSubmit();
+  await pause();
+  expect(requests()).toHaveLength(1);
+  const field = form.querySelector('input');
+  field.value = 'magnets';
+  field.dispatchEvent(new Event('input'));
+  tap('VIDEOS');
+  await pause();
+  expect(requests().map((request) => searched(request).query)).toEqual(['magnets']);
+});
+
+it.each([
+  ['without a connection', false, 'NO_INTERNET_TITLE', 1],
+  ['when the server fails', true, 'SEARCH_FAILED', 0],
+])(
+  'says so when nothing could be loaded %s, and searches again after the next tap',
+  async (_, isOnline, words, toasts) => {
+    await enter();
+    networkInfo.set({ isNetworkAvailable: isOnline });
+    requests()[0].error(new ProgressEvent('error'));
+    fixture.detectChanges();
+    expect(text()).toContain(words);
+    expect(text()).not.toContain('EMPTY_SEARCH_RESULTS');
+    expect(showToast).toHaveBeenCalledTimes(toasts);
+    tap('ALL');
+    await pause();
+    expect(requests()).toHaveLength(1);
+  },
+);
+
+it.each([
+  [BOOK, 'collection-detail-qrx', 'science6'],
+  [FILM, 'content-details', 'birds-1'],
+])('opens a hit on the screen for its kind', async (content, route, identifier) => {
+  await enter();
+  answer(requests()[0], [content]);
+  tap(content.name);
+  expect(open).toHaveBeenCalledWith(route, { content, corRelation: [{ id: 'explore', type: 'Source' }] });
+  expect(generateInteractTelemetry.mock.lastCall![5]).toEqual({ identifier });
+});
+
+it('asks for nothing once the page was left', async () => {
+  const entering = enter();
+  fixture.componentInstance.ionViewWillLeave();
+  await entering;
+  expect(requests()).toEqual([]);
+});

@@ -1,0 +1,86 @@
+import { AudienceFilter, ContentType, ExploreConstants, MimeType, Search } from '@src/app/constants';
+import type { CardContent } from '@src/app/components/text-book-card/text-book-card.component';
+import type { MiddlewarePayload } from '@src/services/cvutil.service';
+import { AppConfig } from '@src/config/app-config';
+
+/** What the user narrows the search by. */
+export interface ExploreSearchForm {
+  grade?: readonly string[];
+  subject: readonly string[];
+  board: readonly string[];
+  medium?: readonly string[];
+  mimeType: readonly string[];
+}
+
+/** A content as the partner's search answers it. */
+export interface ExploreHit extends CardContent {
+  identifier: string;
+  contentId?: string;
+  mimeType: string;
+}
+
+export interface ExploreAnswer {
+  content?: ExploreHit[];
+  facets?: { name: string; values: { name: string }[] }[];
+}
+
+export interface MimeTypePill {
+  name: string;
+  value: readonly string[];
+  icon?: string;
+}
+
+/** The kinds of content to choose from; the first one stands for all. */
+export const MIME_TYPES: readonly MimeTypePill[] = [
+  { name: 'ALL', value: [] },
+  { name: 'COLLECTION', value: [MimeType.COLLECTION], icon: 'book' },
+  { name: 'VIDEOS', value: ['video/mp4', 'video/x-youtube', 'video/webm'], icon: 'play' },
+  { name: 'DOCS', value: ['application/pdf', 'application/epub'], icon: 'doc' },
+  {
+    name: 'INTERACTION',
+    value: [
+      'application/vnd.drovan.vkml-archive',
+      'application/vnd.drovan.h5p-archive',
+      'application/vnd.drovan.html-archive',
+    ],
+    icon: 'touch',
+  },
+];
+
+/** Who is searching, and from where. */
+interface Searcher {
+  audience: readonly string[];
+  languageCode: string;
+  /** The organisations whose content the user may see; all of them when there are none. */
+  createdFor?: readonly string[];
+}
+
+export type ExploreSearchCriteria = ReturnType<typeof searchCriteria>;
+
+export function searchCriteria(form: ExploreSearchForm, query: string, { createdFor, ...searcher }: Searcher) {
+  const contentTypes = ContentType.FOR_LIBRARY_TAB;
+  return {
+    ...form,
+    query,
+    searchType: 'search',
+    contentTypes,
+    facets: Search.FACETS,
+    ...searcher,
+    mode: 'soft',
+    fields: ExploreConstants.REQUIRED_FIELDS,
+    filters: { contentType: contentTypes, ...(createdFor?.length && { createdFor }), mimeType: form.mimeType },
+  };
+}
+
+export const searchRequest = (criteria: ExploreSearchCriteria): MiddlewarePayload => ({
+  url: AppConfig.environment + AppConfig.apiConstants.searchContent,
+  method: 'POST',
+  body: { request: criteria },
+});
+
+/** The audience for which content has to be made to be found by a user. */
+export function audienceOf(isLoggedIn: boolean, guestType?: string): readonly string[] {
+  if (isLoggedIn) return AudienceFilter.LOGGED_IN_USER;
+  if (guestType === 'student') return AudienceFilter.GUEST_STUDENT;
+  return guestType === 'teacher' || guestType === 'other' ? AudienceFilter.GUEST_TEACHER : [];
+}

@@ -1,0 +1,42 @@
+import { inject, Injectable } from '@angular/core';
+import type { DeviceLocation, Location } from '@sdk';
+import { PreferenceKey } from '@src/app/constants';
+import { DEVICE_REGISTER_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import { filter, firstValueFrom } from 'rxjs';
+import { CommonUtilService } from './common-util.service';
+
+/** Where the user says that this device is. The platform learns of it as soon as it can be reached. */
+@Injectable({ providedIn: 'root' })
+export class DeclaredLocationService {
+  private readonly preferences = inject(SHARED_PREFERENCES);
+  private readonly deviceRegister = inject(DEVICE_REGISTER_SERVICE);
+
+  constructor() {
+    const isOnline$ = inject(CommonUtilService).networkAvailability$.pipe(filter(Boolean));
+    isOnline$.subscribe(() => void this.send());
+  }
+
+  /** Settles when the device has it. */
+  async declare(state: Location, district: Location): Promise<void> {
+    const location: DeviceLocation = {
+      state: state.name,
+      stateId: state.id,
+      district: district.name,
+      districtId: district.id,
+      // Until the platform has taken it: the registration clears the mark.
+      declaredOffline: true,
+    };
+    await firstValueFrom(this.preferences.putString(PreferenceKey.DEVICE_LOCATION, JSON.stringify(location)));
+    void this.send();
+  }
+
+  private async send(): Promise<void> {
+    try {
+      const stored = await firstValueFrom(this.preferences.getString(PreferenceKey.DEVICE_LOCATION));
+      const location: DeviceLocation = JSON.parse(stored || '{}');
+      if (location.declaredOffline) await firstValueFrom(this.deviceRegister.registerDevice());
+    } catch (error) {
+      console.warn('The location will be sent again', error);
+    }
+  }
+}

@@ -1,0 +1,81 @@
+import { provideLocationMocks } from '@angular/common/testing';
+import { Component, inject } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { provideRouter, Router, RouteReuseStrategy } from '@angular/router';
+import { IonicRouteStrategy, IonRouterOutlet } from '@ionic/angular';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { NavigationService } from './navigation.service';
+
+@Component({ selector: 'app-book', template: `{{ state.name }}` })
+class BookPage {
+  readonly state = inject(NavigationService).state<{ name: string; contents: string[] }>();
+}
+@Component({ selector: 'app-tabs', template: 'tabs' })
+class TabsPage {}
+@Component({ selector: 'app-shell', imports: [IonRouterOutlet], template: '<ion-router-outlet />' })
+class App {}
+
+let app: HTMLElement;
+let navigation: NavigationService;
+const shown = () => app.querySelector('.ion-page:not(.ion-page-hidden, .ion-page-invisible)')?.textContent;
+const book = (name: string) => navigation.open('book', { name });
+
+beforeEach(async () => {
+  TestBed.configureTestingModule({
+    providers: [
+      provideRouter([
+        { path: 'tabs', component: TabsPage },
+        { path: 'book', component: BookPage },
+      ]),
+      provideLocationMocks(),
+      { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
+    ],
+  });
+  app = TestBed.createComponent(App).nativeElement;
+  TestBed.inject(Router).initialNavigation();
+  navigation = TestBed.inject(NavigationService);
+  await navigation.open('tabs');
+});
+
+it('opens a second book as a page of its own, and finds the first one again', async () => {
+  await book('first');
+  await book('second');
+  await vi.waitFor(() => expect(shown()).toBe('second'));
+  await navigation.back();
+  await vi.waitFor(() => expect(shown()).toBe('first'));
+});
+
+it.each([
+  ['two pages back', 2, 'one'],
+  ['to the tabs', 3, 'tabs'],
+  ['to the tabs, when there are not so many pages', 9, 'tabs'],
+])('goes %s', async (_, steps, page) => {
+  for (const name of ['one', 'two', 'three']) await book(name);
+  await navigation.back(steps);
+  await vi.waitFor(() => expect(shown()).toBe(page));
+});
+
+it('does not go back beyond the tabs, whatever the user saw before them', async () => {
+  await book('first start');
+  await navigation.open('/tabs');
+  await book('a book');
+  await navigation.back(2);
+  await vi.waitFor(() => expect(shown()).toBe('tabs'));
+});
+
+it('leaves out a page that was replaced', async () => {
+  await book('one');
+  await book('two');
+  await navigation.open('book', { name: 'three' }, { replace: true });
+  await navigation.back();
+  await vi.waitFor(() => expect(shown()).toBe('one'));
+});
+
+it('hands big things over without writing them into the history', async () => {
+  let seen: unknown;
+  const { events } = TestBed.inject(Router);
+  events.subscribe(() => (seen = navigation.state()));
+  await navigation.open('book', { name: 'a book' }, { inMemory: { contents: ['chapter'] } });
+  expect(seen).toMatchObject({ name: 'a book', contents: ['chapter'] });
+  expect(TestBed.inject(Router).lastSuccessfulNavigation()?.extras.state).not.toHaveProperty('contents');
+});
