@@ -14,8 +14,8 @@ type Tree = Map<string, { row: ContentRow; childIds: string[] }>;
 type LessonRow = ContentRow & { ancestors: string; distance: number };
 
 /**
- * A lesson and its neighbours in the order of reading, from the book's id, the type of collections and the ids that lead
- * to the lesson, joined with "/". The database walks the book itself: only these three rows leave it, however long the book is.
+ * A lesson and its neighbours in the order of reading. Arguments: the book's id, the type of collections, and the ids that
+ * lead to the lesson, joined with "/". The database walks the book itself, so that only these three rows leave it.
  */
 const NEIGHBOURS = `
   WITH RECURSIVE

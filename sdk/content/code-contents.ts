@@ -19,7 +19,7 @@ export class CodeContents {
     return rows.map(toContentData);
   }
 
-  /** The collections that hold any of these contents, in the order of the contents. `childNodes` names those contents alone. */
+  /** The collections that hold any of these contents, in their order; `childNodes` names those contents alone. */
   async findCollections(identifiers: string[]): Promise<ContentData[]> {
     const rows = await this.db.execute<ContentRow & { held: string }>(
       `SELECT content.*, json_group_array(wanted.value ORDER BY wanted.key) AS held

@@ -1,14 +1,19 @@
 import { firstValueFrom, of, throwError } from 'rxjs';
-import { expect, it } from 'vitest';
+import { beforeAll, expect, it } from 'vitest';
 import { openDatabase, profilesOf } from '../content/testing';
+import type { DbService } from '../db/types';
 import type { SdkTelemetryService } from '../telemetry/types';
 import { ContentFeedbackServiceImpl } from './content-feedback-service-impl';
 import type { ContentFeedbackFilterCriteria } from './types';
 
+let db: DbService;
+beforeAll(async () => {
+  db = await openDatabase();
+});
+
 const film = { contentId: 'film', comments: '', contentVersion: '7' };
 
 it("keeps each user's latest rating of a content, and records all of them", async () => {
-  const db = await openDatabase();
   const events: object[] = [];
   const telemetry = { feedback: (event: object) => of(events.push(event) > 0) } as Partial<SdkTelemetryService>;
   const serviceOf = (uid: string) =>
