@@ -1,6 +1,6 @@
-import { Component, DestroyRef, inject, input, model } from '@angular/core';
+import { Component, input, model } from '@angular/core';
 import { FileSizePipe } from '@src/pipes/file-size.pipe';
-import { Events } from '@src/services/events.service';
+import { onTopic } from '@src/util/on-topic';
 import { ownPopover } from '../own-popover';
 import { PopoverSheetComponent } from '../popover-sheet/popover-sheet.component';
 import type { PopoverActionButton, PopoverIcon } from '../popover-types';
@@ -32,10 +32,9 @@ export class QvGenericPopoverComponent {
 
   constructor() {
     this.overlay.onBack(() => this.closePopover());
-    const events = inject(Events);
-    const follow = (change: { selectedContents: SelectedContents }) => this.selectedContents.set(change.selectedContents);
-    events.subscribe('selectedContents:changed', follow);
-    inject(DestroyRef).onDestroy(() => events.unsubscribe('selectedContents:changed', follow));
+    onTopic('selectedContents:changed', ({ selectedContents }: { selectedContents: SelectedContents }) =>
+      this.selectedContents.set(selectedContents),
+    );
   }
 
   closePopover(): Promise<void> {

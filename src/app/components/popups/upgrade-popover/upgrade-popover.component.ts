@@ -74,7 +74,8 @@ export class UpgradePopoverComponent implements OnInit {
   }
 
   private reportShown(): void {
-    const { minVersionCode, maxVersionCode, currentAppVersionCode, requiredVersionCode, isFromDeeplink } = this.upgrade();
+    const { minVersionCode, maxVersionCode, currentAppVersionCode, requiredVersionCode, isFromDeeplink } =
+      this.upgrade();
     this.telemetry.generateImpressionTelemetry(
       ImpressionType.VIEW,
       requiredVersionCode ? ImpressionSubtype.DEEPLINK : ImpressionSubtype.UPGRADE_POPUP,
@@ -84,7 +85,10 @@ export class UpgradePopoverComponent implements OnInit {
     const values = { currentAppVersionCode, requiredVersionCode };
     if (this.isMandatoryUpgrade()) {
       const range = { minVersionCode, maxVersionCode };
-      this.interact(InteractType.OTHER, InteractSubtype.FORCE_UPGRADE_INFO, this.environment(), { ...range, ...values });
+      this.interact(InteractType.OTHER, InteractSubtype.FORCE_UPGRADE_INFO, this.environment(), {
+        ...range,
+        ...values,
+      });
       return;
     }
     const subtype = isFromDeeplink ? InteractSubtype.DEEPLINK_UPGRADE : InteractSubtype.OPTIONAL_UPGRADE;

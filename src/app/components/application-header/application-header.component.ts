@@ -1,0 +1,120 @@
+import { Component, computed, DestroyRef, inject, input, output, signal } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { IonIcon } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { DownloadEventType, type DownloadProgressEvent, EventNamespace, NotificationStatus } from '@sdk';
+import { DOWNLOAD_SERVICE, EVENTS_BUS_SERVICE, NOTIFICATION_SERVICE } from '@src/config/sdk-tokens';
+import type { HeaderConfig, HeaderEvent } from '@src/services/app-header.service';
+import { CommonUtilService } from '@src/services/common-util.service';
+import { onTopic } from '@src/util/on-topic';
+import { addIcons } from 'ionicons';
+import {
+  arrowBack,
+  ellipsisVertical,
+  notificationsOutline,
+  personOutline,
+  settingsOutline,
+  shareSocialOutline,
+} from 'ionicons/icons';
+import { combineLatest, filter } from 'rxjs';
+import { SideMenuComponent, type SideMenuItemEvent } from './side-menu/side-menu.component';
+
+addIcons({ arrowBack, ellipsisVertical, notificationsOutline, personOutline, settingsOutline, shareSocialOutline });
+
+/** A button at the end of the bar, with an icon of the kit or a picture of ours. */
+interface ActionButton {
+  name: string;
+  /** What screens are told, if it isn't the name. */
+  event?: string;
+  icon?: string;
+  img?: string;
+  label: string;
+}
+
+/** In the order in which they stand, whatever order a screen names them in. */
+const ACTION_BUTTONS: ActionButton[] = [
+  { name: 'download', label: 'DOWNLOADING_2' },
+  { name: 'settings', icon: 'settings-outline', label: 'SETTINGS' },
+  { name: 'notification', icon: 'notifications-outline', label: 'NOTIFICATIONS' },
+  { name: 'search', img: 'assets/imgs/ic_search.png', label: 'search' },
+  { name: 'person', icon: 'person-outline', label: 'PROFILE_BNAV' },
+  { name: 'filter', img: 'assets/imgs/ic_action_filter.svg', label: 'filter' },
+  { name: 'filter-applied', event: 'filter', img: 'assets/imgs/ic_action_filter_applied.png', label: 'filter applied' },
+  { name: 'share', icon: 'share-social-outline', label: 'SHARE' },
+  { name: 'more', icon: 'ellipsis-vertical', label: 'MORE' },
+];
+
+/** The app's one title bar, with the side menu. Screens say what it shows through `AppHeaderService`. */
+@Component({
+  selector: 'app-application-header',
+  imports: [IonIcon, SideMenuComponent, TranslatePipe],
+  templateUrl: './application-header.component.html',
+  styleUrl: './application-header.component.scss',
+})
+export class ApplicationHeaderComponent {
+  private readonly downloads = inject(DOWNLOAD_SERVICE);
+  private readonly sdkEvents = inject(EVENTS_BUS_SERVICE);
+  private readonly notifications = inject(NOTIFICATION_SERVICE);
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly destroyRef = inject(DestroyRef);
+
+  readonly headerConfig = input<HeaderConfig>();
+  readonly headerEvents = output<HeaderEvent>();
+  readonly sideMenuItemEvent = output<SideMenuItemEvent>();
+
+  readonly showDownloadingIcon = signal(false);
+  readonly isUnreadNotifications = signal(false);
+  /** Lets popups that are part of a screen cover the bar. */
+  readonly decreaseZindex = signal(false);
+  private readonly downloadProgressMap = new Map<string, number>();
+
+  protected readonly actionButtons = computed(() => {
+    const names = this.headerConfig()?.actionButtons ?? [];
+    return ACTION_BUTTONS.filter(
+      ({ name }) => names.includes(name) && (name !== 'download' || this.showDownloadingIcon()),
+    );
+  });
+
+  constructor() {
+    onTopic('notification-status:update', ({ isUnreadNotifications }: { isUnreadNotifications: boolean }) =>
+      this.isUnreadNotifications.set(isUnreadNotifications),
+    );
+    onTopic('header:decreasezIndex', () => this.decreaseZindex.set(true));
+    onTopic('header:setzIndexToNormal', () => this.decreaseZindex.set(false));
+    this.readNotifications();
+    this.listenDownloads();
+  }
+
+  emitEvent(event: Event, name: string): void {
+    if (name === 'filter' && !this.commonUtil.networkInfo().isNetworkAvailable) {
+      this.commonUtil.showToast('NEED_INTERNET_TO_CHANGE');
+      return;
+    }
+    this.headerEvents.emit({ name, event });
+  }
+
+  private readNotifications(): void {
+    this.notifications.getAllNotifications({ notificationStatus: NotificationStatus.ALL }).subscribe({
+      next: (all) => this.isUnreadNotifications.set(all.some(({ isRead }) => !isRead)),
+      error: (error) => console.error('The stored notifications were not read', error),
+    });
+  }
+
+  /** Shows the icon as long as something is on its way, once the first progress has been reported. */
+  private listenDownloads(): void {
+    const progress = this.sdkEvents
+      .events<DownloadProgressEvent>(EventNamespace.DOWNLOADS)
+      .pipe(filter(({ type }) => type === DownloadEventType.PROGRESS));
+    combineLatest([this.downloads.getActiveDownloadRequests(), progress])
+      .pipe(takeUntilDestroyed(this.destroyRef))
+      .subscribe({
+        next: ([requests, { payload }]) => {
+          if (payload) this.downloadProgressMap.set(payload.identifier, payload.progress);
+          const [first] = requests;
+          const isLastOneDone = requests.length === 1 && this.downloadProgressMap.get(first!.identifier) === 100;
+          this.showDownloadingIcon.set(requests.length > 0 && !isLastOneDone);
+        },
+        error: (error) => console.error('The header hears of no more downloads', error),
+      });
+  }
+}

@@ -1,0 +1,144 @@
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, inject, input, output, signal } from '@angular/core';
+import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
+import { Router } from '@angular/router';
+import { IonMenu, MenuController } from '@ionic/angular';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { appName } from '@platform/app-version';
+import {
+  Environment,
+  EventTopics,
+  GenericAppConfig,
+  InteractSubtype,
+  InteractType,
+  PreferenceKey,
+} from '@src/app/constants';
+import { SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import { ActivePageService } from '@src/services/active-page.service';
+import { AppGlobalService } from '@src/services/app-global.service';
+import { CommonUtilService } from '@src/services/common-util.service';
+import { Events } from '@src/services/events.service';
+import { NotificationService } from '@src/services/notification.service';
+import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
+import { UtilityService } from '@src/services/utility.service';
+import { onTopic } from '@src/util/on-topic';
+import { firstValueFrom, map } from 'rxjs';
+
+export interface SideMenuItemEvent {
+  menuItem: 'LANGUAGE' | 'ABOUT_US' | 'SETTINGS' | 'HELP' | 'LOGOUT';
+}
+
+const LAUNCHER = 'assets/imgs/ic_launcher.png';
+const ENTRIES = [
+  { menuItem: 'LANGUAGE', img: 'assets/imgs/Language.png', alt: 'language' },
+  { menuItem: 'ABOUT_US', img: 'assets/imgs/info.png', alt: 'about' },
+  { menuItem: 'SETTINGS', img: 'assets/imgs/Settings.png', alt: 'app settings' },
+  { menuItem: 'HELP', img: 'assets/imgs/Help.png', alt: 'help' },
+  { menuItem: 'LOGOUT', img: 'assets/imgs/Sign_out.png', alt: 'logout' },
+] as const;
+
+/** The drawer that the menu button opens. */
+@Component({
+  selector: 'app-side-menu',
+  imports: [IonMenu, NgTemplateOutlet, TranslatePipe],
+  templateUrl: './side-menu.component.html',
+  styleUrl: './side-menu.component.scss',
+})
+export class SideMenuComponent {
+  private readonly preferences = inject(SHARED_PREFERENCES);
+  private readonly menu = inject(MenuController);
+  private readonly translate = inject(TranslateService);
+  private readonly router = inject(Router);
+  private readonly appGlobal = inject(AppGlobalService);
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly utility = inject(UtilityService);
+  private readonly notifications = inject(NotificationService);
+  private readonly telemetry = inject(TelemetryGeneratorService);
+  private readonly activePage = inject(ActivePageService);
+  private readonly events = inject(Events);
+
+  readonly swipeGesture = input(false);
+  readonly sideMenuItemEvent = output<SideMenuItemEvent>();
+
+  readonly isRtl = toSignal(this.translate.onLangChange.pipe(map(({ lang }) => lang === 'ur')), {
+    initialValue: this.translate.getCurrentLang() === 'ur',
+  });
+  readonly isLoggedIn = signal(false);
+  readonly appLogo = signal(LAUNCHER);
+  readonly appName = signal('');
+  readonly selectedLanguage = signal('');
+  readonly versionName = signal('');
+  readonly versionCode = signal('');
+
+  protected readonly entries = ENTRIES;
+
+  constructor() {
+    this.setLanguageValue();
+    onTopic('onAfterLanguageChange:update', (change?: { selectedLanguage?: string }) => {
+      if (change?.selectedLanguage) this.setLanguageValue();
+    });
+
+    const refresh = () => this.setAppLogo().catch((error) => console.error("The app's name was not read", error));
+    refresh();
+    onTopic(AppGlobalService.USER_INFO_UPDATED, refresh);
+    onTopic(AppGlobalService.PROFILE_OBJ_CHANGED, refresh);
+    this.commonUtil.networkAvailability$.pipe(takeUntilDestroyed()).subscribe(refresh);
+
+    void this.setAppVersion();
+  }
+
+  async toggleMenu(): Promise<void> {
+    const toggled = this.menu.toggle();
+    this.events.publish(EventTopics.HAMBURGER_MENU_CLICKED);
+    await toggled;
+    if (!(await this.menu.isOpen())) return;
+    this.telemetry.generateInteractTelemetry(
+      InteractType.TOUCH,
+      InteractSubtype.MENU_CLICKED,
+      Environment.HOME,
+      this.activePage.computePageId(this.router.url),
+    );
+  }
+
+  async emitSideMenuItemEvent(menuItem: SideMenuItemEvent['menuItem']): Promise<void> {
+    await this.toggleMenu();
+    this.sideMenuItemEvent.emit({ menuItem });
+  }
+
+  private setLanguageValue(): void {
+    this.preferences
+      .getString(PreferenceKey.SELECTED_LANGUAGE)
+      .subscribe((language) => this.selectedLanguage.set(language ?? ''));
+    this.preferences
+      .getString(PreferenceKey.SELECTED_LANGUAGE_CODE)
+      .subscribe((code) => this.notifications.setupLocalNotification(code));
+  }
+
+  /** A signed-in user sees the logo and the name of the own state, if it has any; the logo comes from its server. */
+  private async setAppLogo(): Promise<void> {
+    const isLoggedIn = this.appGlobal.isUserLoggedIn();
+    this.isLoggedIn.set(isLoggedIn);
+    const [logo, name] = isLoggedIn
+      ? await Promise.all([this.stored(PreferenceKey.APP_LOGO), this.stored(PreferenceKey.APP_NAME)])
+      : ['', await appName()];
+    const isOutdated = isLoggedIn !== this.isLoggedIn();
+    if (isOutdated) return;
+    this.appLogo.set((this.commonUtil.networkInfo().isNetworkAvailable && logo) || LAUNCHER);
+    this.appName.set(name ?? '');
+  }
+
+  private async setAppVersion(): Promise<void> {
+    let part = 'name';
+    try {
+      this.versionName.set(await this.utility.getBuildConfigValue(GenericAppConfig.VERSION_NAME));
+      part = 'code';
+      this.versionCode.set(await this.utility.getBuildConfigValue(GenericAppConfig.VERSION_CODE));
+    } catch (error) {
+      console.error(`Error in getting app version ${part}`, error);
+    }
+  }
+
+  private stored(key: string): Promise<string | undefined> {
+    return firstValueFrom(this.preferences.getString(key));
+  }
+}

@@ -1,0 +1,39 @@
+import { Component, computed, input, output, viewChild } from '@angular/core';
+import { IonSelect, IonSelectOption } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import type { Choice } from '@src/util/framework-cascade';
+
+/** A labelled select whose list rises from the bottom. While it waits for a choice it beckons; without options it is locked. */
+@Component({
+  selector: 'app-select-field',
+  imports: [IonSelect, IonSelectOption, TranslatePipe],
+  templateUrl: './select-field.component.html',
+  styleUrl: './select-field.component.scss',
+})
+export class SelectFieldComponent {
+  readonly label = input.required<string>();
+  /** Also the title of the list. */
+  readonly placeholder = input.required<string>();
+  readonly options = input.required<readonly Choice[]>();
+  /** The codes that are chosen. */
+  readonly value = input.required<readonly string[]>();
+  readonly multiple = input(false);
+  readonly required = input(false);
+  /** "ftue-changes" makes the list as high as the screen. */
+  readonly listClass = input('select-box');
+
+  readonly chosen = output<string[]>();
+  readonly cancelled = output();
+
+  private readonly select = viewChild.required(IonSelect);
+  protected readonly selectValue = computed(() => (this.multiple() ? [...this.value()] : this.value()[0]));
+
+  /** Shows the list, if there is anything to choose. */
+  async open(): Promise<void> {
+    if (this.options().length) await this.select().open();
+  }
+
+  protected choose(value: string | string[] | undefined): void {
+    this.chosen.emit([value ?? []].flat());
+  }
+}
