@@ -19,11 +19,11 @@ import { CommonUtilService } from '@src/services/common-util.service';
       <div class="qv-card-details">
         <div class="title">{{ data().name }}</div>
         <div class="grade_ellipsis info">
-          {{ data().subject | csa }}
+          <bdi>{{ data().subject | csa }}</bdi>
           @if (data().gradeLevel && data().subject) {
             <span class="separator-dot"></span>
           }
-          {{ data().gradeLevel }}
+          <bdi>{{ data().gradeLevel }}</bdi>
         </div>
       </div>
     </div>
