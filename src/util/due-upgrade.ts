@@ -1,4 +1,4 @@
-import type { UpgradeInfo } from '@src/services/upgrade-info';
+import { isMandatory, type UpgradeInfo } from '@src/services/upgrade-info';
 
 /** The server says for each language which versions of the app are too old, and what to tell their users. */
 export interface UpgradeFormField {
@@ -14,7 +14,7 @@ export function dueUpgrade(fields: UpgradeFormField[], language: string, version
   const upgrades = own.findLast(({ upgradeTypes }) => upgradeTypes)?.upgradeTypes ?? [];
 
   const matching = ranges.filter((range) => range.minVersionCode <= versionCode && versionCode <= range.maxVersionCode);
-  const match = matching.find(({ type }) => type !== 'optional') ?? matching.at(-1);
+  const match = matching.find(isMandatory) ?? matching.at(-1);
   const upgrade = upgrades.find(({ type }) => type === match?.type);
   if (!match || !upgrade) return undefined;
   const { minVersionCode, maxVersionCode } = match;

@@ -1,0 +1,224 @@
+import { Component, computed, inject, signal, viewChild } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { FormsModule } from '@angular/forms';
+import { IonContent, IonFooter, IonIcon, IonInput } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import type { Location, ServerProfile } from '@sdk';
+import { SelectFieldComponent } from '@src/app/components/select-field/select-field.component';
+import { LocationConfig, PageId, PreferenceKey, RouterLinks } from '@src/app/constants';
+import { DEVICE_INFO, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import { AppGlobalService } from '@src/services/app-global.service';
+import { AppHeaderService } from '@src/services/app-header.service';
+import { CommonUtilService } from '@src/services/common-util.service';
+import { DeclaredLocationService } from '@src/services/declared-location.service';
+import { Events } from '@src/services/events.service';
+import { FormAndFrameworkUtilService } from '@src/services/form-and-framework-util.service';
+import { NavigationService } from '@src/services/navigation.service';
+import { LocationChooser } from '@src/util/location-chooser';
+import { onBack } from '@src/util/on-back';
+import { oneAtATime } from '@src/util/one-at-a-time';
+import { withLoader } from '@src/util/with-loader';
+import { addIcons } from 'ionicons';
+import { arrowBack } from 'ionicons/icons';
+import { firstValueFrom } from 'rxjs';
+import { DistrictMappingTelemetry, environmentOf, type Place } from './district-mapping-telemetry';
+
+addIcons({ arrowBack });
+
+export interface DistrictMappingNavState {
+  /** Absent counts as true. */
+  isShowBackButton?: boolean;
+  /** The signed-in user's record, to be edited. */
+  profile?: ServerProfile & { uid?: string };
+  /** "guest-profile" edits the location of a guest. */
+  source?: string;
+}
+
+/** So long a list stays closed that opens by itself, for the one before to go away. */
+const OPENS_AFTER = 500;
+
+/** State and district: of this device for a guest, of the user's record on the platform for who is signed in. */
+@Component({
+  selector: 'app-district-mapping',
+  imports: [FormsModule, IonContent, IonFooter, IonIcon, IonInput, SelectFieldComponent, TranslatePipe],
+  templateUrl: './district-mapping.page.html',
+  styleUrl: './district-mapping.page.scss',
+})
+export class DistrictMappingPage {
+  private readonly preferences = inject(SHARED_PREFERENCES);
+  private readonly profiles = inject(PROFILE_SERVICE);
+  private readonly appGlobal = inject(AppGlobalService);
+  private readonly header = inject(AppHeaderService);
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly declaredLocation = inject(DeclaredLocationService);
+  private readonly events = inject(Events);
+  private readonly forms = inject(FormAndFrameworkUtilService);
+  private readonly navigation = inject(NavigationService);
+  private readonly telemetry = inject(DistrictMappingTelemetry);
+
+  private readonly navParams = this.navigation.state<DistrictMappingNavState>();
+  private readonly env = environmentOf(this.navParams.source);
+  private readonly isGuestEdit = this.navParams.source === PageId.GUEST_PROFILE;
+  protected readonly profile = this.navParams.profile;
+  protected readonly isShowBackButton = this.navParams.isShowBackButton !== false;
+
+  protected readonly name = signal([this.profile?.firstName, this.profile?.lastName].filter(Boolean).join(' '));
+  protected readonly showNotNowFlag = signal(false);
+  protected readonly isKeyboardShown = toSignal(inject(DEVICE_INFO).isKeyboardShown());
+  protected readonly locations = new LocationChooser(this.profiles);
+  protected readonly stateList = computed(() => this.locations.stateList().map(asChoice));
+  protected readonly districtList = computed(() => this.locations.districtList().map(asChoice));
+  protected readonly stateId = computed(() => idOf(this.locations.state()));
+  protected readonly districtId = computed(() => idOf(this.locations.district()));
+
+  private readonly districtSelect = viewChild.required<SelectFieldComponent>('districtSelect');
+  /** What the user lives in by all that is known; nothing is known when it is absent. */
+  private suggestion?: Place;
+  private isPopulatedLocationChanged = false;
+  private openingDistricts?: ReturnType<typeof setTimeout>;
+
+  constructor() {
+    void this.appGlobal.closeSigninOnboardingLoader();
+    if (this.isShowBackButton) onBack((isNavBack) => this.goBack(isNavBack));
+  }
+
+  async ionViewWillEnter(): Promise<void> {
+    this.header.hideHeader();
+    this.telemetry.viewed(this.env);
+    void this.checkLocationMandatory();
+    this.suggestion = await this.checkLocationAvailability();
+    await this.load(() => this.getStates());
+  }
+
+  ionViewWillLeave(): void {
+    clearTimeout(this.openingDistricts);
+  }
+
+  protected async selectState([id]: string[]): Promise<void> {
+    if (this.suggestion) {
+      this.isPopulatedLocationChanged = true;
+      this.suggestion = { ...this.suggestion, district: undefined };
+    }
+    const state = this.locations.stateList().find((each) => each.id === id);
+    await this.load(() => this.getDistricts(state));
+  }
+
+  protected selectDistrict([id]: string[]): void {
+    if (this.suggestion?.district) this.isPopulatedLocationChanged = true;
+    this.locations.district.set(this.locations.districtList().find((each) => each.id === id));
+  }
+
+  protected skipLocation(): Promise<boolean> {
+    return this.navigation.open(RouterLinks.TABS, undefined, { replace: true });
+  }
+
+  protected goBack(isNavBack: boolean): void {
+    this.telemetry.back(this.env, isNavBack);
+    void this.navigation.back();
+  }
+
+  protected readonly submit = oneAtATime(async () => {
+    const state = this.locations.state();
+    const district = this.locations.district();
+    if (!state || !district) return;
+    const chosen = { state: state.name, district: district.name };
+    this.telemetry.submitted(this.env, chosen, this.suggestion ?? {}, this.isPopulatedLocationChanged);
+    if (this.appGlobal.isUserLoggedIn()) return this.saveUserLocation(state, district);
+
+    if (this.isGuestEdit) this.telemetry.captured(this.env, !!this.suggestion, true);
+    await this.declaredLocation.declare(state, district);
+    if (this.isGuestEdit) {
+      this.events.publish('refresh:profile');
+      return this.navigation.back();
+    }
+    await this.appGlobal.setOnBoardingCompleted();
+    await this.navigation.open(RouterLinks.TABS, { loginMode: 'guest' }, { replace: true });
+  });
+
+  private async saveUserLocation(state: Location, district: Location): Promise<void> {
+    if (!this.commonUtil.networkInfo().isNetworkAvailable) {
+      return this.commonUtil.showToast('INTERNET_CONNECTIVITY_NEEDED');
+    }
+    const request = {
+      userId: this.appGlobal.getCurrentUser()?.uid || this.profile?.uid || '',
+      locationCodes: [state.code, district.code],
+      ...(this.profile && { firstName: this.name().trim(), lastName: '' }),
+    };
+    try {
+      await withLoader(this.commonUtil, firstValueFrom(this.profiles.updateServerProfile(request)));
+      if (!(await this.commonUtil.isDeviceLocationAvailable())) await this.declaredLocation.declare(state, district);
+      this.telemetry.captured(this.env, !!this.suggestion, false);
+      this.commonUtil.showToast('PROFILE_UPDATE_SUCCESS');
+      this.events.publish('loggedInProfile:update', request);
+      if (!this.profile && this.appGlobal.isJoinTraningOnboardingFlow()) return await this.navigation.back(2);
+    } catch (error) {
+      console.error("The user's location was not saved", error);
+      this.commonUtil.showToast('PROFILE_UPDATE_FAILED');
+    }
+    if (this.profile) await this.navigation.back();
+    else await this.navigation.open(RouterLinks.TABS, undefined, { replace: true });
+  }
+
+  private async getStates(): Promise<void> {
+    await this.locations.loadStates();
+    const { state: name } = this.suggestion ?? {};
+    if (!name) return;
+    this.telemetry.suggested(this.env);
+    const state = this.locations.stateList().find((each) => each.name === name);
+    if (state) await this.getDistricts(state);
+  }
+
+  private async getDistricts(state?: Location): Promise<void> {
+    await this.locations.chooseState(state);
+    if (!state || this.locations.state() !== state) return;
+    const districts = this.locations.districtList();
+    const { district: name } = this.suggestion ?? {};
+    const suggested = name && districts.find((each) => each.name === name);
+    if (suggested) this.selectDistrict([suggested.id]);
+    else if (!districts.length) this.commonUtil.showToast('NO_DATA_FOUND');
+    else if (!name) this.openingDistricts = setTimeout(() => this.districtSelect().open(), OPENS_AFTER);
+  }
+
+  /** A list that can't be had is no reason to leave the user in front of a locked select without a word. */
+  private async load(work: () => Promise<void>): Promise<void> {
+    try {
+      await withLoader(this.commonUtil, work());
+    } catch (error) {
+      console.error('The places to choose from were not loaded', error);
+      this.commonUtil.showToast('NO_DATA_FOUND');
+    }
+  }
+
+  private async checkLocationAvailability(): Promise<Place | undefined> {
+    if (this.profile) {
+      const { state, district } = this.commonUtil.getUserLocation(this.profile);
+      return { state: state.name, district: district.name };
+    }
+    for (const key of [PreferenceKey.DEVICE_LOCATION, PreferenceKey.IP_LOCATION]) {
+      const stored = await firstValueFrom(this.preferences.getString(key));
+      if (stored) return readPlace(stored);
+    }
+    return undefined;
+  }
+
+  /** The platform says who may do without a location. */
+  private async checkLocationMandatory(): Promise<void> {
+    const fields = await this.forms.getLocationConfig();
+    const values = fields.find(({ code }) => code === LocationConfig.CODE_SKIP)?.values;
+    const mayStayAway = this.appGlobal.isUserLoggedIn()
+      ? !this.profile && LocationConfig.SKIP_USER
+      : !this.isGuestEdit && LocationConfig.SKIP_DEVICE;
+    if (Array.isArray(values) && values.includes(mayStayAway)) this.showNotNowFlag.set(true);
+  }
+}
+
+const asChoice = ({ id, name }: Location) => ({ code: id, name });
+const idOf = (location?: Location) => (location ? [location.id] : []);
+
+function readPlace(json: string): Place {
+  try {
+    return JSON.parse(json) ?? {};
+  } catch {
+    return {};
+  }
+}

@@ -1,0 +1,125 @@
+import { Component, inject, signal } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
+import { IonContent, IonFooter, IonIcon, IonItem, IonList, IonRadio, IonRadioGroup } from '@ionic/angular';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import {
+  appLanguages,
+  Environment,
+  ImpressionType,
+  InteractSubtype,
+  InteractType,
+  PageId,
+  PreferenceKey,
+  RouterLinks,
+} from '@src/app/constants';
+import { SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import { AppHeaderService } from '@src/services/app-header.service';
+import { CommonUtilService } from '@src/services/common-util.service';
+import { Events } from '@src/services/events.service';
+import { NavigationService } from '@src/services/navigation.service';
+import { NotificationService } from '@src/services/notification.service';
+import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
+import { onBack } from '@src/util/on-back';
+import { oneAtATime } from '@src/util/one-at-a-time';
+import { addIcons } from 'ionicons';
+import { arrowForward } from 'ionicons/icons';
+import { firstValueFrom } from 'rxjs';
+
+addIcons({ arrowForward });
+
+/** The language of the app's texts: the first screen of all, later opened from the side menu. A tap only previews a language. */
+@Component({
+  selector: 'page-language-settings',
+  imports: [IonContent, IonFooter, IonIcon, IonItem, IonList, IonRadio, IonRadioGroup, TranslatePipe],
+  templateUrl: './language-settings.page.html',
+  styleUrl: './language-settings.page.scss',
+})
+export class LanguageSettingsPage {
+  private readonly preferences = inject(SHARED_PREFERENCES);
+  private readonly translate = inject(TranslateService);
+  private readonly header = inject(AppHeaderService);
+  private readonly navigation = inject(NavigationService);
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly events = inject(Events);
+  private readonly notifications = inject(NotificationService);
+  private readonly telemetry = inject(TelemetryGeneratorService);
+
+  protected readonly isFromSettings = inject(ActivatedRoute).snapshot.paramMap.has('isFromSettings');
+  private readonly env = this.isFromSettings ? Environment.SETTINGS : Environment.ONBOARDING;
+  private readonly pageId = this.isFromSettings ? PageId.SETTINGS_LANGUAGE : PageId.ONBOARDING_LANGUAGE_SETTING;
+
+  protected readonly languages = appLanguages;
+  protected readonly language = signal('');
+  protected readonly isLanguageSelected = signal(false);
+  private previousLanguage = '';
+  private isConfirmed = false;
+
+  constructor() {
+    onBack((isNavBack) => this.goBack(isNavBack));
+    // After the splash screen's own impression.
+    setTimeout(() => this.telemetry.generateImpressionTelemetry(ImpressionType.VIEW, '', this.pageId, this.env), 500);
+  }
+
+  async ionViewWillEnter(): Promise<void> {
+    if (this.isFromSettings) this.header.showHeaderWithBackButton();
+    else this.header.hideHeader();
+    this.isConfirmed = false;
+    const stored = await firstValueFrom(this.preferences.getString(PreferenceKey.SELECTED_LANGUAGE_CODE));
+    this.previousLanguage = stored ?? '';
+    // The user may have been quicker.
+    if (stored && !this.isLanguageSelected()) this.language.set(stored);
+  }
+
+  ionViewWillLeave(): void {
+    if (this.isLanguageSelected() && !this.isConfirmed) this.translate.use(this.previousLanguage || 'en');
+  }
+
+  protected onLanguageSelected(code: string): void {
+    this.language.set(code);
+    this.isLanguageSelected.set(true);
+    this.translate.use(code);
+  }
+
+  protected readonly continue = oneAtATime(async () => {
+    const selected = this.languages.find(({ code }) => code === this.language());
+    if (!selected) return;
+    this.report(selected.code);
+    this.isConfirmed = true;
+    await Promise.all([
+      firstValueFrom(this.preferences.putString(PreferenceKey.SELECTED_LANGUAGE_CODE, selected.code)),
+      firstValueFrom(this.preferences.putString(PreferenceKey.SELECTED_LANGUAGE, selected.label)),
+    ]);
+    this.events.publish('onAfterLanguageChange:update', { selectedLanguage: selected.code });
+    this.notifications.setupLocalNotification(selected.code);
+    if (this.isFromSettings) await this.navigation.back();
+    else await this.navigation.open(RouterLinks.USER_TYPE_SELECTION);
+  });
+
+  private goBack(isNavBack: boolean): void {
+    if (!this.isFromSettings) {
+      const subtype = InteractSubtype.DEVICE_BACK_CLICKED;
+      this.telemetry.generateInteractTelemetry(InteractType.TOUCH, subtype, this.env, this.pageId);
+      void this.commonUtil.showExitPopUp(this.pageId, this.env, false);
+      return;
+    }
+    this.telemetry.generateBackClickedTelemetry(this.pageId, this.env, isNavBack);
+    void this.navigation.back();
+  }
+
+  private report(code: string): void {
+    const { TOUCH } = InteractType;
+    const clickedOn = this.isFromSettings ? PageId.SETTINGS : PageId.ONBOARDING_LANGUAGE_SETTING;
+    const { CONTINUE_CLICKED, LANGUAGE_SETTINGS_SUCCESS } = InteractSubtype;
+    const chosen = { selectedLanguage: code };
+    this.telemetry.generateInteractTelemetry(TOUCH, CONTINUE_CLICKED, this.env, clickedOn, undefined, chosen);
+    const change = { previousLanguage: this.previousLanguage, currentLanguage: code };
+    this.telemetry.generateInteractTelemetry(
+      TOUCH,
+      LANGUAGE_SETTINGS_SUCCESS,
+      this.env,
+      this.pageId,
+      undefined,
+      change,
+    );
+  }
+}

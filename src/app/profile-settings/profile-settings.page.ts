@@ -1,0 +1,249 @@
+import { Component, computed, inject, signal, viewChild } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { ActivatedRoute } from '@angular/router';
+import { IonContent, IonFooter, IonIcon } from '@ionic/angular';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { type Profile, ProfileType } from '@sdk';
+import { SelectFieldComponent } from '@src/app/components/select-field/select-field.component';
+import {
+  Environment,
+  ImpressionType,
+  InteractSubtype,
+  InteractType,
+  PageId,
+  ProfileConstants,
+  RouterLinks,
+} from '@src/app/constants';
+import { FRAMEWORK_SERVICE, FRAMEWORK_UTIL_SERVICE, PROFILE_SERVICE } from '@src/config/sdk-tokens';
+import { AppGlobalService } from '@src/services/app-global.service';
+import { AppHeaderService } from '@src/services/app-header.service';
+import { CommonUtilService } from '@src/services/common-util.service';
+import { ContainerService, GUEST_STUDENT_TABS, GUEST_TEACHER_TABS, initTabs } from '@src/services/container.service';
+import { Events } from '@src/services/events.service';
+import { NavigationService } from '@src/services/navigation.service';
+import { QuorvelQRScanner } from '@src/services/quorvel-qr-scanner';
+import { SplashScreenService } from '@src/services/splash-screen.service';
+import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
+import { FrameworkCascade } from '@src/util/framework-cascade';
+import { onBack } from '@src/util/on-back';
+import { oneAtATime } from '@src/util/one-at-a-time';
+import { withLoader } from '@src/util/with-loader';
+import { addIcons } from 'ionicons';
+import { arrowBack, arrowForward, chevronDown } from 'ionicons/icons';
+import { firstValueFrom, from, map } from 'rxjs';
+
+addIcons({ arrowBack, arrowForward, chevronDown });
+
+export interface ProfileSettingsNavState {
+  hideBackButton?: boolean;
+  stopScanner?: boolean;
+  forwardMigration?: boolean;
+  selectedUserType?: ProfileType;
+  /** Opens with the selects. */
+  showFrameworkCategoriesMenu?: boolean;
+}
+
+/** How long the user sees that the profile is being made. */
+const PAUSE = 2000;
+const { ONBOARDING_PROFILE_PREFERENCES } = PageId;
+
+/** Board, medium and class of a guest: from the code in a textbook, or from three selects. */
+@Component({
+  selector: 'app-profile-settings',
+  imports: [IonContent, IonFooter, IonIcon, SelectFieldComponent, TranslatePipe],
+  templateUrl: './profile-settings.page.html',
+  styleUrl: './profile-settings.page.scss',
+})
+export class ProfileSettingsPage {
+  private readonly profiles = inject(PROFILE_SERVICE);
+  private readonly appGlobal = inject(AppGlobalService);
+  private readonly header = inject(AppHeaderService);
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly container = inject(ContainerService);
+  private readonly events = inject(Events);
+  private readonly navigation = inject(NavigationService);
+  private readonly splashScreen = inject(SplashScreenService);
+  private readonly telemetry = inject(TelemetryGeneratorService);
+  private readonly translate = inject(TranslateService);
+  private readonly scanner = inject(QuorvelQRScanner, { optional: true });
+
+  private readonly navParams = this.navigation.state<ProfileSettingsNavState>();
+  /** The user goes through the first start again, from here backwards. */
+  private readonly isReOnboarding = inject(ActivatedRoute).snapshot.queryParamMap.has('reOnboard');
+
+  protected readonly cascade = new FrameworkCascade(
+    inject(FRAMEWORK_SERVICE),
+    inject(FRAMEWORK_UTIL_SERVICE),
+    () => this.translate.getCurrentLang() ?? 'en',
+  );
+  protected readonly showQRScanner = signal(
+    !!this.scanner && !this.isReOnboarding && !this.navParams.showFrameworkCategoriesMenu,
+  );
+  protected readonly hideBackButton =
+    !this.isReOnboarding && (this.navParams.hideBackButton ?? !Object.keys(this.navParams).length);
+  protected readonly appName = toSignal(from(this.commonUtil.getAppName()).pipe(map((name) => name.toUpperCase())));
+  protected readonly isComplete = computed(() => !!this.cascade.chosen.grade().length);
+
+  private readonly boardSelect = viewChild<SelectFieldComponent>('boardSelect');
+  private readonly mediumSelect = viewChild<SelectFieldComponent>('mediumSelect');
+  private readonly gradeSelect = viewChild<SelectFieldComponent>('gradeSelect');
+
+  constructor() {
+    onBack((isNavBack) => void this.handleBackButton(isNavBack));
+    this.reportView();
+    if (this.navParams.stopScanner) setTimeout(() => this.scanner?.stopScanner(), 500);
+    void this.fetchSyllabusList();
+  }
+
+  ionViewWillEnter(): void {
+    this.header.hideHeader();
+  }
+
+  ionViewDidEnter(): void {
+    if (this.navParams.forwardMigration) void this.splashScreen.handleQuorvelSplashScreenActions();
+  }
+
+  protected async chooseSyllabus(codes: readonly string[]): Promise<void> {
+    await this.fill(() => this.cascade.choose('syllabus', codes));
+  }
+
+  protected async chooseMedium(codes: readonly string[]): Promise<void> {
+    await this.fill(() => this.cascade.choose('medium', codes));
+  }
+
+  protected chooseGrade(codes: readonly string[]): void {
+    this.cascade.chosen.grade.set(codes);
+  }
+
+  protected cancelEvent(): void {
+    this.reportTouch(InteractSubtype.CANCEL_CLICKED, Environment.ONBOARDING);
+  }
+
+  protected async openQRScanner(): Promise<void> {
+    this.reportTouch(InteractSubtype.QRCodeScanClicked, Environment.ONBOARDING);
+    // What was scanned opens a screen of its own.
+    if ((await this.scanner?.startScanner(ONBOARDING_PROFILE_PREFERENCES, true)) !== 'skip') return;
+    this.reportView();
+    this.showQRScanner.set(false);
+    this.cascade.reset();
+  }
+
+  protected boardClicked(): void {
+    this.showQRScanner.set(false);
+    // The select is there once the page is drawn again.
+    setTimeout(() => this.boardSelect()?.open());
+  }
+
+  protected async handleBackButton(isNavBack: boolean): Promise<void> {
+    this.telemetry.generateBackClickedTelemetry(ONBOARDING_PROFILE_PREFERENCES, Environment.ONBOARDING, isNavBack);
+    if (this.scanner && !this.showQRScanner()) {
+      this.showQRScanner.set(true);
+      this.cascade.reset();
+    } else if (this.isReOnboarding) {
+      const userType = `${RouterLinks.USER_TYPE_SELECTION}?onReload=true`;
+      await this.navigation.open(userType, undefined, { replace: true });
+    } else {
+      await this.navigation.back();
+    }
+  }
+
+  /** Saves, or shows the user what is still to be chosen. */
+  protected readonly onSubmitAttempt = oneAtATime(async () => {
+    const { syllabus, medium, grade } = this.cascade.chosen;
+    const choice = { board: syllabus(), medium: medium(), grade: grade() };
+    const { FINISH_CLICKED } = InteractSubtype;
+    const validation = this.isComplete() ? 'passed' : 'failed';
+    this.appGlobal.generateSaveClickedTelemetry(choice, validation, ONBOARDING_PROFILE_PREFERENCES, FINISH_CLICKED);
+    if (this.isComplete()) return this.submitProfileSettingsForm();
+
+    const [missing, select] = !syllabus().length
+      ? ['board', this.boardSelect()]
+      : !medium().length
+        ? ['medium', this.mediumSelect()]
+        : ['grades', this.gradeSelect()];
+    this.reportTouch(InteractSubtype.SUBMIT_CLICKED, Environment.HOME, { [missing as string]: 'na' });
+    await (select as SelectFieldComponent | undefined)?.open();
+  });
+
+  private fetchSyllabusList(): Promise<void> {
+    return this.fill(async () => {
+      await this.cascade.load();
+      if (!this.cascade.lists.syllabus().length) throw new Error('The platform suggests no framework');
+    });
+  }
+
+  /** A list that can't be had is no reason to leave the user in front of a locked select without a word. */
+  private async fill(work: () => Promise<void>): Promise<void> {
+    try {
+      await withLoader(this.commonUtil, work());
+    } catch (error) {
+      console.error('A list to choose from was not loaded', error);
+      this.commonUtil.showToast('NO_DATA_FOUND');
+    }
+  }
+
+  private async submitProfileSettingsForm(): Promise<void> {
+    const loader = await this.commonUtil.getLoader(PAUSE);
+    await loader.present();
+    try {
+      await this.use(await this.saveProfile());
+    } catch (error) {
+      console.error('The profile was not written', error);
+      await loader.dismiss();
+      this.commonUtil.showToast('PROFILE_UPDATE_FAILED');
+      return;
+    }
+    await loader.onDidDismiss();
+    // At the top: the next screen has its button at the bottom.
+    this.commonUtil.showToast('PROFILE_UPDATE_SUCCESS', false, '', 3000, 'top');
+    await this.goOn();
+  }
+
+  private async saveProfile(): Promise<Profile> {
+    const request = { requiredFields: [...ProfileConstants.REQUIRED_FIELDS] };
+    const profile = await firstValueFrom(this.profiles.getActiveSessionProfile(request));
+    const { syllabus, board, medium, grade } = this.cascade.chosen;
+    const isSameFramework = profile.syllabus?.[0] === syllabus()[0];
+    return firstValueFrom(
+      this.profiles.updateProfile({
+        ...profile,
+        profileType: this.navParams.selectedUserType ?? profile.profileType,
+        syllabus: [...syllabus()],
+        board: [...board()],
+        medium: [...medium()],
+        grade: [...grade()],
+        gradeValue: this.cascade.namesOf('grade'),
+        subject: isSameFramework ? profile.subject : [],
+      }),
+    );
+  }
+
+  private use(profile: Profile): void {
+    initTabs(this.container, profile.profileType === ProfileType.STUDENT ? GUEST_STUDENT_TABS : GUEST_TEACHER_TABS);
+    this.appGlobal.guestUserProfile.set(profile);
+    this.events.publish('refresh:profile');
+    this.events.publish('onboarding-card:completed', { isOnBoardingCardCompleted: true });
+    this.commonUtil.handleToTopicBasedNotification();
+    const { ONBOARDING } = Environment;
+    this.telemetry.generateProfilePopulatedTelemetry(ONBOARDING_PROFILE_PREFERENCES, profile, 'manual', ONBOARDING);
+  }
+
+  private async goOn(): Promise<void> {
+    if (await this.commonUtil.isDeviceLocationAvailable()) {
+      await this.appGlobal.setOnBoardingCompleted();
+      await this.navigation.open(RouterLinks.TABS, undefined, { replace: true });
+    } else {
+      await this.navigation.open(RouterLinks.DISTRICT_MAPPING, { isShowBackButton: true });
+    }
+  }
+
+  private reportView(): void {
+    const { ONBOARDING } = Environment;
+    this.telemetry.generateImpressionTelemetry(ImpressionType.VIEW, '', ONBOARDING_PROFILE_PREFERENCES, ONBOARDING);
+  }
+
+  private reportTouch(subtype: string, env: string, values?: Record<string, string>): void {
+    const { TOUCH } = InteractType;
+    this.telemetry.generateInteractTelemetry(TOUCH, subtype, env, ONBOARDING_PROFILE_PREFERENCES, undefined, values);
+  }
+}

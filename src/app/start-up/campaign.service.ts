@@ -1,0 +1,55 @@
+import { inject, Injectable } from '@angular/core';
+import { queueLaunchAction } from '@platform/splash';
+import type { CorrelationData } from '@sdk';
+import { CorReleationDataType, Environment, InteractSubtype, InteractType, PageId } from '@src/app/constants';
+import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
+import { UtilityService } from '@src/services/utility.service';
+
+/** Tells once which campaign has brought the user, and opens the content that it was about. */
+@Injectable({ providedIn: 'root' })
+export class CampaignService {
+  private readonly utility = inject(UtilityService);
+  private readonly telemetry = inject(TelemetryGeneratorService);
+
+  async getUtmParameter(): Promise<void> {
+    const campaign = await this.utility.getUtmInfo();
+    if (!campaign) return;
+    const parameters = new URLSearchParams(campaign.val);
+    const content = decodedAgain(parameters.get('utm_content') ?? '');
+    if (content) queueLaunchAction({ type: 'DEEPLINK', payload: { url: content } });
+    this.telemetry.generateInteractTelemetry(
+      InteractType.OTHER,
+      InteractSubtype.UTM_INFO,
+      Environment.HOME,
+      PageId.HOME,
+      undefined,
+      { utm_data: campaign.val },
+      undefined,
+      [...correlationOf(parameters), ...channelOf(content)],
+    );
+    await this.utility.clearUtmInfo();
+  }
+}
+
+/** One entry for each name: utm_source=x gives {id: UtmSource, type: x}. */
+function correlationOf(parameters: URLSearchParams): CorrelationData[] {
+  return [...new Set(parameters.keys())].map((name) => ({
+    id: name.replace(/(?:^|_)([^_]?)/g, (_, letter: string) => letter.toUpperCase()),
+    type: decodedAgain(parameters.getAll(name).join(',')),
+  }));
+}
+
+/** Links are often encoded twice. */
+function decodedAgain(text: string): string {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    return text;
+  }
+}
+
+function channelOf(content: string): CorrelationData[] {
+  if (!URL.canParse(content)) return [];
+  const channel = new URL(content).searchParams.get('channel');
+  return channel ? [{ id: CorReleationDataType.SOURCE, type: channel }] : [];
+}

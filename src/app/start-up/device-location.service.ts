@@ -1,0 +1,47 @@
+import { inject, Injectable } from '@angular/core';
+import { PreferenceKey, ProfileConstants, RouterLinks } from '@src/app/constants';
+import { DEVICE_REGISTER_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import { AppGlobalService } from '@src/services/app-global.service';
+import { CommonUtilService } from '@src/services/common-util.service';
+import { NavigationService } from '@src/services/navigation.service';
+import { SplashScreenService } from '@src/services/splash-screen.service';
+import { firstValueFrom } from 'rxjs';
+
+/** Finds out where the device is: from the platform, or else from its user. */
+@Injectable({ providedIn: 'root' })
+export class DeviceLocationService {
+  private readonly devices = inject(DEVICE_REGISTER_SERVICE);
+  private readonly profiles = inject(PROFILE_SERVICE);
+  private readonly preferences = inject(SHARED_PREFERENCES);
+  private readonly appGlobal = inject(AppGlobalService);
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly navigation = inject(NavigationService);
+  private readonly splashScreen = inject(SplashScreenService);
+
+  /** Asks the platform, unless a place is known. */
+  async getDeviceProfile(): Promise<void> {
+    if (await this.commonUtil.isDeviceLocationAvailable()) return;
+    if (await this.commonUtil.isIpLocationAvailable()) return;
+    const { userDeclaredLocation, ipLocation } = await firstValueFrom(this.devices.getDeviceProfile());
+    if (userDeclaredLocation) {
+      await this.store(PreferenceKey.DEVICE_LOCATION, userDeclaredLocation);
+    } else if (ipLocation) {
+      const { state, district } = ipLocation;
+      await this.store(PreferenceKey.IP_LOCATION, { ...(state && { state, ...(district && { district }) }) });
+    }
+  }
+
+  /** Asks a guest who has been through the first start without saying it. */
+  async checkDeviceLocation(): Promise<void> {
+    if (await this.commonUtil.isDeviceLocationAvailable()) return;
+    const request = { requiredFields: [...ProfileConstants.REQUIRED_FIELDS] };
+    const profile = await firstValueFrom(this.profiles.getActiveSessionProfile(request));
+    if (!(await this.appGlobal.getProfileSettingsStatus(profile))) return;
+    await this.navigation.open(RouterLinks.DISTRICT_MAPPING, { isShowBackButton: false });
+    await this.splashScreen.handleQuorvelSplashScreenActions();
+  }
+
+  private async store(key: string, location: object): Promise<void> {
+    await firstValueFrom(this.preferences.putString(key, JSON.stringify(location)));
+  }
+}

@@ -1,0 +1,47 @@
+import { TestBed } from '@angular/core/testing';
+import { MemoryPreferences } from '@sdk/api/testing/memory-preferences';
+import { SHARED_PREFERENCES, TELEMETRY_SERVICE } from '@src/config/sdk-tokens';
+import { AppGlobalService } from '@src/services/app-global.service';
+import { CommonUtilService } from '@src/services/common-util.service';
+import { Events } from '@src/services/events.service';
+import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
+import { UtilityService } from '@src/services/utility.service';
+import { expect, it, vi } from 'vitest';
+import { RunTelemetryService } from './run-telemetry.service';
+
+const profile = { board: ['b'], medium: ['m1', 'm2'], profileType: 'teacher' };
+const library = [
+  { id: 'b', type: 'Board' },
+  { id: 'm1,m2', type: 'Medium' },
+  { id: '', type: 'Class' },
+  { id: 'teacher', type: 'UserType' },
+];
+
+it.each<[string, string, unknown[]]>([
+  ['Resources', 'resources', ['resources', 'home', library]],
+  ['courses', 'courses', ['courses', 'home', [{ id: 'org', type: 'Source' }]]],
+  ['profile', 'profile', ['profile', 'user', []]],
+  ['', 'qr-code-scanner', ['home', 'home', []]],
+])('reports the change to the tab "%s"', async (tab, clicked, seen) => {
+  const telemetry = { generateInteractTelemetry: vi.fn(), generateImpressionTelemetry: vi.fn() };
+  const preferences = new MemoryPreferences();
+  preferences.values.set('page_assemble_organisation_id', 'org');
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: SHARED_PREFERENCES, useValue: preferences },
+      { provide: TELEMETRY_SERVICE, useValue: {} },
+      { provide: TelemetryGeneratorService, useValue: telemetry },
+      { provide: AppGlobalService, useValue: { getCurrentUser: () => profile } },
+      { provide: CommonUtilService, useValue: {} },
+      { provide: UtilityService, useValue: {} },
+    ],
+  });
+  TestBed.inject(RunTelemetryService).watchTabs();
+  TestBed.inject(Events).publish('tab.change', tab);
+
+  expect(telemetry.generateInteractTelemetry).toHaveBeenCalledWith('TOUCH', 'tab-clicked', 'home', clicked);
+  await vi.waitFor(() => {
+    const [, , pageId, env, , , , , correlation] = telemetry.generateImpressionTelemetry.mock.lastCall ?? [];
+    expect([pageId, env, correlation]).toEqual(seen);
+  });
+});

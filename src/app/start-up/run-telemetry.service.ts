@@ -1,0 +1,112 @@
+import { inject, Injectable } from '@angular/core';
+import { Router } from '@angular/router';
+import { onPause, onResume } from '@platform/lifecycle';
+import { connectionType } from '@platform/network';
+import type { CorrelationData } from '@sdk';
+import {
+  CorReleationDataType,
+  Environment,
+  EventTopics,
+  ImpressionType,
+  InteractSubtype,
+  InteractType,
+  PageId,
+  PreferenceKey,
+} from '@src/app/constants';
+import { SHARED_PREFERENCES, TELEMETRY_SERVICE } from '@src/config/sdk-tokens';
+import { ActivePageService } from '@src/services/active-page.service';
+import { AppGlobalService } from '@src/services/app-global.service';
+import { CommonUtilService } from '@src/services/common-util.service';
+import { Events } from '@src/services/events.service';
+import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
+import { UtilityService } from '@src/services/utility.service';
+import { firstValueFrom } from 'rxjs';
+
+const SYNC_INTERVAL = 30_000;
+
+/** Records what happens to the app as a whole, and keeps the upload going. Each watch lasts as long as the app runs. */
+@Injectable({ providedIn: 'root' })
+export class RunTelemetryService {
+  private readonly telemetry = inject(TelemetryGeneratorService);
+  private readonly telemetryAutoSync = inject(TELEMETRY_SERVICE).autoSync;
+  private readonly preferences = inject(SHARED_PREFERENCES);
+  private readonly utility = inject(UtilityService);
+  private readonly appGlobal = inject(AppGlobalService);
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly activePage = inject(ActivePageService);
+  private readonly router = inject(Router);
+  private readonly events = inject(Events);
+
+  watchNetwork(): void {
+    this.commonUtil.networkAvailability$.subscribe((isAvailable) => {
+      const subtype = isAvailable ? InteractSubtype.INTERNET_CONNECTED : InteractSubtype.INTERNET_DISCONNECTED;
+      const pageId = this.activePage.computePageId(this.router.url);
+      this.telemetry.generateInteractTelemetry(InteractType.OTHER, subtype, Environment.HOME, pageId);
+    });
+  }
+
+  async reportStart(): Promise<void> {
+    this.telemetry.genererateAppStartTelemetry(await this.utility.getDeviceSpec());
+  }
+
+  reportNetworkType(): void {
+    const { SPLASH_SCREEN } = PageId;
+    const values = { 'network-type': connectionType() };
+    const subtype = InteractSubtype.NETWORK_STATUS;
+    const { OTHER } = InteractType;
+    this.telemetry.generateInteractTelemetry(OTHER, subtype, Environment.HOME, SPLASH_SCREEN, undefined, values);
+  }
+
+  /** Uploads rest while nobody looks at the app. */
+  syncRegularly(): void {
+    this.telemetryAutoSync.start(SYNC_INTERVAL).subscribe();
+    onPause(() => this.telemetryAutoSync.pause());
+    onResume(() => this.telemetryAutoSync.continue());
+  }
+
+  watchTabs(): void {
+    this.events.subscribe(EventTopics.TAB_CHANGE, (name: string) => {
+      const { TOUCH } = InteractType;
+      const clicked = name ? name.toLowerCase() : PageId.QRCodeScanner;
+      this.telemetry.generateInteractTelemetry(TOUCH, InteractSubtype.TAB_CLICKED, Environment.HOME, clicked);
+      void this.reportTab(name ? name.toLowerCase() : PageId.HOME);
+    });
+  }
+
+  private async reportTab(pageId: string): Promise<void> {
+    const correlation = await this.correlationOf(pageId);
+    if (!correlation) return;
+    const env = pageId === PageId.PROFILE ? Environment.USER : Environment.HOME;
+    const none = undefined;
+    this.telemetry.generateImpressionTelemetry(
+      ImpressionType.VIEW,
+      '',
+      pageId,
+      env,
+      none,
+      none,
+      none,
+      none,
+      correlation,
+    );
+  }
+
+  /** What decides which content a tab shows. Nothing for the library while there is no profile. */
+  private async correlationOf(pageId: string): Promise<CorrelationData[] | undefined> {
+    const { BOARD, MEDIUM, CLASS, USERTYPE, SOURCE } = CorReleationDataType;
+    if (pageId === 'resources') {
+      const profile = this.appGlobal.getCurrentUser();
+      return (
+        profile && [
+          { id: profile.board?.join(',') ?? '', type: BOARD },
+          { id: profile.medium?.join(',') ?? '', type: MEDIUM },
+          { id: profile.grade?.join(',') ?? '', type: CLASS },
+          { id: profile.profileType, type: USERTYPE },
+        ]
+      );
+    }
+    if (pageId !== PageId.COURSES) return [];
+    const channel = await firstValueFrom(this.preferences.getString(PreferenceKey.PAGE_ASSEMBLE_ORGANISATION_ID));
+    return channel ? [{ id: channel, type: SOURCE }] : [];
+  }
+}

@@ -1,0 +1,111 @@
+import { HttpClient } from '@angular/common/http';
+import { ApplicationRef, inject, Injectable, signal } from '@angular/core';
+import { AlertController } from '@ionic/angular';
+import { webStorage } from '@platform/preferences';
+import { splashScreen } from '@platform/splash';
+import { AuthEventType, ErrorEventType, EventNamespace } from '@sdk';
+import { EventTopics, PreferenceKey, RouterLinks } from '@src/app/constants';
+import { AppConfig } from '@src/config/app-config';
+import { AUTH_SERVICE, EVENTS_BUS_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import { AppGlobalService } from '@src/services/app-global.service';
+import { CommonUtilService } from '@src/services/common-util.service';
+import { Events } from '@src/services/events.service';
+import { LogoutHandlerService } from '@src/services/logout-handler.service';
+import { NavigationService } from '@src/services/navigation.service';
+import { firstValueFrom } from 'rxjs';
+
+interface AccessAnswer {
+  result?: { isAllowed: boolean; organisationId: string; validationMessage: string };
+}
+
+/** Watches over the signed-in user's session, and asks the partner platform whether this user may use the app. */
+@Injectable({ providedIn: 'root' })
+export class SignInService {
+  private readonly auth = inject(AUTH_SERVICE);
+  private readonly sdkEvents = inject(EVENTS_BUS_SERVICE);
+  private readonly http = inject(HttpClient);
+  private readonly alerts = inject(AlertController);
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly logoutHandler = inject(LogoutHandlerService);
+  private readonly preferences = inject(SHARED_PREFERENCES);
+  private readonly events = inject(Events);
+  private readonly navigation = inject(NavigationService);
+  private readonly appGlobal = inject(AppGlobalService);
+  private readonly app = inject(ApplicationRef);
+
+  /** While it is false there is no screen at all. */
+  readonly toggleRouterOutlet = signal(true);
+
+  triggerSignInEvent(): void {
+    this.events.subscribe(EventTopics.SIGN_IN_RELOAD, async () => {
+      await this.reloadScreens();
+      await this.checkAccessAPI().catch((error) => console.warn('The partner was not asked', error));
+    });
+  }
+
+  /** Tells whether the accounts of the user were merged. */
+  handleAuthAutoMigrateEvents(): void {
+    this.sdkEvents.events(EventNamespace.AUTH).subscribe(({ type }) => {
+      if (type === AuthEventType.AUTO_MIGRATE_SUCCESS) this.commonUtil.showToast('AUTO_MIGRATION_SUCCESS_MESSAGE');
+      if (type === AuthEventType.AUTO_MIGRATE_FAIL) this.commonUtil.showToast('AUTO_MIGRATION_FAIL_MESSAGE');
+    });
+  }
+
+  /** Signs out whose session can't be renewed. */
+  handleAuthErrors(): void {
+    this.sdkEvents.events(EventNamespace.ERROR).subscribe(({ type }) => {
+      if (type === ErrorEventType.AUTH_TOKEN_REFRESH_ERROR) void this.logoutHandler.onLogout();
+    });
+  }
+
+  /** Changes nothing when the partner doesn't answer. */
+  async checkAccessAPI(): Promise<void> {
+    const session = await firstValueFrom(this.auth.getSession());
+    if (!session) return;
+    const { apiBaseUrl, baseUrls, apiConstants } = AppConfig;
+    const address = `${apiBaseUrl}${baseUrls.quorvel}${apiConstants.userPrmission}/${encodeURIComponent(session.userToken)}`;
+    const { result } = await firstValueFrom(this.http.get<AccessAnswer>(address));
+    if (result?.isAllowed) await webStorage.setItem('subOrgIds', JSON.stringify([result.organisationId]));
+    else if (result) await this.unAutherizedAlert(result.validationMessage);
+  }
+
+  /** Builds every screen anew for the new user, unless a course or a quiz waits on the present one. */
+  private async reloadScreens(): Promise<void> {
+    const batch = await firstValueFrom(this.preferences.getString(PreferenceKey.BATCH_DETAIL_KEY));
+    if (!batch) await this.navigation.open(RouterLinks.TABS);
+    this.events.publish(AppGlobalService.USER_INFO_UPDATED);
+    if (!batch && !this.appGlobal.limitedShareQuizContent()) {
+      this.toggleRouterOutlet.set(false);
+      // The old screens must be gone before there are new ones.
+      this.app.tick();
+      this.toggleRouterOutlet.set(true);
+    }
+    this.events.publish('UPDATE_TABS');
+  }
+
+  /** Stays until the user is signed out. */
+  private async unAutherizedAlert(message: string): Promise<void> {
+    const alert = await this.alerts.create({
+      header: 'Unauthorized',
+      subHeader: message,
+      backdropDismiss: false,
+      buttons: [
+        {
+          text: 'Re-login',
+          handler: () => {
+            void this.signOutRefused(alert);
+            return false;
+          },
+        },
+      ],
+    });
+    await alert.present();
+  }
+
+  private async signOutRefused(alert: HTMLIonAlertElement): Promise<void> {
+    if (!(await this.logoutHandler.onLogout())) return;
+    await webStorage.clear();
+    await splashScreen.clearPrefs();
+    await alert.dismiss();
+  }
+}

@@ -1,0 +1,119 @@
+import { inject, Injectable } from '@angular/core';
+import { onPause, onResume } from '@platform/lifecycle';
+import { setStatusBarStyle } from '@platform/screen';
+import { PreferenceKey } from '@src/app/constants';
+import { AUTH_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import { AppGlobalService } from '@src/services/app-global.service';
+import { AppRatingService } from '@src/services/app-rating.service';
+import { Events } from '@src/services/events.service';
+import { FormAndFrameworkUtilService } from '@src/services/form-and-framework-util.service';
+import { NavigationService } from '@src/services/navigation.service';
+import { NetworkAvailabilityToastService } from '@src/services/network-availability-toast.service';
+import { SplashScreenService } from '@src/services/splash-screen.service';
+import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
+import { firstValueFrom } from 'rxjs';
+import { CampaignService } from './campaign.service';
+import { CodeUpdatesService } from './code-updates.service';
+import { ContentServerService } from './content-server.service';
+import { DeviceLocationService } from './device-location.service';
+import { PushMessagesService } from './push-messages.service';
+import { RunTelemetryService } from './run-telemetry.service';
+import { SignInService } from './sign-in.service';
+import { WebViewService } from './web-view.service';
+
+/** So long a new screen belongs to the user before the app offers an upgrade. */
+const UPGRADE_DELAY = 5000;
+
+/** What the app does once at each start. Nobody waits for it, and a step that fails doesn't stop the others. */
+@Injectable({ providedIn: 'root' })
+export class StartUpService {
+  private readonly auth = inject(AUTH_SERVICE);
+  private readonly preferences = inject(SHARED_PREFERENCES);
+  private readonly events = inject(Events);
+  private readonly navigation = inject(NavigationService);
+  private readonly appGlobal = inject(AppGlobalService);
+  private readonly forms = inject(FormAndFrameworkUtilService);
+  private readonly splashScreen = inject(SplashScreenService);
+  private readonly telemetry = inject(TelemetryGeneratorService);
+  private readonly networkToast = inject(NetworkAvailabilityToastService);
+  private readonly push = inject(PushMessagesService);
+  private readonly codeUpdates = inject(CodeUpdatesService);
+  private readonly runTelemetry = inject(RunTelemetryService);
+  private readonly contentServer = inject(ContentServerService);
+  private readonly deviceLocation = inject(DeviceLocationService);
+  private readonly signIn = inject(SignInService);
+  private readonly appRating = inject(AppRatingService);
+  private readonly campaign = inject(CampaignService);
+  private readonly webView = inject(WebViewService);
+
+  async run(): Promise<void> {
+    this.runTelemetry.watchTabs();
+    this.runTelemetry.reportNetworkType();
+    this.networkToast.init();
+    this.push.receiveNotification();
+    void start(() => this.runTelemetry.reportStart());
+    void start(() => this.push.reportLaunchByReminder());
+    void start(() => this.push.fcmTokenWatcher());
+
+    // The first screen comes first; and a check that opens a screen must not race with it.
+    await this.navigation.settled();
+    this.runTelemetry.syncRegularly();
+    if (this.appGlobal.HARLUNEDISCOVERY_ENABLED()) this.contentServer.follow();
+    this.signIn.handleAuthAutoMigrateEvents();
+    this.signIn.handleAuthErrors();
+    const tasks = [
+      () => this.forms.init(),
+      () => this.codeUpdates.getSystemConfig(),
+      () => this.codeUpdates.checkForExperiment(),
+      () => this.setDefaultSyncType(),
+      () => this.checkForUpgrade(),
+      () => this.deviceLocation.getDeviceProfile(),
+      () => this.checkGuestLocation(),
+      () => this.setPreference(PreferenceKey.CONTENT_CONTEXT, ''),
+      () => setStatusBarStyle('black-translucent'),
+      () => this.appRating.checkInitialDate(),
+      () => this.campaign.getUtmParameter(),
+      () => this.codeUpdates.checkForCodeUpdates(),
+      () => this.webView.checkAndroidWebViewVersion(),
+      () => this.signIn.checkAccessAPI(),
+    ];
+    for (const task of tasks) void start(task);
+    this.watchPauseAndResume();
+  }
+
+  /** What came from outside while the user was away is looked at on the return. */
+  private watchPauseAndResume(): void {
+    onPause(() => this.telemetry.generateInterruptTelemetry('background', ''));
+    onResume(() => {
+      this.telemetry.generateInterruptTelemetry('resume', '');
+      void start(() => this.splashScreen.handleQuorvelSplashScreenActions());
+      void start(() => this.codeUpdates.checkForCodeUpdates());
+    });
+  }
+
+  private async setDefaultSyncType(): Promise<void> {
+    if (await firstValueFrom(this.preferences.getString(PreferenceKey.SYNC_CONFIG))) return;
+    await this.setPreference(PreferenceKey.SYNC_CONFIG, 'ALWAYS_ON');
+  }
+
+  private async checkForUpgrade(): Promise<void> {
+    const upgrade = await this.forms.checkNewAppVersion();
+    if (upgrade) setTimeout(() => this.events.publish('force_optional_upgrade', upgrade), UPGRADE_DELAY);
+  }
+
+  private async checkGuestLocation(): Promise<void> {
+    if (!(await firstValueFrom(this.auth.getSession()))) await this.deviceLocation.checkDeviceLocation();
+  }
+
+  private async setPreference(key: string, value: string): Promise<void> {
+    await firstValueFrom(this.preferences.putString(key, value));
+  }
+}
+
+async function start(task: () => unknown): Promise<void> {
+  try {
+    await task();
+  } catch (error) {
+    console.warn('A step of the start failed', error);
+  }
+}

@@ -1,0 +1,39 @@
+import { inject, Injectable, signal } from '@angular/core';
+import { getCurrentWebViewPackageInfo, openWebViewStorePage } from '@platform/web-view';
+import { Environment, ImpressionType, InteractSubtype, InteractType, PageId } from '@src/app/constants';
+import { FormAndFrameworkUtilService } from '@src/services/form-and-framework-util.service';
+import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
+
+/** The newest version that is too old when the platform can't be asked. */
+const TOO_OLD = 54;
+
+/** Sees to it that the web view, which draws the app, is new enough. */
+@Injectable({ providedIn: 'root' })
+export class WebViewService {
+  private readonly forms = inject(FormAndFrameworkUtilService);
+  private readonly telemetry = inject(TelemetryGeneratorService);
+
+  /** Nothing works well until the user has updated it. */
+  readonly isTooOld = signal(false);
+
+  async checkAndroidWebViewVersion(): Promise<void> {
+    const version = await this.majorVersion();
+    const tooOld = await this.forms.getWebviewConfig().catch(() => undefined);
+    if (version > (tooOld ?? TOO_OLD)) return;
+    this.isTooOld.set(true);
+    if (tooOld === undefined) return;
+    const { UPDATE_WEBVIEW_POPUP } = PageId;
+    this.telemetry.generateImpressionTelemetry(ImpressionType.VIEW, '', UPDATE_WEBVIEW_POPUP, Environment.HOME);
+  }
+
+  async majorVersion(): Promise<number> {
+    return parseInt((await getCurrentWebViewPackageInfo()).versionName, 10);
+  }
+
+  openPlaystore(): void {
+    openWebViewStorePage().catch((error) => console.warn(error));
+    const { HOME } = Environment;
+    const subtype = InteractSubtype.UPDATE_WEBVIEW_CLICKED;
+    this.telemetry.generateInteractTelemetry(InteractType.TOUCH, subtype, HOME, PageId.UPDATE_WEBVIEW_POPUP);
+  }
+}

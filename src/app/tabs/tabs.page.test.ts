@@ -1,0 +1,126 @@
+import { provideLocationMocks } from '@angular/common/testing';
+import { Component } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { provideRouter, Router, RouteReuseStrategy } from '@angular/router';
+import { IonicRouteStrategy, IonRouterOutlet } from '@ionic/angular';
+import { provideTranslateService, TranslateService } from '@ngx-translate/core';
+import { MemoryPreferences } from '@sdk/api/testing/memory-preferences';
+import { WebViewService } from '@src/app/start-up/web-view.service';
+import { PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import { AppGlobalService } from '@src/services/app-global.service';
+import { CommonUtilService } from '@src/services/common-util.service';
+import { Events } from '@src/services/events.service';
+import { NavigationService } from '@src/services/navigation.service';
+import { defer, of } from 'rxjs';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { TabsPage } from './tabs.page';
+
+const heard: string[] = [];
+class Page {
+  constructor(private readonly name: string) {}
+  ionViewWillEnter = () => heard.push(`${this.name} enters`);
+  ionViewWillLeave = () => heard.push(`${this.name} leaves`);
+}
+@Component({ selector: 'app-library', template: '' })
+class LibraryPage extends Page {
+  constructor() {
+    super('library');
+  }
+}
+@Component({ selector: 'app-courses', template: '' })
+class CoursesPage extends Page {
+  constructor() {
+    super('courses');
+  }
+}
+@Component({ selector: 'app-book', template: '' })
+class BookPage {}
+@Component({ selector: 'app-shell', imports: [IonRouterOutlet], template: '<ion-router-outlet />' })
+class App {}
+
+let session: object | undefined;
+let preferences: MemoryPreferences;
+const showToast = vi.fn();
+const tabChanges: string[] = [];
+
+async function start(): Promise<HTMLElement> {
+  const app = TestBed.createComponent(App);
+  TestBed.inject(Router).initialNavigation();
+  await vi.waitFor(() => expect(app.nativeElement.querySelectorAll('ion-tab-button')).toHaveLength(4));
+  await vi.waitFor(() => expect(tabChanges).toHaveLength(2));
+  return app.nativeElement;
+}
+
+beforeEach(() => {
+  session = undefined;
+  preferences = new MemoryPreferences();
+  heard.length = 0;
+  tabChanges.length = 0;
+  showToast.mockClear();
+  TestBed.configureTestingModule({
+    providers: [
+      provideRouter([
+        {
+          path: 'tabs',
+          component: TabsPage,
+          children: [
+            { path: 'resources', component: LibraryPage },
+            { path: 'courses', component: CoursesPage },
+          ],
+        },
+        { path: 'book', component: BookPage },
+        { path: '', pathMatch: 'full', redirectTo: 'tabs/resources' },
+      ]),
+      provideLocationMocks(),
+      provideTranslateService({ lang: 'en' }),
+      { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
+      { provide: SHARED_PREFERENCES, useValue: preferences },
+      { provide: PROFILE_SERVICE, useValue: { getServerProfilesDetails: () => of({ firstName: 'Asha' }) } },
+      { provide: AppGlobalService, useValue: { authService: { getSession: () => defer(async () => session) } } },
+      { provide: WebViewService, useValue: { majorVersion: async () => 120 } },
+      {
+        provide: CommonUtilService,
+        useValue: {
+          showToast,
+          currentTabName: { set: vi.fn() },
+          translateMessage: (key: string, value: string) => `${key} ${value}`,
+        },
+      },
+    ],
+  });
+  TestBed.inject(TranslateService).setTranslation('en', {});
+  TestBed.inject(Events).subscribe('tab.change', (tab: string) => tabChanges.push(tab));
+});
+
+it('tells the page of a tab when another page covers it, and when it is back', async () => {
+  await start();
+  const navigation = TestBed.inject(NavigationService);
+  await vi.waitFor(() => expect(heard).toEqual(['library enters']));
+  await navigation.open('book');
+  await vi.waitFor(() => expect(heard).toEqual(['library enters', 'library leaves']));
+  await navigation.back();
+  await vi.waitFor(() => expect(heard).toEqual(['library enters', 'library leaves', 'library enters']));
+});
+
+it('tells a page once when its tab is opened from a page above', async () => {
+  await start();
+  const navigation = TestBed.inject(NavigationService);
+  await navigation.open('book');
+  await vi.waitFor(() => expect(heard.at(-1)).toBe('library leaves'));
+  await navigation.open('tabs/courses');
+  await vi.waitFor(() => expect(tabChanges).toEqual(['resources', 'library', 'courses', 'courses']));
+  expect(heard.filter((event) => event.endsWith('enters'))).toEqual(['library enters', 'courses enters']);
+});
+
+it.each([
+  ['a guest', undefined, undefined, 'guest-profile', []],
+  ['a user', { userToken: 'u' }, undefined, 'profile', []],
+  ['a user who has just signed in', { userToken: 'u' }, 'true', 'profile', [['WELCOME_BACK Asha']]],
+])('shows the tabs of %s', async (_, signedIn, isNew, lastTab, toasts) => {
+  session = signedIn;
+  if (isNew) preferences.values.set('SHOW_WELCOME_TOAST', isNew);
+  const app = await start();
+  expect(app.querySelector('ion-tab-button:last-child')).toHaveProperty('tab', lastTab);
+  await vi.waitFor(() => expect(showToast.mock.calls).toEqual(toasts));
+  expect(preferences.values.get('SHOW_WELCOME_TOAST')).not.toBe('true');
+});

@@ -1,0 +1,123 @@
+import { Component, computed, DestroyRef, inject, signal, viewChild } from '@angular/core';
+import { IonLabel, IonTabBar, IonTabButton, IonTabs } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import type { OAuthSession } from '@sdk';
+import { EventTopics, PageId, ProfileConstants, RouterLinks } from '@src/app/constants';
+import { WebViewService } from '@src/app/start-up/web-view.service';
+import { PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import { AppGlobalService } from '@src/services/app-global.service';
+import { CommonUtilService } from '@src/services/common-util.service';
+import {
+  ContainerService,
+  GUEST_TEACHER_TABS,
+  initTabs,
+  LOGIN_TEACHER_TABS,
+  type TabConfig,
+} from '@src/services/container.service';
+import { Events } from '@src/services/events.service';
+import type { UpgradeInfo } from '@src/services/upgrade-info';
+import { firstValueFrom } from 'rxjs';
+
+/** The newest web view that draws the bar's upper edge in the wrong place. */
+const OLD_WEB_VIEW = 68;
+
+/** The app's home: the bar of tabs, and the tab that is chosen. */
+@Component({
+  selector: 'app-tabs',
+  imports: [IonTabs, IonTabBar, IonTabButton, IonLabel, TranslatePipe],
+  templateUrl: './tabs.page.html',
+  styleUrl: './tabs.page.scss',
+})
+export class TabsPage {
+  private readonly container = inject(ContainerService);
+  private readonly events = inject(Events);
+  private readonly appGlobal = inject(AppGlobalService);
+  private readonly preferences = inject(SHARED_PREFERENCES);
+  private readonly profiles = inject(PROFILE_SERVICE);
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly webView = inject(WebViewService);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly tabControl = viewChild.required(IonTabs);
+
+  protected readonly tabs = computed(() => this.container.getAllTabs());
+  protected readonly olderWebView = signal(false);
+  /** The tab's page that heard last that it was covered. */
+  private covered?: HTMLElement;
+
+  constructor() {
+    void this.checkAndroidWebViewVersion();
+    void this.chooseTabs();
+    this.on('return_course', () => setTimeout(() => this.tabControl().select(RouterLinks.COURSES), 300));
+    // Here and not in a tab, as it may concern who never leaves the first one.
+    this.on('force_optional_upgrade', (upgrade: UpgradeInfo) => this.appGlobal.openPopover(upgrade));
+  }
+
+  ionViewWillEnter(): void {
+    this.events.publish('update_header');
+    this.tellUncovered('ionViewWillEnter');
+  }
+  ionViewDidEnter(): void {
+    this.tellUncovered('ionViewDidEnter');
+  }
+  ionViewWillLeave(): void {
+    this.covered = this.shownPage();
+    tell(this.covered, 'ionViewWillLeave');
+  }
+  ionViewDidLeave(): void {
+    tell(this.covered, 'ionViewDidLeave');
+  }
+
+  protected ionTabsDidChange(): void {
+    const tab = this.tabControl().getSelected() ?? '';
+    this.events.publish(EventTopics.TAB_CHANGE, tab);
+    this.events.publish(EventTopics.TAB_CHANGE, tab === RouterLinks.RESOURCES ? PageId.LIBRARY : tab);
+    this.commonUtil.currentTabName.set(tab);
+  }
+
+  protected openScannerOrExplain(tab: TabConfig, event: Event): void {
+    if (tab.root && !tab.disabled) return;
+    // The control would look for a tab without a name.
+    event.stopPropagation();
+    if (!tab.label) return this.events.publish(EventTopics.TAB_CHANGE, '');
+    const text = tab.availableLater ? 'Will be available in later release' : 'AVAILABLE_FOR_TEACHERS';
+    this.commonUtil.showToast(text, false, 'qv-toast available-later');
+  }
+
+  private async chooseTabs(): Promise<void> {
+    // Who can't be recognised still gets the tabs of a guest.
+    const session = await firstValueFrom(this.appGlobal.authService.getSession()).catch(() => undefined);
+    initTabs(this.container, session ? LOGIN_TEACHER_TABS : GUEST_TEACHER_TABS);
+    if (session) await this.welcome(session).catch((error) => console.warn('The user was not greeted', error));
+  }
+
+  /** Once after each sign-in. */
+  private async welcome({ userToken: userId }: OAuthSession): Promise<void> {
+    if ((await firstValueFrom(this.preferences.getString('SHOW_WELCOME_TOAST'))) !== 'true') return;
+    this.preferences.putString('SHOW_WELCOME_TOAST', 'false').subscribe();
+    const request = { userId, requiredFields: [...ProfileConstants.REQUIRED_FIELDS] };
+    const { firstName } = await firstValueFrom(this.profiles.getServerProfilesDetails(request));
+    this.commonUtil.showToast(this.commonUtil.translateMessage('WELCOME_BACK', firstName));
+  }
+
+  private async checkAndroidWebViewVersion(): Promise<void> {
+    const version = await this.webView.majorVersion().catch(() => undefined);
+    this.olderWebView.set(!!version && version <= OLD_WEB_VIEW);
+  }
+
+  private on<Payload>(topic: string, handler: (payload: Payload) => void): void {
+    this.events.subscribe(topic, handler);
+    this.destroyRef.onDestroy(() => this.events.unsubscribe(topic, handler));
+  }
+
+  /** The kit tells the page of a tab of changes between the tabs only. A tab that was just changed to knows already. */
+  private tellUncovered(event: string): void {
+    if (this.covered === this.shownPage()) tell(this.covered, event);
+  }
+
+  private shownPage(): HTMLElement | undefined {
+    const { outlet } = this.tabControl();
+    return outlet.getLastRouteView(outlet.getActiveStackId())?.element;
+  }
+}
+
+const tell = (page: HTMLElement | undefined, event: string) => page?.dispatchEvent(new CustomEvent(event));

@@ -1,0 +1,163 @@
+import { Component, computed, inject, signal } from '@angular/core';
+import { IonContent, IonFooter, IonIcon } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { type Profile, ProfileSource, ProfileType } from '@sdk';
+import {
+  Environment,
+  ImpressionType,
+  InteractSubtype,
+  InteractType,
+  PageId,
+  PreferenceKey,
+  ProfileConstants,
+  RouterLinks,
+} from '@src/app/constants';
+import { PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import { HasNotSelectedFrameworkGuard } from '@src/guards';
+import { AppGlobalService } from '@src/services/app-global.service';
+import { AppHeaderService } from '@src/services/app-header.service';
+import { CommonUtilService } from '@src/services/common-util.service';
+import { ContainerService, GUEST_TEACHER_TABS, initTabs } from '@src/services/container.service';
+import { Events } from '@src/services/events.service';
+import { NavigationService } from '@src/services/navigation.service';
+import { SplashScreenService } from '@src/services/splash-screen.service';
+import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
+import { onBack } from '@src/util/on-back';
+import { oneAtATime } from '@src/util/one-at-a-time';
+import { addIcons } from 'ionicons';
+import { arrowForward } from 'ionicons/icons';
+import { firstValueFrom } from 'rxjs';
+
+addIcons({ arrowForward });
+
+interface Role {
+  /** The same in every language, but for the last one. */
+  title: string;
+  /** Names the role on the button. */
+  label: string;
+  profileType: ProfileType;
+}
+
+const ROLES: readonly Role[] = [
+  { title: 'SGT', label: 'USER_TYPE_SGT', profileType: ProfileType.TEACHER },
+  { title: 'SA', label: 'USER_TYPE_SA', profileType: ProfileType.TEACHER },
+  { title: 'School complex HM', label: 'USER_TYPE_SCHM', profileType: ProfileType.TEACHER },
+  { title: 'MEO', label: 'USER_TYPE_MEO', profileType: ProfileType.TEACHER },
+  { title: 'DEO', label: 'USER_TYPE_DEO', profileType: ProfileType.TEACHER },
+  { title: 'State official', label: 'USER_TYPE_SO', profileType: ProfileType.TEACHER },
+  { title: 'USER_TYPE_Other', label: 'USER_TYPE_Other', profileType: ProfileType.OTHER },
+];
+
+/** Who the user is. The role itself is stored nowhere: only whether it is a teacher's. */
+@Component({
+  selector: 'page-user-type-selection',
+  imports: [IonContent, IonFooter, IonIcon, TranslatePipe],
+  templateUrl: './user-type-selection.page.html',
+  styleUrl: './user-type-selection.page.scss',
+})
+export class UserTypeSelectionPage {
+  private readonly preferences = inject(SHARED_PREFERENCES);
+  private readonly profiles = inject(PROFILE_SERVICE);
+  private readonly appGlobal = inject(AppGlobalService);
+  private readonly header = inject(AppHeaderService);
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly container = inject(ContainerService);
+  private readonly events = inject(Events);
+  private readonly navigation = inject(NavigationService);
+  private readonly splashScreen = inject(SplashScreenService);
+  private readonly frameworkGuard = inject(HasNotSelectedFrameworkGuard);
+  private readonly telemetry = inject(TelemetryGeneratorService);
+  private readonly navParams = this.navigation.state<{ forwardMigration: boolean }>();
+
+  protected readonly roles = ROLES;
+  protected readonly selectedRole = signal<Role | undefined>(undefined);
+  protected readonly continueAs = computed(() => {
+    const role = this.selectedRole();
+    return role && this.commonUtil.translateMessage('CONTINUE_AS_ROLE', this.commonUtil.translateMessage(role.label));
+  });
+
+  constructor() {
+    onBack((isNavBack) => this.goBack(isNavBack));
+    const { VIEW } = ImpressionType;
+    this.telemetry.generateImpressionTelemetry(VIEW, '', PageId.USER_TYPE_SELECTION, this.environment());
+  }
+
+  ionViewWillEnter(): void {
+    this.header.showHeaderWithBackButton();
+  }
+
+  /** The first screen of this start has to do what waits since the app was opened. */
+  ionViewDidEnter(): void {
+    if (!this.navParams.forwardMigration || this.frameworkGuard.guardActivated) return;
+    void this.splashScreen.handleQuorvelSplashScreenActions();
+  }
+
+  /** Stored at once: who closes the app now is not asked again. */
+  protected selectCard(role: Role): void {
+    this.selectedRole.set(role);
+    this.preferences
+      .putString(PreferenceKey.SELECTED_USER_TYPE, role.profileType)
+      .subscribe({ error: (error) => console.error('The kind of user was not stored', error) });
+    this.report(InteractSubtype.USER_TYPE_SELECTED, role);
+  }
+
+  protected readonly continue = oneAtATime(async () => {
+    const role = this.selectedRole();
+    if (!role) return;
+    this.report(InteractSubtype.CONTINUE_CLICKED, role);
+    try {
+      await this.goOn(role.profileType);
+    } catch (error) {
+      console.error('The profile was not written', error);
+    }
+  });
+
+  private async goOn(profileType: ProfileType): Promise<void> {
+    const profile = await this.activeProfile();
+    // The profile of a fresh install has no name yet.
+    if (!profile.handle) await this.setProfile(profile.uid, profileType);
+    this.events.publish(AppGlobalService.USER_INFO_UPDATED);
+    initTabs(this.container, GUEST_TEACHER_TABS);
+
+    if (this.appGlobal.isProfileSettingsCompleted() && this.appGlobal.isOnBoardingCompleted()) {
+      await this.navigation.open(RouterLinks.TABS, { loginMode: 'guest' }, { replace: true });
+      return;
+    }
+    if (profile.handle && profile.profileType !== profileType) {
+      await firstValueFrom(this.profiles.updateProfile({ ...profile, profileType }));
+    }
+    const asksForClass = this.appGlobal.DISPLAY_ONBOARDING_CATEGORY_PAGE();
+    const next = asksForClass ? { showProfileSettingPage: true } : { showTabsPage: true };
+    await this.navigation.open(`${RouterLinks.SETTINGS}/${RouterLinks.PERMISSION}`, next);
+  }
+
+  private async setProfile(uid: string, profileType: ProfileType): Promise<void> {
+    const guest: Profile = { uid, handle: 'Guest1', profileType, source: ProfileSource.LOCAL };
+    await firstValueFrom(this.profiles.updateProfile(guest));
+    await firstValueFrom(this.profiles.setActiveSessionForProfile(uid));
+    await firstValueFrom(this.preferences.putString(PreferenceKey.GUEST_USER_ID_BEFORE_LOGIN, uid));
+  }
+
+  private activeProfile(): Promise<Profile> {
+    const request = { requiredFields: [...ProfileConstants.REQUIRED_FIELDS] };
+    return firstValueFrom(this.profiles.getActiveSessionProfile(request));
+  }
+
+  private goBack(isNavBack: boolean): void {
+    const subtype = isNavBack ? InteractSubtype.NAV_BACK_CLICKED : InteractSubtype.DEVICE_BACK_CLICKED;
+    const env = isNavBack ? this.environment() : Environment.HOME;
+    this.telemetry.generateInteractTelemetry(InteractType.TOUCH, subtype, env, PageId.USER_TYPE_SELECTION);
+    void this.navigation.open(RouterLinks.LANGUAGE_SETTING, undefined, { replace: true });
+  }
+
+  private report(subtype: string, { profileType }: Role): void {
+    const userType = profileType.toUpperCase();
+    const pageId = PageId.USER_TYPE_SELECTION;
+    const { TOUCH } = InteractType;
+    this.telemetry.generateInteractTelemetry(TOUCH, subtype, this.environment(), pageId, undefined, { userType });
+  }
+
+  private environment(): string {
+    return this.appGlobal.isOnBoardingCompleted() ? Environment.HOME : Environment.ONBOARDING;
+  }
+}

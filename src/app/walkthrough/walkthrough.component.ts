@@ -1,0 +1,73 @@
+import { Component, DOCUMENT, inject, signal } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { Environment, EventTopics, InteractSubtype, InteractType, PageId } from '@src/app/constants';
+import { Events } from '@src/services/events.service';
+import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
+
+interface Walkthrough {
+  showWalkthroughBackDrop: boolean;
+  appName?: string;
+}
+
+/** After this time the tab bar stands in its place. */
+const TAB_BAR_DELAY = 2000;
+
+/** A dark screen with a hole over the scanner's tab, which tells what the scanner is for. */
+@Component({
+  selector: 'app-walkthrough',
+  imports: [TranslatePipe],
+  template: `
+    <div class="bg" [style.background-image]="spotlight()"></div>
+    <div class="text">
+      <p>{{ 'TAP_SCAN' | translate: { '%s': appName() } }}</p>
+      <p>{{ 'COACH_SCREEN' | translate }}</p>
+      <button type="button" class="qv-btn qv-btn-normal qv-btn-outline-white" (click)="onConfirmationClicked($event)">
+        {{ 'GOT_IT' | translate }}
+      </button>
+    </div>
+  `,
+  styleUrl: './walkthrough.component.scss',
+  host: {
+    id: 'backdrop',
+    '[hidden]': '!showWalkthroughBackDrop()',
+    '(click)': 'qrWalkthroughBackdropClicked($event)',
+  },
+})
+export class WalkthroughComponent {
+  private readonly document = inject(DOCUMENT);
+  private readonly telemetry = inject(TelemetryGeneratorService);
+
+  protected readonly showWalkthroughBackDrop = signal(false);
+  protected readonly appName = signal('');
+  protected readonly spotlight = signal('');
+
+  constructor() {
+    inject(Events).subscribe(EventTopics.COACH_MARK_SEEN, (walkthrough: Walkthrough) => {
+      this.showWalkthroughBackDrop.set(walkthrough.showWalkthroughBackDrop);
+      this.appName.set(walkthrough.appName ?? '');
+      setTimeout(() => this.placeSpotlight(), TAB_BAR_DELAY);
+    });
+  }
+
+  protected qrWalkthroughBackdropClicked(event: Event): void {
+    event.preventDefault();
+    this.close(event, InteractSubtype.WALKTHROUGH_BACKDROP_CLICKED);
+  }
+
+  protected onConfirmationClicked(event: Event): void {
+    this.close(event, InteractSubtype.WALKTHROUGH_CONFIRMATION_CLICKED);
+  }
+
+  private close(event: Event, subtype: string): void {
+    event.stopPropagation();
+    this.showWalkthroughBackDrop.set(false);
+    this.telemetry.generateInteractTelemetry(InteractType.TOUCH, subtype, Environment.ONBOARDING, PageId.LIBRARY);
+  }
+
+  private placeSpotlight(): void {
+    const icon = this.document.getElementById('qrScannerIcon')?.getBoundingClientRect();
+    if (!icon) return;
+    const centre = `${icon.left + icon.width / 2}px 56px`;
+    this.spotlight.set(`radial-gradient(circle at ${centre}, transparent 30px, rgb(0 0 0 / 90%) 30px)`);
+  }
+}

@@ -1,0 +1,23 @@
+import { Component, inject } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { WebViewService } from '@src/app/start-up/web-view.service';
+
+/** Covers the app for as long as the web view is too old to draw it. */
+@Component({
+  selector: 'app-web-view-update',
+  imports: [TranslatePipe],
+  template: `
+    <div class="box" role="alertdialog" aria-modal="true" aria-labelledby="web-view-title">
+      <h2 id="web-view-title">{{ 'UPDATE_REQUIRED' | translate }}</h2>
+      <p>{{ 'WEBVIEW_UPDATE_TEXT' | translate }}</p>
+      <button type="button" class="qv-btn qv-btn-normal qv-btn-info block" (click)="webView.openPlaystore()">
+        {{ 'DOWNLOAD_NOW' | translate }}
+      </button>
+    </div>
+  `,
+  styleUrl: './web-view-update.component.scss',
+  host: { id: 'update-webview-container' },
+})
+export class WebViewUpdateComponent {
+  protected readonly webView = inject(WebViewService);
+}

@@ -1,0 +1,22 @@
+import type { CommonUtilService } from '@src/services/common-util.service';
+
+/** What is done sooner needs no loader: it would only flicker. */
+const SHORT = 300;
+
+/** Covers the screen while `work` runs. */
+export async function withLoader<T>(commonUtil: CommonUtilService, work: Promise<T>): Promise<T> {
+  let isDone = false;
+  let loader: HTMLIonLoadingElement | undefined;
+  const timer = setTimeout(async () => {
+    loader = await commonUtil.getLoader();
+    if (!isDone) await loader.present();
+    if (isDone) await loader.dismiss();
+  }, SHORT);
+  try {
+    return await work;
+  } finally {
+    isDone = true;
+    clearTimeout(timer);
+    await loader?.dismiss();
+  }
+}
