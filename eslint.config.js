@@ -38,10 +38,34 @@ export default tseslint.config(
     files: ['**/*.html'],
     extends: [angular.configs.templateRecommended, angular.configs.templateAccessibility],
   },
-  { files: ['src/**/*.ts'], rules: forbid('content-player', 'sample-platform') },
+  {
+    files: ['src/**/*.ts'],
+    rules: {
+      ...forbid('content-player', 'sample-platform'),
+      '@typescript-eslint/no-restricted-imports': [
+        'error',
+        {
+          paths: [
+            {
+              name: '@ionic/angular',
+              message:
+                "Import from '@ionic/angular/ion-content' and the like: this one loads every control at the start.",
+              allowTypeImports: true,
+            },
+          ],
+        },
+      ],
+    },
+  },
   { files: ['widgets/**/*.ts'], rules: forbid('src', 'sdk', 'platform', 'content-player', 'sample-platform') },
   { files: ['sdk/**/*.ts'], rules: forbid('src', 'widgets', 'content-player', 'sample-platform', 'angular', 'ionic') },
-  { files: ['platform/**/*.ts'], rules: forbid('src', 'widgets', 'sdk', 'content-player', 'sample-platform', 'angular', 'ionic') },
+  {
+    files: ['platform/**/*.ts'],
+    rules: forbid('src', 'widgets', 'sdk', 'content-player', 'sample-platform', 'angular', 'ionic'),
+  },
   { files: ['content-player/**/*.ts'], rules: forbid('src', 'widgets', 'sdk', 'sample-platform', 'angular', 'ionic') },
-  { files: ['sample-platform/**/*.ts'], rules: forbid('src', 'widgets', 'sdk', 'platform', 'content-player', 'angular', 'ionic') },
+  {
+    files: ['sample-platform/**/*.ts'],
+    rules: forbid('src', 'widgets', 'sdk', 'platform', 'content-player', 'angular', 'ionic'),
+  },
 );

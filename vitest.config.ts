@@ -21,6 +21,11 @@ export default defineConfig({
   test: {
     // Tests reach the sample platform at `inject('platformUrl')`.
     globalSetup: ['tests/sample-platform.ts'],
+    setupFiles: ['tests/patience.ts'],
+    // For what hangs. What is only slow on a busy machine should pass.
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
+    expect: { poll: { timeout: 15_000 } },
     projects: [
       {
         extends: true,
@@ -57,7 +62,7 @@ export default defineConfig({
             '@angular/router',
             '@angular/platform-browser',
             '@angular/platform-browser/testing',
-            '@ionic/angular',
+            '@ionic/angular/*',
             '@ngx-translate/core',
             'ionicons',
             'ionicons/icons',

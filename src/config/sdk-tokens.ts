@@ -31,7 +31,10 @@ export const STORAGE_SERVICE = service('STORAGE_SERVICE', (sdk) => sdk.storageSe
 export const NOTIFICATION_SERVICE = service('NOTIFICATION_SERVICE', (sdk) => sdk.notificationService);
 export const ERROR_LOGGER_SERVICE = service('ERROR_LOGGER_SERVICE', (sdk) => sdk.errorLoggerService);
 export const SEARCH_HISTORY_SERVICE = service('SEARCH_HISTORY_SERVICE', (sdk) => sdk.searchHistoryService);
-export const CODEPUSH_EXPERIMENT_SERVICE = service('CODEPUSH_EXPERIMENT_SERVICE', (sdk) => sdk.codePushExperimentService);
+export const CODEPUSH_EXPERIMENT_SERVICE = service(
+  'CODEPUSH_EXPERIMENT_SERVICE',
+  (sdk) => sdk.codePushExperimentService,
+);
 export const NETWORK_INFO_SERVICE = service('NETWORK_INFO_SERVICE', (sdk) => sdk.networkInfoService);
 export const FAQ_SERVICE = service('FAQ_SERVICE', (sdk) => sdk.faqService);
 export const ARCHIVE_SERVICE = service('ARCHIVE_SERVICE', (sdk) => sdk.archiveService);

@@ -289,7 +289,8 @@ export class AppGlobalService {
     this.readConfig();
     this.readUser().catch((error) => console.error('The signed-in session was not read', error));
     firstValueFrom(this.preferences.getString(PreferenceKey.IS_ONBOARDING_COMPLETED)).then(
-      (value) => this.isOnBoardingCompleted.set(value === 'true'),
+      // It is never taken back: a value that was read before the last step of the first start is out of date.
+      (value) => this.isOnBoardingCompleted.update((isCompleted) => isCompleted || value === 'true'),
       (error) => console.error(error),
     );
   }

@@ -1,5 +1,5 @@
 import { TestBed } from '@angular/core/testing';
-import { MenuController } from '@ionic/angular';
+import { MenuController } from '@ionic/angular/menu-controller';
 import { expect, it, vi } from 'vitest';
 import { AppHeaderService, type HeaderConfig } from './app-header.service';
 

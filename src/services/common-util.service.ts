@@ -1,5 +1,8 @@
 import { inject, Injectable, signal } from '@angular/core';
-import { LoadingController, Platform, PopoverController, ToastController } from '@ionic/angular';
+import { LoadingController } from '@ionic/angular/loading-controller';
+import { Platform } from '@ionic/angular/platform';
+import { PopoverController } from '@ionic/angular/popover-controller';
+import { ToastController } from '@ionic/angular/toast-controller';
 import { TranslateService } from '@ngx-translate/core';
 import { appName } from '@platform/app-version';
 import { openBrowser } from '@platform/browser';

@@ -2,7 +2,8 @@ import { provideLocationMocks } from '@angular/common/testing';
 import { Component, inject } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { provideRouter, Router, RouteReuseStrategy } from '@angular/router';
-import { IonicRouteStrategy, IonRouterOutlet } from '@ionic/angular';
+import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
+import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { NavigationService } from './navigation.service';
 

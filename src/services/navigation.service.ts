@@ -9,7 +9,7 @@ import {
   NavigationSkipped,
   Router,
 } from '@angular/router';
-import { NavController } from '@ionic/angular';
+import { NavController } from '@ionic/angular/nav-controller';
 import { RouterLinks } from '@src/app/constants';
 import { filter, firstValueFrom } from 'rxjs';
 

@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
-import { ToastController, type ToastOptions } from '@ionic/angular';
+import { ToastController } from '@ionic/angular/toast-controller';
+import type { ToastOptions } from '@ionic/angular';
 import { NetworkStatus } from '@sdk';
 import { NETWORK_INFO_SERVICE } from '@src/config/sdk-tokens';
 import { BehaviorSubject } from 'rxjs';

@@ -1,5 +1,6 @@
 import { inject, Injectable } from '@angular/core';
-import { ToastController, type ToastOptions } from '@ionic/angular';
+import { ToastController } from '@ionic/angular/toast-controller';
+import type { ToastOptions } from '@ionic/angular';
 import { NetworkStatus } from '@sdk';
 import { NETWORK_INFO_SERVICE } from '@src/config/sdk-tokens';
 import { concatMap, distinctUntilChanged, skip } from 'rxjs';

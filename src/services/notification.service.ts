@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { appName } from '@platform/app-version';
 import { localNotifications } from '@platform/notifications';
+import { serialQueue } from '@sdk/util/concurrency';
 import { nextReminder, type ReminderSchedule } from '@src/util/reminder-time';
 import { UtilityService } from './utility.service';
 
@@ -18,14 +19,12 @@ const CONFIG = 'www/assets/data/local_notofocation_config.json';
 export class NotificationService {
   private readonly utility = inject(UtilityService);
   private language = 'default';
-  private last: Promise<void> = Promise.resolve();
+  /** A start asks twice, and the second must see what the first has planned. */
+  private readonly inTurn = serialQueue();
 
   /** Plans the reminder unless it is planned already; with a language code, anew in that language. */
   setupLocalNotification(language?: string): void {
-    // One after the other: a start asks twice, and the second must see what the first has planned.
-    this.last = this.last
-      .then(() => this.plan(language))
-      .catch((error) => console.error('The reminder was not planned', error));
+    this.inTurn(() => this.plan(language)).catch((error) => console.error('The reminder was not planned', error));
   }
 
   private async plan(language?: string): Promise<void> {

@@ -1,4 +1,5 @@
 import { inject, Injectable } from '@angular/core';
+import { serialQueue } from '@sdk/util/concurrency';
 import { PreferenceKey } from '@src/app/constants';
 import { SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { firstValueFrom } from 'rxjs';
@@ -12,7 +13,8 @@ const NOTHING_ASKED: Asked = { isCameraAsked: false, isStorageAsked: false, isRe
 @Injectable({ providedIn: 'root' })
 export class PermissionsAskedService {
   private readonly preferences = inject(SHARED_PREFERENCES);
-  private lastTurn: Promise<unknown> = Promise.resolve();
+  /** All keys share one record: side by side, one change would undo another. */
+  private readonly inTurn = serialQueue();
 
   get(key: PermissionAskedEnum): Promise<boolean> {
     return this.inTurn(async () => (await this.read())[key] ?? false);
@@ -20,13 +22,6 @@ export class PermissionsAskedService {
 
   set(key: PermissionAskedEnum, value: boolean): Promise<void> {
     return this.inTurn(async () => this.write({ ...(await this.read()), [key]: value }));
-  }
-
-  /** All keys share one record: side by side, one change would undo another. */
-  private inTurn<T>(work: () => Promise<T>): Promise<T> {
-    const turn = this.lastTurn.then(work);
-    this.lastTurn = turn.catch(() => undefined);
-    return turn;
   }
 
   private async read(): Promise<Asked> {

@@ -1,5 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { type LaunchAction, splashScreen } from '@platform/splash';
+import { serialQueue } from '@sdk/util/concurrency';
 import { Environment, ImpressionType, InteractType, PageId } from '@src/app/constants';
 import { TELEMETRY_SERVICE } from '@src/config/sdk-tokens';
 import { firstValueFrom } from 'rxjs';
@@ -10,9 +11,15 @@ import { NavigationService } from './navigation.service';
 export class SplashScreenService {
   private readonly telemetry = inject(TELEMETRY_SERVICE);
   private readonly navigation = inject(NavigationService);
+  /** Several steps of a start ask for it: what one of them is doing must not be done again. */
+  private readonly inTurn = serialQueue();
 
   /** Nobody needs to wait for it. */
-  async handleQuorvelSplashScreenActions(): Promise<void> {
+  handleQuorvelSplashScreenActions(): Promise<void> {
+    return this.inTurn(() => this.runWaiting());
+  }
+
+  private async runWaiting(): Promise<void> {
     // Links open screens of their own: on top of the first one, not in a race with it.
     await this.navigation.settled();
     const actions: LaunchAction[] = JSON.parse(await splashScreen.getActions());

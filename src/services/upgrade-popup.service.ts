@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { PopoverController } from '@ionic/angular';
+import { PopoverController } from '@ionic/angular/popover-controller';
 import { Environment, ID, InteractType, PageId } from '@src/app/constants';
 import { TelemetryGeneratorService } from './telemetry-generator.service';
 import { isMandatory, type UpgradeInfo } from './upgrade-info';

@@ -1,5 +1,5 @@
 import { DestroyRef, ElementRef, inject } from '@angular/core';
-import { LoadingController } from '@ionic/angular';
+import { LoadingController } from '@ionic/angular/loading-controller';
 import { backButton } from '@platform/back-button';
 import { AppHeaderService } from '@src/services/app-header.service';
 

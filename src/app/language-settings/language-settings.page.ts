@@ -1,6 +1,12 @@
 import { Component, inject, signal } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
-import { IonContent, IonFooter, IonIcon, IonItem, IonList, IonRadio, IonRadioGroup } from '@ionic/angular';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonRadio } from '@ionic/angular/ion-radio';
+import { IonRadioGroup } from '@ionic/angular/ion-radio-group';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import {
   appLanguages,
@@ -67,7 +73,10 @@ export class LanguageSettingsPage {
     const stored = await firstValueFrom(this.preferences.getString(PreferenceKey.SELECTED_LANGUAGE_CODE));
     this.previousLanguage = stored ?? '';
     // The user may have been quicker.
-    if (stored && !this.isLanguageSelected()) this.language.set(stored);
+    if (!stored || this.isLanguageSelected()) return;
+    this.language.set(stored);
+    // Who has come back to this step of the first start may go on with the same language.
+    if (!this.isFromSettings) this.isLanguageSelected.set(true);
   }
 
   ionViewWillLeave(): void {

@@ -1,7 +1,9 @@
 import { Component, computed, inject, signal, viewChild } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute } from '@angular/router';
-import { IonContent, IonFooter, IonIcon } from '@ionic/angular';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { type Profile, ProfileType } from '@sdk';
 import { SelectFieldComponent } from '@src/app/components/select-field/select-field.component';
@@ -79,8 +81,7 @@ export class ProfileSettingsPage {
   protected readonly showQRScanner = signal(
     !!this.scanner && !this.isReOnboarding && !this.navParams.showFrameworkCategoriesMenu,
   );
-  protected readonly hideBackButton =
-    !this.isReOnboarding && (this.navParams.hideBackButton ?? !Object.keys(this.navParams).length);
+  protected readonly hideBackButton = !this.isReOnboarding && !!this.navParams.hideBackButton;
   protected readonly appName = toSignal(from(this.commonUtil.getAppName()).pipe(map((name) => name.toUpperCase())));
   protected readonly isComplete = computed(() => !!this.cascade.chosen.grade().length);
 
@@ -183,28 +184,29 @@ export class ProfileSettingsPage {
   }
 
   private async submitProfileSettingsForm(): Promise<void> {
-    const loader = await this.commonUtil.getLoader(PAUSE);
+    const loader = await this.commonUtil.getLoader();
     await loader.present();
     try {
-      await this.use(await this.saveProfile());
+      const pause = new Promise((resolve) => setTimeout(resolve, PAUSE));
+      await Promise.all([this.saveProfile(), pause]);
     } catch (error) {
       console.error('The profile was not written', error);
-      await loader.dismiss();
       this.commonUtil.showToast('PROFILE_UPDATE_FAILED');
       return;
+    } finally {
+      await loader.dismiss();
     }
-    await loader.onDidDismiss();
     // At the top: the next screen has its button at the bottom.
     this.commonUtil.showToast('PROFILE_UPDATE_SUCCESS', false, '', 3000, 'top');
     await this.goOn();
   }
 
-  private async saveProfile(): Promise<Profile> {
+  private async saveProfile(): Promise<void> {
     const request = { requiredFields: [...ProfileConstants.REQUIRED_FIELDS] };
     const profile = await firstValueFrom(this.profiles.getActiveSessionProfile(request));
     const { syllabus, board, medium, grade } = this.cascade.chosen;
     const isSameFramework = profile.syllabus?.[0] === syllabus()[0];
-    return firstValueFrom(
+    const saved = await firstValueFrom(
       this.profiles.updateProfile({
         ...profile,
         profileType: this.navParams.selectedUserType ?? profile.profileType,
@@ -216,6 +218,7 @@ export class ProfileSettingsPage {
         subject: isSameFramework ? profile.subject : [],
       }),
     );
+    this.use(saved);
   }
 
   private use(profile: Profile): void {

@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { splashScreen } from '@platform/splash';
+import { SplashScreenService } from '@src/services/splash-screen.service';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
 import { UtilityService } from '@src/services/utility.service';
 import { expect, it, vi } from 'vitest';
@@ -16,13 +17,15 @@ it.each([
     [{ type: 'DEEPLINK', payload: { url: BOOK } }],
   ],
   ['utm_campaign=50%25', ['UtmCampaign 50%'], []],
-])('tells of the campaign "%s" once, and keeps its link to be opened', async (val, correlation, waiting) => {
+])('tells of the campaign "%s" once, and opens its link', async (val, correlation, waiting) => {
   const told = vi.fn();
   const clearUtmInfo = vi.fn();
+  const open = vi.fn();
   TestBed.configureTestingModule({
     providers: [
       { provide: UtilityService, useValue: { getUtmInfo: async () => ({ val }), clearUtmInfo } },
       { provide: TelemetryGeneratorService, useValue: { generateInteractTelemetry: told } },
+      { provide: SplashScreenService, useValue: { handleQuorvelSplashScreenActions: open } },
     ],
   });
   await splashScreen.clearPrefs();
@@ -34,5 +37,6 @@ it.each([
   expect(list.map(({ id, type }: { id: string; type: string }) => `${id} ${type}`)).toEqual(correlation);
   expect(clearUtmInfo).toHaveBeenCalledOnce();
   expect(JSON.parse(await splashScreen.getActions())).toEqual(waiting);
+  expect(open).toHaveBeenCalledTimes(waiting.length);
   await splashScreen.clearPrefs();
 });

@@ -2,6 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { queueLaunchAction } from '@platform/splash';
 import type { CorrelationData } from '@sdk';
 import { CorReleationDataType, Environment, InteractSubtype, InteractType, PageId } from '@src/app/constants';
+import { SplashScreenService } from '@src/services/splash-screen.service';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
 import { UtilityService } from '@src/services/utility.service';
 
@@ -10,6 +11,7 @@ import { UtilityService } from '@src/services/utility.service';
 export class CampaignService {
   private readonly utility = inject(UtilityService);
   private readonly telemetry = inject(TelemetryGeneratorService);
+  private readonly splashScreen = inject(SplashScreenService);
 
   async getUtmParameter(): Promise<void> {
     const campaign = await this.utility.getUtmInfo();
@@ -28,6 +30,7 @@ export class CampaignService {
       [...correlationOf(parameters), ...channelOf(content)],
     );
     await this.utility.clearUtmInfo();
+    if (content) await this.splashScreen.handleQuorvelSplashScreenActions();
   }
 }
 

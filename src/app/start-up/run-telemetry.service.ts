@@ -20,6 +20,7 @@ import { CommonUtilService } from '@src/services/common-util.service';
 import { Events } from '@src/services/events.service';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
 import { UtilityService } from '@src/services/utility.service';
+import { profileCorrelation } from '@src/util/telemetryutil';
 import { firstValueFrom } from 'rxjs';
 
 const SYNC_INTERVAL = 30_000;
@@ -93,20 +94,12 @@ export class RunTelemetryService {
 
   /** What decides which content a tab shows. Nothing for the library while there is no profile. */
   private async correlationOf(pageId: string): Promise<CorrelationData[] | undefined> {
-    const { BOARD, MEDIUM, CLASS, USERTYPE, SOURCE } = CorReleationDataType;
     if (pageId === 'resources') {
       const profile = this.appGlobal.getCurrentUser();
-      return (
-        profile && [
-          { id: profile.board?.join(',') ?? '', type: BOARD },
-          { id: profile.medium?.join(',') ?? '', type: MEDIUM },
-          { id: profile.grade?.join(',') ?? '', type: CLASS },
-          { id: profile.profileType, type: USERTYPE },
-        ]
-      );
+      return profile && profileCorrelation(profile);
     }
     if (pageId !== PageId.COURSES) return [];
     const channel = await firstValueFrom(this.preferences.getString(PreferenceKey.PAGE_ASSEMBLE_ORGANISATION_ID));
-    return channel ? [{ id: channel, type: SOURCE }] : [];
+    return channel ? [{ id: channel, type: CorReleationDataType.SOURCE }] : [];
   }
 }

@@ -1,6 +1,6 @@
 import { HttpClient } from '@angular/common/http';
 import { ApplicationRef, inject, Injectable, signal } from '@angular/core';
-import { AlertController } from '@ionic/angular';
+import { AlertController } from '@ionic/angular/alert-controller';
 import { webStorage } from '@platform/preferences';
 import { splashScreen } from '@platform/splash';
 import { AuthEventType, ErrorEventType, EventNamespace } from '@sdk';

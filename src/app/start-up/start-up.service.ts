@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { onPause, onResume } from '@platform/lifecycle';
 import { setStatusBarStyle } from '@platform/screen';
+import { makeEntryInQuorvelSupportFile } from '@platform/support-file';
 import { PreferenceKey } from '@src/app/constants';
 import { AUTH_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
@@ -67,6 +68,7 @@ export class StartUpService {
       () => this.codeUpdates.checkForExperiment(),
       () => this.setDefaultSyncType(),
       () => this.checkForUpgrade(),
+      () => this.noteInSupportFile(),
       () => this.deviceLocation.getDeviceProfile(),
       () => this.checkGuestLocation(),
       () => this.setPreference(PreferenceKey.CONTENT_CONTEXT, ''),
@@ -99,6 +101,10 @@ export class StartUpService {
   private async checkForUpgrade(): Promise<void> {
     const upgrade = await this.forms.checkNewAppVersion();
     if (upgrade) setTimeout(() => this.events.publish('force_optional_upgrade', upgrade), UPGRADE_DELAY);
+  }
+
+  private async noteInSupportFile(): Promise<void> {
+    await this.setPreference(PreferenceKey.KEY_QUORVEL_SUPPORT_FILE_PATH, await makeEntryInQuorvelSupportFile());
   }
 
   private async checkGuestLocation(): Promise<void> {

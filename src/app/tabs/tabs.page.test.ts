@@ -1,8 +1,9 @@
 import { provideLocationMocks } from '@angular/common/testing';
-import { Component } from '@angular/core';
+import { Component, signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { provideRouter, Router, RouteReuseStrategy } from '@angular/router';
-import { IonicRouteStrategy, IonRouterOutlet } from '@ionic/angular';
+import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
+import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { provideTranslateService, TranslateService } from '@ngx-translate/core';
 import { MemoryPreferences } from '@sdk/api/testing/memory-preferences';
 import { WebViewService } from '@src/app/start-up/web-view.service';
@@ -39,6 +40,7 @@ class BookPage {}
 class App {}
 
 let session: object | undefined;
+let sessionIsRead: Promise<void>;
 let preferences: MemoryPreferences;
 const showToast = vi.fn();
 const tabChanges: string[] = [];
@@ -53,6 +55,7 @@ async function start(): Promise<HTMLElement> {
 
 beforeEach(() => {
   session = undefined;
+  sessionIsRead = Promise.resolve();
   preferences = new MemoryPreferences();
   heard.length = 0;
   tabChanges.length = 0;
@@ -76,13 +79,16 @@ beforeEach(() => {
       { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
       { provide: SHARED_PREFERENCES, useValue: preferences },
       { provide: PROFILE_SERVICE, useValue: { getServerProfilesDetails: () => of({ firstName: 'Asha' }) } },
-      { provide: AppGlobalService, useValue: { authService: { getSession: () => defer(async () => session) } } },
+      {
+        provide: AppGlobalService,
+        useValue: { authService: { getSession: () => defer(() => sessionIsRead.then(() => session)) } },
+      },
       { provide: WebViewService, useValue: { majorVersion: async () => 120 } },
       {
         provide: CommonUtilService,
         useValue: {
           showToast,
-          currentTabName: { set: vi.fn() },
+          currentTabName: signal(undefined),
           translateMessage: (key: string, value: string) => `${key} ${value}`,
         },
       },
@@ -123,4 +129,14 @@ it.each([
   expect(app.querySelector('ion-tab-button:last-child')).toHaveProperty('tab', lastTab);
   await vi.waitFor(() => expect(showToast.mock.calls).toEqual(toasts));
   expect(preferences.values.get('SHOW_WELCOME_TOAST')).not.toBe('true');
+});
+
+it('marks the tab that is shown, though the tabs come later', async () => {
+  let finishReading = () => {};
+  sessionIsRead = new Promise((resolve) => (finishReading = resolve));
+  const started = start();
+  await vi.waitFor(() => expect(tabChanges).toHaveLength(2));
+  finishReading();
+  const app = await started;
+  await vi.waitFor(() => expect(app.querySelector('.tab-selected')).toHaveProperty('tab', 'resources'));
 });

@@ -1,5 +1,8 @@
-import { Component, computed, DestroyRef, inject, signal, viewChild } from '@angular/core';
-import { IonLabel, IonTabBar, IonTabButton, IonTabs } from '@ionic/angular';
+import { Component, computed, inject, signal, viewChild } from '@angular/core';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonTabBar } from '@ionic/angular/ion-tab-bar';
+import { IonTabButton } from '@ionic/angular/ion-tab-button';
+import { IonTabs } from '@ionic/angular/ion-tabs';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { OAuthSession } from '@sdk';
 import { EventTopics, PageId, ProfileConstants, RouterLinks } from '@src/app/constants';
@@ -16,6 +19,7 @@ import {
 } from '@src/services/container.service';
 import { Events } from '@src/services/events.service';
 import type { UpgradeInfo } from '@src/services/upgrade-info';
+import { onTopic } from '@src/util/on-topic';
 import { firstValueFrom } from 'rxjs';
 
 /** The newest web view that draws the bar's upper edge in the wrong place. */
@@ -36,10 +40,10 @@ export class TabsPage {
   private readonly profiles = inject(PROFILE_SERVICE);
   private readonly commonUtil = inject(CommonUtilService);
   private readonly webView = inject(WebViewService);
-  private readonly destroyRef = inject(DestroyRef);
   private readonly tabControl = viewChild.required(IonTabs);
 
   protected readonly tabs = computed(() => this.container.getAllTabs());
+  protected readonly selectedTab = this.commonUtil.currentTabName;
   protected readonly olderWebView = signal(false);
   /** The tab's page that heard last that it was covered. */
   private covered?: HTMLElement;
@@ -47,9 +51,9 @@ export class TabsPage {
   constructor() {
     void this.checkAndroidWebViewVersion();
     void this.chooseTabs();
-    this.on('return_course', () => setTimeout(() => this.tabControl().select(RouterLinks.COURSES), 300));
+    onTopic('return_course', () => setTimeout(() => this.tabControl().select(RouterLinks.COURSES), 300));
     // Here and not in a tab, as it may concern who never leaves the first one.
-    this.on('force_optional_upgrade', (upgrade: UpgradeInfo) => this.appGlobal.openPopover(upgrade));
+    onTopic('force_optional_upgrade', (upgrade: UpgradeInfo) => this.appGlobal.openPopover(upgrade));
   }
 
   ionViewWillEnter(): void {
@@ -71,7 +75,7 @@ export class TabsPage {
     const tab = this.tabControl().getSelected() ?? '';
     this.events.publish(EventTopics.TAB_CHANGE, tab);
     this.events.publish(EventTopics.TAB_CHANGE, tab === RouterLinks.RESOURCES ? PageId.LIBRARY : tab);
-    this.commonUtil.currentTabName.set(tab);
+    this.selectedTab.set(tab);
   }
 
   protected openScannerOrExplain(tab: TabConfig, event: Event): void {
@@ -102,11 +106,6 @@ export class TabsPage {
   private async checkAndroidWebViewVersion(): Promise<void> {
     const version = await this.webView.majorVersion().catch(() => undefined);
     this.olderWebView.set(!!version && version <= OLD_WEB_VIEW);
-  }
-
-  private on<Payload>(topic: string, handler: (payload: Payload) => void): void {
-    this.events.subscribe(topic, handler);
-    this.destroyRef.onDestroy(() => this.events.unsubscribe(topic, handler));
   }
 
   /** The kit tells the page of a tab of changes between the tabs only. A tab that was just changed to knows already. */

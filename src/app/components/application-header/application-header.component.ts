@@ -1,6 +1,6 @@
 import { Component, computed, DestroyRef, inject, input, output, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
-import { IonIcon } from '@ionic/angular';
+import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
 import { DownloadEventType, type DownloadProgressEvent, EventNamespace, NotificationStatus } from '@sdk';
 import { DOWNLOAD_SERVICE, EVENTS_BUS_SERVICE, NOTIFICATION_SERVICE } from '@src/config/sdk-tokens';

@@ -1,5 +1,6 @@
 import { Component, computed, input, output, viewChild } from '@angular/core';
-import { IonSelect, IonSelectOption } from '@ionic/angular';
+import { IonSelect } from '@ionic/angular/ion-select';
+import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { Choice } from '@src/util/framework-cascade';
 

@@ -1,5 +1,5 @@
 import { Component, computed, inject, input, type OnInit, signal } from '@angular/core';
-import { IonIcon } from '@ionic/angular';
+import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
 import { appName } from '@platform/app-version';
 import {
@@ -12,7 +12,7 @@ import {
   PageId,
 } from '@src/app/constants';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
-import type { UpgradeActionButton, UpgradeInfo } from '@src/services/upgrade-info';
+import { isMandatory, type UpgradeActionButton, type UpgradeInfo } from '@src/services/upgrade-info';
 import { UtilityService } from '@src/services/utility.service';
 import { addIcons } from 'ionicons';
 import { close } from 'ionicons/icons';
@@ -34,13 +34,12 @@ export class UpgradePopoverComponent implements OnInit {
 
   readonly upgrade = input.required<UpgradeInfo>();
 
-  readonly isMandatoryUpgrade = computed(() => ['force', 'forced'].includes(this.upgrade().type));
+  readonly isMandatoryUpgrade = computed(() => isMandatory(this.upgrade()));
   readonly actionButtonYes = computed(() => this.button('yes'));
   readonly actionButtonNo = computed(() => (this.isMandatoryUpgrade() ? undefined : this.button('no')));
   readonly appName = signal('');
 
   ngOnInit(): void {
-    if (!this.isMandatoryUpgrade()) this.overlay.onBack(() => this.overlay.dismiss());
     appName().then(
       (name) => {
         this.appName.set(name);
