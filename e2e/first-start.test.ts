@@ -131,6 +131,9 @@ test('a stranger gets from the first screen to the tabs, and each restart goes o
 test('who has only tapped a role comes to the tabs at the next start', async ({ context, page }) => {
   await page.goto('/');
   await chooseLanguage(page);
+  await button(page, 'Back').click();
+  // The language is chosen already.
+  await button(page, 'Continue').click();
   await page.getByText('Other').click();
   await expect.poll(() => stored(page, USER_TYPE)).toBe('other');
   await expect(tabs(await restart(context, page))).toBeVisible();
@@ -158,7 +161,8 @@ test('without a connection all works the same, and the server learns of the plac
   expect(await locationOnServer(page)).toMatchObject({ state: 'Neelkot', district: 'Himsagar' });
 });
 
-test('the keyboard alone is enough', async ({ page }) => {
+test('the keyboard alone is enough', async ({ context, page }) => {
+  await context.grantPermissions(['camera', 'microphone']);
   const tabTo = async (target: Locator) => {
     await expect(target).toBeVisible();
     for (let i = 0; i < 20 && !(await target.evaluate((each) => each.matches(':focus'))); i++) {
@@ -184,7 +188,7 @@ test('the keyboard alone is enough', async ({ page }) => {
   await press(button(page, 'Continue'));
   await press(page.getByRole('radio', { name: 'SGT' }), 'Space');
   await press(button(page, 'Continue as SGT'));
-  await press(button(page, 'Not now'));
+  await press(button(page, 'Allow'));
   await press(page.getByRole('button', { name: /^Board/ }));
   await pick('radio', 'Early Years Programme');
   await press(page.getByRole('button', { name: /^Medium/ }));
@@ -194,6 +198,11 @@ test('the keyboard alone is enough', async ({ page }) => {
   await press(button(page, 'Continue'));
   await press(button(page, 'Submit'));
   await expect(tabs(page)).toBeVisible();
+  expect(JSON.parse((await stored(page, 'app_permission_asked'))!)).toEqual({
+    isCameraAsked: true,
+    isStorageAsked: true,
+    isRecordAudioAsked: true,
+  });
 });
 
 test.describe('on the smallest screen with the largest letters', () => {

@@ -33,3 +33,14 @@ export * from './store/types';
 export * from './summarizer/types';
 export * from './telemetry/method-decorators';
 export * from './telemetry/types';
+
+// The services themselves, for those who extend or replace one.
+export * from './api/api-service-impl';
+export * from './device-register/device-register-service-impl';
+export * from './form/faq-service-impl';
+export * from './framework/framework-service-impl';
+export * from './framework/framework-util-service-impl';
+export * from './player/player-service-impl';
+export * from './profile/profile-service-impl';
+export * from './settings/code-push-experiment-service-impl';
+export * from './settings/system-settings-service-impl';

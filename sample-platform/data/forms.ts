@@ -126,8 +126,11 @@ const UPGRADE = ['en', 'hi', 'ur'].map((language) => ({
   upgradeTypes: [
     {
       type: 'optional',
-      title: 'UPDATE_APP_SUPPORT_TITLE',
-      actionButtons: [{ action: 'yes', label: 'UPDATE_APP_BTN_ACTION_YES', link: 'https://store.example.org/apps/details?id=org.quorvel.app' }],
+      title: 'UPDATE_APP_TITLE',
+      actionButtons: [
+        { action: 'yes', label: 'UPDATE_APP_BTN_ACTION_YES', link: 'https://store.example.org/apps/details?id=org.quorvel.app' },
+        { action: 'no', label: 'NOT_NOW' },
+      ],
     },
   ],
 }));

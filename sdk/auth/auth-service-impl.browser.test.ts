@@ -1,4 +1,4 @@
-import { firstValueFrom } from 'rxjs';
+import { firstValueFrom, tap } from 'rxjs';
 import { describe, expect, inject, it } from 'vitest';
 import { JWTUtil } from '../api/jwt-util';
 import { accessTokenOf, createServices, startScripted, type Call, type Reply } from '../api/testing/scripted-platform';
@@ -109,6 +109,23 @@ describe('a refresh', () => {
     await firstValueFrom(auth.setSession(provider(sessionOf('old'))));
     await expect(firstValueFrom(auth.refreshSession())).rejects.toMatchObject({ code: 'NO_ACTIVE_SESSION' });
     expect(await firstValueFrom(auth.getSession())).toEqual(next);
+  });
+
+  it('is not stored over a sign-out', async () => {
+    let signOut: Promise<void> | undefined;
+    const { auth, calls, preferences } = startScripted(() => [200, { result: sessionOf('renewed') }]);
+    await firstValueFrom(auth.setSession(provider(sessionOf('old'))));
+    const { getString } = preferences;
+    // The user signs out right after the look whether somebody is still signed in.
+    preferences.getString = (key) =>
+      getString(key).pipe(
+        tap(() => {
+          if (calls.length) signOut ??= firstValueFrom(auth.resignSession());
+        }),
+      );
+    await firstValueFrom(auth.refreshSession());
+    await signOut;
+    expect(await firstValueFrom(auth.getSession())).toBeUndefined();
   });
 });
 

@@ -13,7 +13,7 @@ import { ErrorEventType, EventNamespace, type EventsBusService } from '../events
 import { AuthKeys } from '../preference-keys';
 import type { SharedPreferences } from '../preferences/types';
 import { NoActiveSessionError } from '../profile/types';
-import { singleFlight } from '../util/concurrency';
+import { serialQueue, singleFlight } from '../util/concurrency';
 import { AuthTokenRefreshError, type AuthService, type OAuthSession, type SessionProvider } from './types';
 import { parseUserTokenFromAccessToken } from './user-token';
 
@@ -22,6 +22,8 @@ const REFUSAL_HOLDS_MS = 10_000;
 
 export class AuthServiceImpl implements AuthService {
   private readonly stored: EncryptedPreference;
+  /** Encrypting takes time, in which a sign-out must not be overtaken. */
+  private readonly inTurn = serialQueue();
   private readonly refresh = singleFlight(() => this.exchangeTokens());
   private refusal?: { refreshToken: string; time: number; error: AuthTokenRefreshError };
 
@@ -34,7 +36,10 @@ export class AuthServiceImpl implements AuthService {
   }
 
   setSession(sessionProvider: SessionProvider): Observable<void> {
-    return defer(async () => this.startSession(await sessionProvider.provide()));
+    return defer(async () => {
+      const session = await sessionProvider.provide();
+      await this.inTurn(() => this.startSession(session));
+    });
   }
 
   getSession(): Observable<OAuthSession | undefined> {
@@ -42,7 +47,7 @@ export class AuthServiceImpl implements AuthService {
   }
 
   resignSession(): Observable<void> {
-    return defer(() => this.stored.write(''));
+    return defer(() => this.inTurn(() => this.stored.write('')));
   }
 
   refreshSession(): Observable<void> {
@@ -66,10 +71,12 @@ export class AuthServiceImpl implements AuthService {
     }
     try {
       const renewed = await this.requestSession(refreshToken);
-      // Who signed out in the meantime stays signed out.
-      const isActive = (await this.readSession())?.refresh_token === refreshToken;
-      if (!isActive) throw new NoActiveSessionError('No Active Sessions found');
-      await this.startSession(renewed);
+      await this.inTurn(async () => {
+        // Who signed out in the meantime stays signed out.
+        const isActive = (await this.readSession())?.refresh_token === refreshToken;
+        if (!isActive) throw new NoActiveSessionError('No Active Sessions found');
+        await this.startSession(renewed);
+      });
     } catch (error) {
       if (error instanceof AuthTokenRefreshError) {
         this.refusal = { refreshToken, time: Date.now(), error };

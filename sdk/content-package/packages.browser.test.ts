@@ -107,6 +107,22 @@ test('sizes agree with the files', async () => {
   expect(usage).toEqual([all, 0, all].map((sizeOnDevice, i) => ({ path: paths[i], sizeOnDevice })));
 });
 
+it('tells how far it is, and what has come', async () => {
+  const lessons = Array.from({ length: 44 }, (_, i) => ({
+    ...lesson(`of-${i}`).item,
+    ...PARENT,
+    artifactUrl: undefined,
+  }));
+  const root = { identifier: 'b', name: 'Book', mimeType: MimeType.COLLECTION, pkgVersion: 1 };
+  device.events.length = 0;
+  await device.import(packageOf([root, ...lessons]));
+  expect(device.events.map(({ type, payload }) => [type, payload])).toEqual([
+    ...[0, 20, 40, 45].map((currentCount) => ['IMPORT_PROGRESS', { currentCount, totalCount: 45 }]),
+    ['CONTENT_EXTRACT_COMPLETED', { contentId: 'b' }],
+    ['IMPORT_COMPLETED', { contentId: 'b' }],
+  ]);
+});
+
 describe('a broken package', () => {
   const withPayload = (payload: Uint8Array, pkgVersion = 1) => {
     const { item, entries } = lesson('a', pkgVersion);
@@ -125,9 +141,8 @@ describe('a broken package', () => {
   it('leaves the version on the device as it is', async () => {
     await device.import(lesson('a').package);
     const before = [await device.rows(), await device.tree()];
-    const { item, entries } = lesson('a', 2);
-    const { ['a/files.zip']: _, ...withoutPayload } = entries;
-    for (const broken of [withPayload(cut, 2), packageOf([item], withoutPayload)]) {
+    const withoutFiles = packageOf([lesson('a', 2).item]);
+    for (const broken of [withPayload(cut, 2), withoutFiles]) {
       expect(await device.import(broken)).toEqual([{ identifier: 'a', status: IMPORT_FAILED }]);
       expect([await device.rows(), await device.tree()]).toEqual(before);
     }

@@ -58,14 +58,18 @@ export class PayloadExtractionTask {
       .map((item) => this.findFiles(context, item));
     const failures = await takeOut(
       context,
-      wanted.flatMap(({ pictures, payload }) => [...pictures, ...payload]),
+      wanted.flatMap(({ payload }) => payload),
     );
-    for (const { item, pictures, payload } of wanted) {
-      const [ofPictures, [ofPayload]] = [failures.splice(0, pictures.length), failures.splice(0, payload.length)];
-      for (const failure of [...ofPictures, ofPayload]) if (failure) console.error('Cannot Copy Asset', failure);
-      if (ofPayload && isEssential(context, item)) return abandon(context, item);
+    // Afterwards, since payloads may hold the same pictures. Lists can do without one that is missing.
+    await takeOut(
+      context,
+      wanted.flatMap(({ pictures }) => pictures),
+    );
+    for (const { item, payload } of wanted) {
+      const hasFailed = payload.length > 0 && !!failures.shift();
+      if (hasFailed && isEssential(context, item)) return abandon(context, item);
 
-      const isPlayable = payload.length ? !ofPayload : this.isStreamed(item);
+      const isPlayable = payload.length ? !hasFailed : this.isStreamed(item);
       await settle(context, item, isPlayable, rows.get(item.identifier));
     }
   }
@@ -73,7 +77,7 @@ export class PayloadExtractionTask {
   private findFiles(context: ImportContentContext, item: ContentData): FilesOfItem {
     const { identifier, artifactUrl, contentDisposition, contentEncoding, appIcon, itemSetPreviewUrl } = item;
     const folder = preparedFolder(context, identifier);
-    const pictures = [appIcon, itemSetPreviewUrl].flatMap((path) =>
+    const pictures = [...new Set([appIcon, itemSetPreviewUrl])].flatMap((path) =>
       path && !path.startsWith('https:') ? { path, folder } : [],
     );
     const isFile = SdkContentUtil.isInlineIdentity(contentDisposition, contentEncoding);
@@ -106,9 +110,12 @@ export const isUnit = (item: ContentData) =>
 const isPresent = ({ identifier, pkgVersion, status }: ContentData, row: ContentRow | undefined) =>
   !SdkContentUtil.isDraftContent(status) && SdkContentUtil.doesContentExist(row, identifier, pkgVersion, false);
 
+/** Answers for each why it failed, if it did. */
 async function takeOut({ sourceFilePath }: ImportContentContext, wanted: Extraction[]) {
   try {
-    return await extract(sourceFilePath, wanted);
+    const failures = await extract(sourceFilePath, wanted);
+    for (const failure of failures) if (failure) console.error('Cannot Copy Asset', failure);
+    return failures;
   } catch (error) {
     const isFull = error instanceof FileError && error.code === 'QUOTA';
     const { IMPORT_FAILED_DEVICE_MEMORY_FULL, IMPORT_FAILED_EXTRACT_VKAR } = ContentErrorCode;

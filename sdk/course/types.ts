@@ -167,6 +167,8 @@ export interface CourseService {
   captureAssessmentEvent(capture: { event: QuorvelTelemetry.Telemetry; courseContext: CourseContext }): void;
   /** Uploads the captured answers, then those that an earlier upload left behind; or only these. */
   syncAssessmentEvents(options?: { persistedOnly: boolean }): Observable<undefined>;
+  /** Sends the updates that `updateContentState` had to keep, of every user. */
+  syncContentStates(): Observable<undefined>;
   resetCapturedAssessmentEvents(): void;
   /** A new id at each call. */
   generateAssessmentAttemptId(request: GenerateAttemptIdRequest): string;

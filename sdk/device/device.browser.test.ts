@@ -3,8 +3,8 @@ import { deviceReady } from '@platform/lifecycle';
 import { qvutility } from '@platform/utility';
 import { firstValueFrom } from 'rxjs';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { MemoryPreferences } from '../api/testing/memory-preferences';
 import type { SdkConfig } from '../config';
-import { NativeSharedPreferences } from '../preferences/native-shared-preferences';
 import { AppInfoImpl } from './app-info-impl';
 import { DeviceInfoImpl } from './device-info-impl';
 import { NetworkInfoServiceImpl } from './network-info-service-impl';
@@ -38,8 +38,9 @@ test('a removable volume is the external storage', async () => {
 });
 
 test('the app knows its name, its version and when it was first used', async () => {
+  const preferences = new MemoryPreferences();
   const start = async (platform: SdkConfig['platform']) => {
-    const app = new AppInfoImpl({ platform, appConfig: {} } as SdkConfig, new NativeSharedPreferences());
+    const app = new AppInfoImpl({ platform, appConfig: {} } as SdkConfig, preferences);
     await app.init();
     return { app, firstAccess: await firstValueFrom(app.getFirstAccessTimestamp()) };
   };

@@ -2,7 +2,7 @@ import { defer, firstValueFrom, type Observable } from 'rxjs';
 import { type ApiService, HttpRequestType, Request } from '../api/types';
 import type { SdkConfig } from '../config';
 import type { FileService } from '../file/types';
-import { CachedItemRequestSourceFrom, type CachedItemStore } from '../store/types';
+import type { CachedItemStore } from '../store/types';
 import { FilePathUtil } from '../util/paths';
 import type { FormRequest, FormResult, FormService } from './types';
 
@@ -19,15 +19,14 @@ export class FormServiceImpl implements FormService {
   getForm<Field>(request: FormRequest): Observable<FormResult<Field>> {
     const { type, subType, action, rootOrgId, from } = request;
     const id = [type, subType, action, rootOrgId].filter(Boolean).join('_');
-    const form = {
-      id,
-      itemKey: FORM_LOCAL_KEY,
-      timeKey: `ttl_${FORM_LOCAL_KEY}`,
-      fromServer: () => this.readFromServer<FormResult<Field>>(request),
-      fromFile: () => this.readFromFile<FormResult<Field>>(id),
-    };
     return defer(() =>
-      from === CachedItemRequestSourceFrom.SERVER ? this.cachedItems.get(form) : this.cachedItems.getCached(form),
+      this.cachedItems.getFrom(from, {
+        id,
+        itemKey: FORM_LOCAL_KEY,
+        timeKey: `ttl_${FORM_LOCAL_KEY}`,
+        fromServer: () => this.readFromServer<FormResult<Field>>(request),
+        fromFile: () => this.readFromFile<FormResult<Field>>(id),
+      }),
     );
   }
 

@@ -5,7 +5,7 @@ import type { FileService } from '../file/types';
 import { FrameworkKeys } from '../preference-keys';
 import type { SharedPreferences } from '../preferences/types';
 import type { SystemSettingsService } from '../settings/types';
-import { type CachedItemRequest, CachedItemRequestSourceFrom, type CachedItemStore } from '../store/types';
+import type { CachedItemRequestSourceFrom, CachedItemStore } from '../store/types';
 import { FilePathUtil } from '../util/paths';
 import { FrameworkMapper } from './framework-mapper';
 import {
@@ -108,7 +108,7 @@ export class FrameworkServiceImpl implements FrameworkService {
   }
 
   private async readChannel({ channelId, from }: ChannelDetailsRequest): Promise<Channel> {
-    const channel = await this.load<Channel>(from, {
+    const channel = await this.cachedItems.getFrom<Channel>(from, {
       id: channelId,
       itemKey: CHANNEL_LOCAL_KEY,
       timeKey: `ttl_${CHANNEL_LOCAL_KEY}`,
@@ -128,7 +128,7 @@ export class FrameworkServiceImpl implements FrameworkService {
   private readFramework(frameworkId: string, request: FrameworkDetailsRequest): Promise<Framework> {
     const prepare = ({ framework }: { framework: Framework }) =>
       FrameworkMapper.prepareFrameworkCategoryAssociations(framework);
-    return this.load<Framework>(request.from, {
+    return this.cachedItems.getFrom<Framework>(request.from, {
       id: frameworkId,
       itemKey: FRAMEWORK_LOCAL_KEY,
       timeKey: `ttl_${FRAMEWORK_LOCAL_KEY}`,
@@ -139,10 +139,6 @@ export class FrameworkServiceImpl implements FrameworkService {
       fromFile: async () =>
         prepare(await this.readFile(`${this.config.frameworkConfigDirPath}/framework-${frameworkId}.json`)),
     });
-  }
-
-  private load<T>(from: CachedItemRequestSourceFrom | undefined, item: CachedItemRequest<T>): Promise<T> {
-    return from === CachedItemRequestSourceFrom.SERVER ? this.cachedItems.get(item) : this.cachedItems.getCached(item);
   }
 
   private async fetch<Result>(path: string, parameters: Record<string, string> = {}): Promise<Result> {

@@ -142,8 +142,9 @@ describe('the frameworks to choose from', () => {
     expect(await suggested({ ignoreActiveChannel: true })).toEqual(['alpha', 'Beta', 'Zeta']);
   });
 
-  it('are the default framework alone where the channel lists none', async () => {
-    files['/data/channel/channel-default.json'] = { channel: { identifier: 'default', defaultFramework: 'state' } };
+  it.each([undefined, []])('are the default framework alone where the channel lists none: %j', async (list) => {
+    const channel = { identifier: 'default', defaultFramework: 'state', frameworks: list };
+    files['/data/channel/channel-default.json'] = { channel };
     files['/data/framework/framework-state.json'] = { framework: framework('shipped') };
     expect(await suggested()).toEqual(['State']);
     const same = await firstValueFrom(frameworks.getFrameworkDetails({ requiredCategories: ['board'] }));

@@ -38,7 +38,7 @@ export class FrameworkUtilServiceImpl implements FrameworkUtilService {
           ? this.getActiveChannel({ from })
           : this.frameworks.getDefaultChannelDetails({ from }),
       );
-      if (channel.frameworks) {
+      if (channel.frameworks?.length) {
         return channel.frameworks
           .map(FrameworkMapper.prepareFrameworkCategoryAssociations)
           .map((framework) => FrameworkMapper.prepareFrameworkTranslations(framework, language));

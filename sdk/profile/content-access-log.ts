@@ -5,20 +5,21 @@ import { type ContentAccess, type ContentAccessFilterCriteria, ContentAccessStat
 export class ContentAccessLog {
   constructor(private readonly db: DbService) {}
 
-  async add(uid: string, { contentId, contentType, contentLearnerState }: ContentAccess): Promise<boolean> {
+  add(uid: string, { contentId, contentType, contentLearnerState }: ContentAccess): Promise<boolean> {
     const known = { table: 'content_access', selection: 'uid = ? AND identifier = ?', selectionArgs: [uid, contentId] };
-    const [newest] = await this.db.read({ ...known, orderBy: 'epoch_timestamp DESC', limit: '1' });
     const modelJson: Row = {
       uid,
       identifier: contentId,
       epoch_timestamp: Date.now(),
-      status: newest ? newest['status'] : ContentAccessStatus.PLAYED,
       content_type: contentType.toLowerCase(),
     };
     // Without a new state the one of the last time stays.
     if (contentLearnerState) modelJson['learner_state'] = JSON.stringify(contentLearnerState.learnerState) ?? null;
-    if (newest) return (await this.db.update({ ...known, modelJson })) > 0;
-    return (await this.db.insert({ table: 'content_access', modelJson })) > 0;
+    return this.db.transaction(async (tx) => {
+      if ((await tx.update({ ...known, modelJson })) > 0) return true;
+      const first = { ...modelJson, status: ContentAccessStatus.PLAYED };
+      return (await tx.insert({ table: 'content_access', modelJson: first })) > 0;
+    });
   }
 
   async read({ uid, contentId }: ContentAccessFilterCriteria): Promise<ContentAccess[]> {

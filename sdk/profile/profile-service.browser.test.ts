@@ -238,7 +238,7 @@ test('what a profile opened is kept once for each content, with the time of the 
   expect(await open('book', { page: 3 })).toBe(true);
   vi.setSystemTime(NOW + 5);
   expect(await open('book')).toBe(true);
-  await open('other');
+  await Promise.all([open('other'), open('other')]);
 
   expect(
     await db.read({ table: 'content_access', selection: 'identifier = ?', selectionArgs: ['book'] }),

@@ -4,7 +4,7 @@ import { type ApiService, HttpRequestType, Request } from '../api/types';
 import type { AuthService } from '../auth/types';
 import type { SdkConfig } from '../config';
 import type { FileService } from '../file/types';
-import { type CachedItemRequest, CachedItemRequestSourceFrom, type CachedItemStore } from '../store/types';
+import type { CachedItemStore } from '../store/types';
 import { FilePathUtil } from '../util/paths';
 import {
   type AcceptTermsConditionRequest,
@@ -60,7 +60,7 @@ export class UserRequests {
       const request = this.asUser(HttpRequestType.GET, path).withParameters({ fields: requiredFields.join(',') });
       return (await this.send<{ result: { response: ServerProfile } }>(request.build())).result.response;
     };
-    return this.load(from, {
+    return this.cachedItems.getFrom(from, {
       id: userId,
       itemKey: USER_PROFILE_DETAILS_KEY_PREFIX,
       timeKey: USER_PROFILE_DETAILS_KEY_PREFIX,
@@ -99,7 +99,7 @@ export class UserRequests {
       return (await this.send<{ result: { response: Location[] } }>(request.build())).result.response;
     };
     const shippedFile = parentId ? `${type}-${parentId}` : type;
-    return this.load(criteria.from, {
+    return this.cachedItems.getFrom(criteria.from, {
       id: parentId ? `${type}_${parentId}` : type,
       itemKey: LOCATION_LOCAL_KEY,
       timeKey: `ttl_${LOCATION_LOCAL_KEY}`,
@@ -156,10 +156,6 @@ export class UserRequests {
   private async confirm(path: string, request: object): Promise<boolean> {
     const post = this.asUser(HttpRequestType.POST, path).withBody({ request }).build();
     return (await this.send<{ result: { response: string } }>(post)).result.response === 'SUCCESS';
-  }
-
-  private load<T>(from: CachedItemRequestSourceFrom | undefined, item: CachedItemRequest<T>): Promise<T> {
-    return from === CachedItemRequestSourceFrom.SERVER ? this.cachedItems.get(item) : this.cachedItems.getCached(item);
   }
 
   private asUser(type: HttpRequestType, path: string) {

@@ -1,7 +1,7 @@
 import { firstValueFrom, from } from 'rxjs';
 import type { SdkConfig } from '../config';
 import type { SharedPreferences } from '../preferences/types';
-import type { CachedItemRequest, CachedItemStore, KeyValueStore } from './types';
+import { type CachedItemRequest, CachedItemRequestSourceFrom, type CachedItemStore, type KeyValueStore } from './types';
 
 export class CachedItemStoreImpl implements CachedItemStore {
   private readonly refreshing = new Set<string>();
@@ -30,6 +30,10 @@ export class CachedItemStoreImpl implements CachedItemStore {
     // A time that is no number counts as past.
     if (!(Date.now() - cached.time < timeToLive)) this.refresh(request);
     return cached.item;
+  }
+
+  getFrom<T>(source: CachedItemRequestSourceFrom | undefined, request: CachedItemRequest<T>): Promise<T> {
+    return source === CachedItemRequestSourceFrom.SERVER ? this.get(request) : this.getCached(request);
   }
 
   /** An item counts as cached when its time is there and its text can be read. */

@@ -32,4 +32,6 @@ export interface CachedItemStore {
   get<T>(request: CachedItemRequest<T>): Promise<T>;
   /** Cache first; an item past its time is answered at once and refreshed behind the scenes. */
   getCached<T>(request: CachedItemRequest<T>): Promise<T>;
+  /** The one or the other, as the source says; the cache first when there is none. */
+  getFrom<T>(source: CachedItemRequestSourceFrom | undefined, request: CachedItemRequest<T>): Promise<T>;
 }

@@ -5,6 +5,7 @@ import { TelemetryAutoSyncServiceImpl } from './telemetry-auto-sync-service-impl
 const sync = vi.fn(() => of({}));
 const interact = vi.fn((_request: { valueMap: object }) => of(true));
 const syncAssessmentEvents = vi.fn(() => of(undefined));
+const syncContentStates = vi.fn(() => of(undefined));
 
 function setUp(options: { source?: string; distribution?: Record<string, number>; hasCourses?: boolean } = {}) {
   const { source = 'local', distribution = { '64': 3, '4096': 1 }, hasCourses = true } = options;
@@ -12,7 +13,7 @@ function setUp(options: { source?: string; distribution?: Record<string, number>
     () => ({ sync, interact }) as never,
     undefined as never,
     () => ({ getActiveSessionProfile: () => of({ source }) }) as never,
-    () => (hasCourses ? ({ syncAssessmentEvents } as never) : undefined),
+    () => (hasCourses ? ({ syncAssessmentEvents, syncContentStates } as never) : undefined),
     async () => ({ totalKBdownloaded: 40, distributionInKBPS: distribution }),
   );
 }
@@ -69,6 +70,7 @@ test('a pause holds back the uploads and nothing else; a failed one does not end
   expect(sync).toHaveBeenCalledTimes(2);
   expect(ticks).toHaveBeenCalledTimes(4);
   expect(syncAssessmentEvents).toHaveBeenCalledTimes(4);
+  expect(syncContentStates).toHaveBeenCalledTimes(4);
   consoleError.mockRestore();
 });
 

@@ -96,6 +96,9 @@ export class TelemetryAutoSyncServiceImpl implements TelemetryAutoSyncService {
     if (!courseService) return;
     const profile = await firstValueFrom(this.profileService().getActiveSessionProfile({ requiredFields: [] }));
     if (profile.source !== ProfileSource.SERVER) return;
-    await firstValueFrom(courseService.syncAssessmentEvents({ persistedOnly: true }));
+    await Promise.all([
+      firstValueFrom(courseService.syncAssessmentEvents({ persistedOnly: true })),
+      firstValueFrom(courseService.syncContentStates()),
+    ]);
   }
 }
