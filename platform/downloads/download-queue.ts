@@ -54,8 +54,10 @@ export class DownloadQueue implements DownloadManager {
     await this.read();
     const download = this.downloads.get(id);
     if (!download) return 0;
-    await this.drop(download);
+    await this.halt(download);
+    // It may be in use: then the download stays known, and can be removed later.
     await removeFile(locate(download.localUri));
+    this.downloads.delete(id);
     await this.save();
     return 1;
   }
@@ -72,13 +74,18 @@ export class DownloadQueue implements DownloadManager {
     return download;
   }
 
-  /** Ends a download and forgets it, with the piece that is here. */
-  private async drop({ id }: Download): Promise<void> {
-    this.downloads.delete(id);
-    const run = this.runs.get(id);
+  private async drop(download: Download): Promise<void> {
+    await this.halt(download);
+    this.downloads.delete(download.id);
+  }
+
+  /** Ends a download and deletes the piece that is here. */
+  private async halt(download: Download): Promise<void> {
+    if (download.status !== DownloadState.Successful) download.status = DownloadState.Failed;
+    const run = this.runs.get(download.id);
     run?.stop.abort();
     await run?.ended;
-    await removeFile(partialOf(id));
+    await removeFile(partialOf(download.id));
   }
 
   private startNext(): void {

@@ -17,7 +17,8 @@ export function onKeyboard(listener: (shown: boolean) => void): () => void {
   return () => viewport.removeEventListener('resize', measure);
 }
 
-/** The keyboard goes with the focus of the field that called it. */
+/** The keyboard goes with the focus of the field that called it. A button keeps its focus: who has no mouse is there. */
 export function hideKeyboard(): void {
-  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+  const { activeElement } = document;
+  if (activeElement instanceof HTMLInputElement || activeElement instanceof HTMLTextAreaElement) activeElement.blur();
 }

@@ -5,11 +5,11 @@ import { readEntries, type Archive, type ZipEntry } from './central';
 import { readContent } from './content';
 
 /** Opens a zip file of the device while `work` reads from it. */
-async function withArchive<T>(path: string, work: (archive: Archive) => Promise<T>): Promise<T> {
+export async function withArchive<T>(path: string, work: (archive: Archive) => Promise<T>): Promise<T> {
   const file = await openSync(await fileAt(locate(path)), 'read-only');
   const size = file.getSize();
   const read = (at: number, length: number) => {
-    if (at + length > size) throw new Error('The package is cut off.');
+    if (at + length > size) throw cutOff();
     const bytes = new Uint8Array(length);
     file.read(bytes, { at });
     return bytes;
@@ -21,22 +21,34 @@ async function withArchive<T>(path: string, work: (archive: Archive) => Promise<
   }
 }
 
+/** A zip file that lies in an archive uncompressed, read in its place. */
+export const within = (archive: Archive, { start, packedSize: size }: ZipEntry): Archive => ({
+  size,
+  read(at, length) {
+    if (at + length > size) throw cutOff();
+    return archive.read(start + at, length);
+  },
+});
+
+const cutOff = () => new Error('The package is cut off.');
+
 export type OnProgress = (bytes: number, total: number) => void;
 
 export function unzip(path: string, target: string, onProgress?: OnProgress): Promise<void> {
-  return withArchive(path, async (archive) => {
-    const folder = locate(target);
-    const entries = readEntries(archive);
-    const total = entries.reduce((sum, { size }) => sum + size, 0);
-    if (total > (await freeSpace())) throw fileError('QUOTA', path);
-    const count = counter(total, onProgress);
-    await Staging.run(async (staging) => {
-      staging.folder(folder);
-      await inLanes(entries, async (entry) => {
-        const place = `${folder}/${entry.path}`;
-        if (entry.isDirectory) staging.folder(place);
-        else await extract(archive, entry, await staging.file(place), count);
-      });
+  return withArchive(path, (archive) => unpack(archive, readEntries(archive), locate(target), onProgress));
+}
+
+/** Writes entries of an archive below a folder: all of them or none. */
+export async function unpack(archive: Archive, entries: ZipEntry[], folder: string, onProgress?: OnProgress) {
+  const total = entries.reduce((sum, { size }) => sum + size, 0);
+  if (total > (await freeSpace())) throw fileError('QUOTA', folder);
+  const count = counter(total, onProgress);
+  await Staging.run(async (staging) => {
+    staging.folder(folder);
+    await inLanes(entries, async (entry) => {
+      const place = `${folder}/${entry.path}`;
+      if (entry.isDirectory) staging.folder(place);
+      else await write(archive, entry, await staging.file(place), count);
     });
   });
 }
@@ -53,16 +65,16 @@ function counter(total: number, onProgress: OnProgress = () => undefined): (byte
   };
 }
 
-async function extract(archive: Archive, entry: ZipEntry, file: FileSystemFileHandle, count: (bytes: number) => void) {
+async function write(archive: Archive, entry: ZipEntry, file: FileSystemFileHandle, count: (bytes: number) => void) {
   const output = await openSync(file, 'readwrite');
   let at = 0;
-  const write = (piece: Uint8Array) => {
+  const take = (piece: Uint8Array) => {
     output.write(piece, { at });
     at += piece.length;
     count(piece.length);
   };
   try {
-    await explained(entry.path, () => readContent(archive, entry, write));
+    await explained(entry.path, () => readContent(archive, entry, take));
   } finally {
     output.close();
   }
