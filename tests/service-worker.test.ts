@@ -2,7 +2,7 @@ import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { readFileSync } from 'node:fs';
 import { chromium, type Browser, type BrowserContext, type Page } from '@playwright/test';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { esbuild, serviceWorker } from '../tools/pages.mjs';
 import { launchOptions } from '../tools/setup.mjs';
 
@@ -43,8 +43,6 @@ async function buildApp(version: number): Promise<Map<string, string>> {
   const { '/index.html': index, ...rest } = files;
   return new Map([...Object.entries({ ...rest, '/': index, '/sw.js': readFileSync(outfile, 'utf8') }), ...pages]);
 }
-
-vi.setConfig({ testTimeout: 30_000 });
 
 beforeAll(async () => {
   apps.push(await buildApp(1), await buildApp(2));
@@ -132,8 +130,8 @@ test('an update waits until no other page needs the old files', async () => {
   expect(await other.evaluate('import("/late-AAAAAAA1.js").then(({ version }) => version)')).toBe(1);
 
   await other.close();
-  await page.reload();
-  await page.waitForFunction(() => document.title === 'app 2');
+  // The browser may count a closed page for a moment.
+  await expect.poll(() => titleAt(page, '/')).toBe('app 2');
   expect(await page.evaluate(() => caches.keys())).toEqual(['common', 'shell-2']);
   isDown = true;
   expect(await titleAt(page, '/tabs/resources')).toBe('app 2');

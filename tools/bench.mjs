@@ -1,5 +1,6 @@
-// `npm run bench [name …]`: runs the benchmarks of bench/ in a browser that keeps its data as a phone does. Each function
-// `bench…` of a file answers figures by name; they are ratios to physical work of the same run.
+// `npm run bench [name …]`: runs the benchmarks of bench/ in a browser that keeps its data as a phone does. They answer
+// figures by name: ratios to physical work of the same run. Each function `bench…` of a `.browser.ts` file runs on an empty
+// page; `bench` of a `.mjs` file opens its own pages.
 import { execFileSync } from 'node:child_process';
 import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -15,7 +16,7 @@ const { alias, packages, unbundled } = await import('./vite-options.mjs');
 
 const wanted = process.argv.slice(2);
 const files = readdirSync('bench')
-  .filter((file) => file.endsWith('.browser.ts'))
+  .filter((file) => /\.browser\.ts$|\.mjs$/.test(file))
   .filter((file) => !wanted.length || wanted.some((name) => file.startsWith(name)));
 
 const server = await createServer({
@@ -42,23 +43,32 @@ try {
 process.exit(failed ? 1 : 0);
 
 async function run(file) {
-  const page = await browser.newPage();
-  await page.exposeFunction('memoryInUse', memoryInUse);
-  await page.goto(`http://127.0.0.1:${server.config.server.port || server.httpServer.address().port}/empty`);
-  console.log(`\n${file.replace('.browser.ts', '')}`);
+  console.log(`\n${file.replace(/\..*/, '')}`);
   try {
-    const figures = await page.evaluate(async (address) => {
-      const benches = Object.entries(await import(address)).filter(([name]) => name.startsWith('bench'));
-      const figures = {};
-      for (const [, bench] of benches) Object.assign(figures, await bench());
-      return figures;
-    }, `/bench/${file}`);
+    const figures = file.endsWith('.mjs')
+      ? await (await import(`../bench/${file}`)).bench(browser)
+      : await runOnEmptyPage(`/bench/${file}`);
     for (const [name, figure] of Object.entries(figures)) console.log(`  ${figure.toFixed(2).padStart(8)}  ${name}`);
   } catch (error) {
     failed = true;
     console.error(`  failed: ${error.message}`);
   }
-  await page.close();
+}
+
+async function runOnEmptyPage(module) {
+  const page = await browser.newPage();
+  await page.exposeFunction('memoryInUse', memoryInUse);
+  await page.goto(`http://127.0.0.1:${server.config.server.port || server.httpServer.address().port}/empty`);
+  try {
+    return await page.evaluate(async (address) => {
+      const benches = Object.entries(await import(address)).filter(([name]) => name.startsWith('bench'));
+      const figures = {};
+      for (const [, bench] of benches) Object.assign(figures, await bench());
+      return figures;
+    }, module);
+  } finally {
+    await page.close();
+  }
 }
 
 /** The memory of the browser with all its processes, in bytes. */

@@ -23,8 +23,9 @@ function packagesAreInstalled() {
 }
 
 export function ensurePackages() {
-  if (Number(process.versions.node.split('.')[0]) < 20)
-    fail(`Quorvel needs Node.js 20 or newer; this is ${process.version}.`);
+  const [major, minor] = process.versions.node.split('.').map(Number);
+  if (major < 20 || (major === 20 && minor < 19) || (major === 22 && minor < 12))
+    fail(`Quorvel needs Node.js 20.19, 22.12 or newer; this is ${process.version}.`);
   if (packagesAreInstalled()) return;
   console.log('Installing packages …');
   try {
@@ -63,31 +64,45 @@ export const launchOptions = () => ({
   ],
 });
 
+/** Some systems have a program of that name that only says how to get the browser. */
+function starts(browser) {
+  try {
+    run(browser, ['--version'], { stdio: 'ignore' });
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+function installBySystem() {
+  if (process.getuid?.() !== 0 || !onPath('apt-get')) return undefined;
+  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
+  run('apt-get', ['update', '-qq']);
+  run('apt-get', ['install', '-y', '-qq', 'chromium'], { env });
+  return findChromium();
+}
+
+async function installByPlaywright() {
+  run(process.execPath, ['node_modules/@playwright/test/cli.js', 'install', 'chromium']);
+  return (await import('@playwright/test')).chromium.executablePath();
+}
+
 /** Sets CHROMIUM to the full path of a browser for the tests, and installs one when there is none. */
 export async function ensureChromium() {
-  let browser = findChromium();
-  if (!browser && process.getuid?.() === 0 && onPath('apt-get')) {
-    console.log('Installing Chromium …');
+  const found = findChromium();
+  if (found && starts(found)) return void (process.env.CHROMIUM = found);
+  if (process.env.CHROMIUM) fail(`The variable CHROMIUM names ${found}, which is no browser that starts.`);
+  console.log('Installing Chromium …');
+  for (const install of [installBySystem, installByPlaywright]) {
     try {
-      run('apt-get', ['update', '-qq']);
-      run('apt-get', ['install', '-y', '-qq', 'chromium'], {
-        env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
-      });
+      const installed = await install();
+      if (installed && starts(installed)) return void (process.env.CHROMIUM = installed);
     } catch {
-      // The next way may work.
-    }
-    browser = findChromium();
-  }
-  if (!browser) {
-    try {
-      run(process.execPath, ['node_modules/@playwright/test/cli.js', 'install', 'chromium']);
-      browser = (await import('@playwright/test')).chromium.executablePath();
-    } catch {
-      // Said below.
+      // The next way may work; if none does, that is said below.
     }
   }
-  if (!browser || !existsSync(browser)) {
-    fail('The tests need Chromium or Chrome: install one, or name its full path in the variable CHROMIUM.');
-  }
-  process.env.CHROMIUM = browser;
+  fail(
+    'The tests need Chromium or Chrome, and it could not be installed. Is there a connection?\n' +
+      'You can also install it yourself, or name its full path in the variable CHROMIUM.',
+  );
 }

@@ -5,6 +5,8 @@ import { ensureChromium, ensurePackages } from './setup.mjs';
 
 const UNIT = '.out/unit.json';
 const ROADS = '.out/roads.json';
+/** The steps that failed. */
+const failures = [];
 
 function step(name, script, args = [], env = {}) {
   const started = Date.now();
@@ -12,6 +14,7 @@ function step(name, script, args = [], env = {}) {
     const child = spawn(process.execPath, [script, ...args], { stdio: 'inherit', env: { ...process.env, ...env } });
     child.on('exit', (code) => {
       console.log(`${code === 0 ? 'ok' : 'FAILED'}: ${name} (${Math.round((Date.now() - started) / 1000)} s)`);
+      if (code !== 0) failures.push(name);
       done(code === 0);
     });
   });
@@ -31,29 +34,25 @@ rmSync('.out', { recursive: true, force: true });
 mkdirSync('.out');
 await (await import('./pages.mjs')).staticFiles();
 
-const checks = await Promise.all([
+await Promise.all([
   step('lint', 'node_modules/eslint/bin/eslint.js', ['.', '--max-warnings', '0']),
   step('format', 'node_modules/prettier/bin/prettier.cjs', ['--check', '--log-level', 'warn', '.']),
   tsc('tsconfig.json'),
   tsc('tsconfig.worker.json'),
   tsc('tsconfig.node.json'),
 ]);
-checks.push(
-  await step('unit tests', 'node_modules/vitest/vitest.mjs', [
-    'run',
-    '--reporter=default',
-    '--reporter=json',
-    `--outputFile.json=${UNIT}`,
-  ]),
-);
-const built = await step('production build', 'tools/build.mjs');
-checks.push(built);
-if (built) {
-  checks.push(
-    await step('roads in the browser', 'node_modules/@playwright/test/cli.js', ['test', '--reporter=list,json'], {
-      PLAYWRIGHT_JSON_OUTPUT_NAME: ROADS,
-    }),
-  );
+await step('unit tests', 'node_modules/vitest/vitest.mjs', [
+  'run',
+  '--reporter=default',
+  '--reporter=json',
+  `--outputFile.json=${UNIT}`,
+]);
+if (await step('production build', 'tools/build.mjs')) {
+  await step('roads in the browser', 'node_modules/@playwright/test/cli.js', ['test', '--reporter=list,json'], {
+    PLAYWRIGHT_JSON_OUTPUT_NAME: ROADS,
+    // They walk through the app that was just built, whatever else runs on this machine.
+    PORT: '',
+  });
 }
 
 const unit = report(UNIT);
@@ -61,4 +60,5 @@ const roads = report(ROADS).stats ?? {};
 const passed = (unit.numPassedTests ?? 0) + (roads.expected ?? 0) + (roads.flaky ?? 0);
 const failed = (unit.numFailedTests ?? 0) + (roads.unexpected ?? 0);
 console.log(`\n${passed} passed, ${failed} failed`);
-process.exit(checks.every(Boolean) && passed > 0 ? 0 : 1);
+if (failures.length) console.log(`These steps failed: ${failures.join(', ')}.`);
+process.exit(failures.length || !passed ? 1 : 0);

@@ -1,0 +1,120 @@
+import { cpSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type BrowserContext, chromium, expect, type Page, test } from '@playwright/test';
+import { esbuild, serviceWorker, startServer } from '../tools/pages.mjs';
+
+/** The part of the SDK that these tests ask; the app leaves it in its window. */
+interface Sdk {
+  isInitialised: boolean;
+  dbService: {
+    execute<T>(sql: string, useExternalDb?: boolean): Promise<T[]>;
+    transaction(work: (db: { execute(sql: string): Promise<unknown> }) => Promise<void>): Promise<void>;
+    copyDatabase(path: string): Promise<void>;
+    open<T>(path: string, work: () => Promise<T>): Promise<T>;
+  };
+  sharedPreferences: {
+    getString(key: string): { forEach(next: (value: string) => void): Promise<void> };
+    putString(key: string, value: string): { forEach(next: () => void): Promise<void> };
+  };
+}
+declare const window: { quorvel: Sdk };
+
+let folder: string;
+test.beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'quorvel-'));
+});
+test.afterEach(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }));
+
+async function openApp(page: Page): Promise<void> {
+  await page.goto('/');
+  await page.waitForFunction(() => window.quorvel?.isInitialised);
+}
+
+/** Writes without end, ten rows a round into the database, all of it into a file, and the round into the preferences. */
+function write(): void {
+  const { dbService, sharedPreferences } = window.quorvel;
+  const round = async (number: number): Promise<void> => {
+    await dbService.transaction(async (db) => {
+      for (let i = 0; i < 10; i++) await db.execute(`INSERT INTO rounds VALUES (${number}, randomblob(2000))`);
+    });
+    await dbService.copyDatabase('file:///device/internal/files/copy.db');
+    await sharedPreferences.putString('round', String(number)).forEach(() => undefined);
+    document.title = `round ${number}`;
+    return round(number + 1);
+  };
+  void dbService.execute('CREATE TABLE rounds (number INTEGER, filling BLOB)').then(() => round(1));
+}
+
+/** The last round in each place. A round of which a part is missing makes it a fraction. */
+async function lastRounds(): Promise<number[]> {
+  const { dbService, sharedPreferences } = window.quorvel;
+  const count = async (isFile: boolean) => {
+    const [{ rows }] = await dbService.execute<{ rows: number }>('SELECT count(filling) AS rows FROM rounds', isFile);
+    return rows / 10;
+  };
+  let preference = 0;
+  await sharedPreferences.getString('round').forEach((value) => (preference = Number(value)));
+  const copied = await dbService.open('file:///device/internal/files/copy.db', () => count(true));
+  return [await count(false), copied, preference];
+}
+
+test('what is stored survives a browser that is killed while it writes, and a reload', async ({
+  baseURL,
+  launchOptions,
+}) => {
+  const openPhone = async (): Promise<[BrowserContext, Page]> => {
+    const phone = await chromium.launchPersistentContext(folder, { ...launchOptions, baseURL });
+    const page = phone.pages()[0]!;
+    await openApp(page);
+    return [phone, page];
+  };
+  const [killed, writing] = await openPhone();
+  await writing.evaluate(write);
+  await writing.waitForFunction(() => Number(document.title.replace('round ', '')) > 10);
+  const known = Number((await writing.title()).replace('round ', ''));
+  const killer = await killed.browser()!.newBrowserCDPSession();
+  await Promise.all([killed.waitForEvent('close'), killer.send('Browser.crash').catch(() => undefined)]);
+
+  const [phone, page] = await openPhone();
+  const rounds = await page.evaluate(lastRounds);
+  for (const round of rounds) {
+    expect(round).toBeGreaterThanOrEqual(known);
+    expect(round % 1, 'a part of a round was stored').toBe(0);
+  }
+  await openApp(page);
+  expect(await page.evaluate(lastRounds)).toEqual(rounds);
+  await phone.close();
+});
+
+test('an update of the app waits until no page needs the files of the old one', async ({ page, context }) => {
+  cpSync('dist/app', folder, { recursive: true });
+  const server = await startServer({ port: 0, appRoot: folder });
+  const open = (each: Page) => each.goto(server.url);
+  await open(page);
+  await page.waitForFunction(() => navigator.serviceWorker.controller);
+  const other = await context.newPage();
+  await open(other);
+  await expect(other.getByRole('alert')).toContainText('already open');
+
+  for (const file of readdirSync(folder)) rmSync(join(folder, file), { recursive: true });
+  writeFileSync(join(folder, 'index.html'), '<title>The next version</title>');
+  writeFileSync(join(folder, 'build-config.json'), '{}');
+  await esbuild.build(serviceWorker(true, { version: 'next', files: ['/index.html'] }, join(folder, 'sw.js')));
+  await other.reload();
+  await other.waitForFunction(async () => (await navigator.serviceWorker.getRegistration())?.waiting);
+  await other.reload();
+  await expect(other.getByRole('alert')).toContainText('already open');
+  // A screen whose program is only loaded now.
+  await page.getByRole('radio', { name: 'English' }).click();
+  await page.getByRole('button', { name: 'Continue' }).click();
+  await expect(page.getByRole('radio', { name: 'SGT' })).toBeVisible();
+
+  await other.close();
+  // The browser may count a closed page for a moment.
+  await expect(async () => {
+    await page.reload();
+    await expect(page).toHaveTitle('The next version', { timeout: 5000 });
+  }).toPass();
+  await server.close();
+});
