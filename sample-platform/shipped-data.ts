@@ -16,7 +16,6 @@ export function shippedFiles(): Record<string, Json> {
     'form/pageassemble_course_filter.json': NO_FIELDS,
     'form/pageassemble_library_filter.json': NO_FIELDS,
     'location/state.json': { result: { response: states } },
-    'system/system-setting-custodianOrgId.json': { result: { response: { id: 'custodianOrgId', value: CUSTODIAN } } },
   };
   for (const framework of frameworks)
     files[`framework/framework-${framework['identifier']}.json`] = { result: { framework } };

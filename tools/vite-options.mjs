@@ -1,6 +1,6 @@
 // What Vite has to know of this project, for the tests and the benchmarks alike.
 import { resolve } from 'node:path';
-import { ASSET_LIST, assetList } from './pages.mjs';
+import { madeFiles } from './pages.mjs';
 
 const folder = (name) => ({ find: new RegExp(`^@${name}/`), replacement: resolve(name) + '/' });
 
@@ -27,7 +27,9 @@ export const unbundled = ['@sqlite.org/sqlite-wasm'];
 export const appFiles = {
   name: 'app-files',
   configureServer({ middlewares }) {
-    middlewares.use(`/${ASSET_LIST}`, (_, response) => response.end(assetList()));
+    for (const [name, make] of Object.entries(madeFiles)) {
+      middlewares.use(`/${name}`, (_, response) => response.end(make()));
+    }
     middlewares.use((request, _, next) => {
       if (/^\/(assets\/|build-config\.json)/.test(request.url)) request.url = `/src${request.url}`;
       next();

@@ -245,10 +245,11 @@ describe('the textbooks by subject', () => {
     await store(db, 'content', [
       contentRow({ ...own, identifier: 'science8', name: 'My Science', subject: ['Science'], appIcon: 'a/cover.svg' }),
       contentRow({ ...own, identifier: 'lab', name: 'Lab Book', subject: [' science', 'Craft'] }),
+      contentRow({ ...own, identifier: 'maps', name: 'Map Book' }),
       contentRow({ ...own, identifier: 'gone', subject: ['Craft'] }, { content_state: State.ONLY_SPINE }),
     ]);
     const network = goOffline();
-    const merged = ['Craft: Lab Book', online[0], online[1], 'Science: Lab Book, My Science'];
+    const merged = [': Map Book', 'Craft: Lab Book', online[0], online[1], 'Science: Lab Book, My Science'];
     expect(await outline(textbooks)).toEqual(merged);
     expect(network).not.toHaveBeenCalled();
     const { sections } = await textbooks.load(criteria);
@@ -256,6 +257,7 @@ describe('the textbooks by subject', () => {
 
     vi.spyOn(console, 'warn').mockReturnValue();
     expect(await outline(textbooks, { channel: ['another'] })).toEqual([
+      ': Map Book',
       'Craft: Lab Book',
       'Science: Lab Book, My Science',
     ]);

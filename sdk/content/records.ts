@@ -18,8 +18,11 @@ export interface ContentData {
   description?: string;
   /** Address of a picture, or its path below the content's folder. */
   appIcon?: string;
+  /** Shown instead of `appIcon` where it is there. */
+  courseLogoUrl?: string;
   /** Address of a sheet to print, or its path below the content's folder. */
   itemSetPreviewUrl?: string;
+  framework?: string;
   board?: string | string[];
   medium?: string | string[];
   gradeLevel?: string[];

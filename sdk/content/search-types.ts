@@ -12,6 +12,9 @@ export interface FilterValue {
   count?: number;
   /** Whether the value is part of the request. */
   apply?: boolean;
+  /** These two come with some facet values: their place in a list, and the text to show instead of the name. */
+  index?: number;
+  translations?: string;
 }
 
 /** Values of one metadata field. */

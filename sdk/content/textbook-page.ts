@@ -73,9 +73,9 @@ function subjectsOf({ subject }: ContentData): string[] {
   return [...new Set(subjects)];
 }
 
-/** Sorts in place. Where one of two lacks the attribute, they stay as they are. */
+/** Sorts in place. Without the attribute an element counts as one with an empty text. */
 function sortBy<T extends object>(list: T[], { sortAttribute, sortOrder }: ContentSortCriteria): void {
   const textOf = (element: T) => String((element as Record<string, unknown>)[sortAttribute] || '');
   const direction = sortOrder === SortOrder.ASC ? 1 : -1;
-  list.sort((a, b) => (textOf(a) && textOf(b) ? direction * textOf(a).localeCompare(textOf(b)) : 0));
+  list.sort((a, b) => direction * textOf(a).localeCompare(textOf(b)));
 }

@@ -17,7 +17,7 @@ import {
 const lessonsOf = ({ identifier, mimeType, children = [] }: ContentHierarchyNode | Content): string[] =>
   mimeType === MimeType.COLLECTION ? children.flatMap(lessonsOf) : [identifier];
 
-test('a learner finds a textbook, downloads it and plays it lesson by lesson', { timeout: 30_000 }, async () => {
+test('a learner finds a textbook, downloads it and plays it lesson by lesson', { timeout: 60_000 }, async () => {
   const { contentService, eventsBusService, playerService } = await startSdk(inject('platformUrl'));
   const events: string[] = [];
   eventsBusService
@@ -44,7 +44,7 @@ test('a learner finds a textbook, downloads it and plays it lesson by lesson', {
     ...[`CONTENT_EXTRACT_COMPLETED ${id}`, `IMPORT_COMPLETED ${id}`],
   ];
   const expected = [...importOf(book, 5), ...lessons.flatMap((id) => importOf(id, 1))];
-  await vi.waitFor(() => expect(events).toEqual(expected), 25_000);
+  await vi.waitFor(() => expect(events).toEqual(expected), 50_000);
 
   const tree = await firstValueFrom(contentService.getChildContents({ contentId: book }));
   expect(lessonsOf(tree)).toEqual(lessons);

@@ -6,14 +6,32 @@ export enum NotificationStatus {
   ALL = 'all',
 }
 
+/** What a message says, and what a tap on it does. */
+export interface NotificationAction {
+  actionType?: string;
+  /** Of the content to open. */
+  identifier?: string;
+  deepLink?: string;
+  title?: string;
+  /** Plain text; markup where it announces an update of the app. */
+  richText?: string;
+  /** Label of the button, if there is one. */
+  ctaText?: string;
+  deploymentKey?: string;
+  [field: string]: unknown;
+}
+
 /** A message as it was pushed. It is kept whole, with any further member. */
 export interface Notification {
   id: string | number;
+  /** Seconds. */
   displayTime?: number;
   expiry?: number;
   /** 1 when it has been read, else 0. */
   isRead?: number;
-  actionData?: { actionType?: string; deploymentKey?: string; [field: string]: unknown };
+  /** Whether it opened the app. */
+  wasTapped?: boolean;
+  actionData?: NotificationAction;
   [field: string]: unknown;
 }
 

@@ -1,7 +1,7 @@
 import { firstValueFrom } from 'rxjs';
 import { type ApiService, HttpRequestType, Request } from '../api/types';
 import type { SdkConfig } from '../config';
-import { type CachedItemStore, CachedItemRequestSourceFrom } from '../store/types';
+import type { CachedItemStore } from '../store/types';
 import { digest } from '../util/hash';
 import { type PageAssemble, type PageAssembleCriteria, PageName } from './types';
 
@@ -16,14 +16,12 @@ export class DefaultPageHandler {
   ) {}
 
   handle(criteria: PageAssembleCriteria): Promise<PageAssemble> {
-    const page = {
+    return this.cachedItems.getFrom(criteria.from, {
       id: toPageId(criteria),
       itemKey: ITEM_KEY,
       timeKey: `ttl_${ITEM_KEY}`,
       fromServer: () => this.fromServer(criteria),
-    };
-    const isServerFirst = criteria.from === CachedItemRequestSourceFrom.SERVER;
-    return isServerFirst ? this.cachedItems.get(page) : this.cachedItems.getCached(page);
+    });
   }
 
   private async fromServer(criteria: PageAssembleCriteria): Promise<PageAssemble> {

@@ -10,8 +10,16 @@ export interface CodesOnDevice {
 }
 
 const NO_SECTION: PageSection = {
-  ...{ display: '', count: 0, index: 0, sectionDataType: '', resmsgId: '', searchQuery: '' },
-  ...{ name: '', id: '', apiId: '', group: 0 },
+  display: '',
+  count: 0,
+  index: 0,
+  sectionDataType: '',
+  resmsgId: '',
+  searchQuery: '',
+  name: '',
+  id: '',
+  apiId: '',
+  group: 0,
 };
 
 /** What a printed code stands for: as the server knows it, and as the device does, also without a connection. */
@@ -35,14 +43,15 @@ export class ZorvPageHandler {
 
   private async addContents(page: PageAssemble, onDevice: ContentData[]): Promise<PageAssemble> {
     const [section, ...others] = page.sections;
-    const { contents = [], collections = [] } = section ?? {};
+    if (!section) return page;
+    const contents = section.contents ?? [];
     const known = new Set(contents.map(({ identifier }) => identifier));
     const added = onDevice.filter(({ identifier }) => !known.has(identifier));
-    if (!section || !added.length) return page;
+    if (!added.length) return page;
 
     const holding = await this.device.findCollections(added.map(({ identifier }) => identifier));
-    const completed = { ...section, contents: [...added, ...contents], collections: merge(collections, holding) };
-    return { ...page, sections: [completed, ...others] };
+    const collections = merge(section.collections ?? [], holding);
+    return { ...page, sections: [{ ...section, contents: [...added, ...contents], collections }, ...others] };
   }
 }
 

@@ -59,6 +59,7 @@ it('tells the player who plays what, and where', async () => {
     appContext: { local: true, server: false, groupId: '' },
   });
   expect(launched.context).not.toHaveProperty('contextRollup');
+  expect(launched.config).not.toBe(playerConfig);
   expect(content.contentData.streamingUrl).toBe('https://server/magnets');
 });
 

@@ -27,7 +27,8 @@ export class PlayerServiceImpl implements PlayerService {
       const gid = (await firstValueFrom(this.groups.getActiveGroupSession()))?.gid ?? '';
       return {
         metadata: content,
-        config: this.config.playerConfig,
+        // Each launch sets switches of its own in there.
+        config: structuredClone(this.config.playerConfig),
         context: { ...context, cdata: toCorrelationData(gid, options) },
         appContext: { local: true, server: false, groupId: gid },
       };
