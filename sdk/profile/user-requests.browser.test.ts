@@ -4,20 +4,14 @@ import { createServices, startScripted } from '../api/testing/scripted-platform'
 import { NetworkError } from '../api/types';
 import type { FileService } from '../file/types';
 import { memoryCache } from '../framework/testing/memory-cache';
+import { servicePaths } from '../service-paths';
 import { CachedItemRequestSourceFrom } from '../store/types';
 import { NoActiveSessionError } from './types';
 import { UserRequests } from './user-requests';
 
 const { SERVER } = CachedItemRequestSourceFrom;
 const HOUR = 3_600_000;
-const profileServiceConfig = {
-  profileApiPath: '/api/user/v1',
-  profileApiPath_V2: '/api/user/v2',
-  tenantApiPath: '/v1/tenant',
-  otpApiPath: '/api/otp/v1',
-  searchLocationApiPath: '/api/data/v1',
-  locationDirPath: '/data/location',
-};
+const { profileServiceConfig } = servicePaths();
 const files = {
   readFileFromAssets: async (path: string) => {
     if (!path.endsWith('/assets/data/location/district-suryagarh.json')) throw new Error('There is no such file');

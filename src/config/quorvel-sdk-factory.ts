@@ -1,6 +1,6 @@
 import { deviceReady } from '@platform/lifecycle';
 import { qvutility } from '@platform/utility';
-import { QuorvelSdk, type SdkConfig } from '@sdk';
+import { QuorvelSdk, type SdkConfig, servicePaths } from '@sdk';
 import { ContentType } from '@src/app/constants';
 
 const APP_PACKAGE = 'org.quorvel.app';
@@ -40,33 +40,8 @@ function sdkConfig(buildValues: Record<string, string>): SdkConfig {
     },
     eventsBusConfig: { debugMode: !!ngDevMode },
     dbConfig: { dbName: 'PelmaServices.db' },
-    deviceRegisterConfig: { apiPath: '/api/v3/device' },
-    contentServiceConfig: {
-      apiPath: '/api/content/v1',
-      searchApiPath: '/api/content/v1',
-      contentHeirarchyAPIPath: '/api/course/v1',
-    },
-    courseServiceConfig: { apiPath: '/api/course/v1' },
-    formServiceConfig: { apiPath: '/api/data/v1/form', formConfigDirPath: '/data/form' },
-    frameworkServiceConfig: {
-      channelApiPath: '/api/channel/v1',
-      frameworkApiPath: '/api/framework/v1',
-      channelConfigDirPath: '/data/channel',
-      frameworkConfigDirPath: '/data/framework',
-      searchOrganizationApiPath: '/api/org/v1',
-      systemSettingsDefaultChannelIdKey: 'custodianOrgId',
-    },
-    profileServiceConfig: {
-      profileApiPath: '/api/user/v1',
-      profileApiPath_V2: '/api/user/v2',
-      tenantApiPath: '/v1/tenant',
-      otpApiPath: '/api/otp/v1',
-      searchLocationApiPath: '/api/data/v1',
-      locationDirPath: '/data/location',
-    },
-    pageServiceConfig: { apiPath: '/api/data/v1' },
+    ...servicePaths(),
     appConfig: { minCompatibilityLevel: 1, maxCompatibilityLevel: 4 },
-    systemSettingsConfig: { systemSettingsApiPath: '/api/data/v1', systemSettingsDirPath: '/data/system' },
     telemetryConfig: {
       apiPath: '/api/data/v1',
       telemetrySyncBandwidth: 200,
@@ -80,7 +55,5 @@ function sdkConfig(buildValues: Record<string, string>): SdkConfig {
       overlay: { enableUserSwitcher: false, showUser: false },
       plugins: [{ id: 'org.quorvel.player.endpage', ver: '1.1', type: 'plugin' }],
     },
-    errorLoggerConfig: { errorLoggerApiPath: '/api/data/v1/client/logs' },
-    faqServiceConfig: { faqConfigDirPath: '/data/faq' },
   };
 }
