@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import { type BrowserContext, expect as base, type Locator, type Page, test } from '@playwright/test';
 
 /** The part of the SDK that these tests ask; the app leaves it in its window. */
@@ -56,9 +57,13 @@ async function restart(context: BrowserContext, page: Page): Promise<Page> {
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
 const tabs = (page: Page) => page.getByRole('tab', { name: 'Library' });
+const book = (page: Page) => page.getByRole('button', { name: 'A Book of Leaves' });
+/** An entry of a select's list: its name ends with a mark that keeps it in order on a page written from the right. */
+const entry = (page: Page, role: 'radio' | 'checkbox', name: string) =>
+  page.getByRole(role, { name: `${name}\u200e`, exact: true });
 
 async function choose(page: Page, role: 'radio' | 'checkbox', name: string): Promise<void> {
-  await page.getByRole(role, { name, exact: true }).click();
+  await entry(page, role, name).click();
   await button(page, 'Submit').last().click();
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
 }
@@ -81,7 +86,7 @@ async function chooseClass(page: Page): Promise<void> {
   await button(page, 'Continue').click();
 }
 
-test('a stranger gets from the first screen to the tabs, and each restart goes on where it should', async ({
+test('a stranger gets from the first screen to a list of books, and each restart goes on where it should', async ({
   context,
   page: first,
 }) => {
@@ -118,7 +123,7 @@ test('a stranger gets from the first screen to the tabs, and each restart goes o
   await expect(page.getByRole('heading', { name: 'Where do you live?' })).toBeVisible();
   await expect(button(page, 'Back')).toHaveCount(0);
   await button(page, 'Submit').click();
-  await expect(tabs(page)).toBeVisible();
+  await expect(book(page)).toBeVisible();
   expect(await stored(page, COMPLETED)).toBe('true');
   await expect.poll(() => stored(page, LOCATION)).not.toContain('declaredOffline');
   expect(await locationOnServer(page)).toMatchObject({ state: 'Vasantpur', district: 'Amrapur' });
@@ -155,10 +160,13 @@ test('without a connection all works the same, and the server learns of the plac
   await button(page, 'Submit').click();
   await expect(tabs(page)).toBeVisible();
   expect(JSON.parse((await stored(page, LOCATION))!)).toMatchObject({ district: 'Himsagar', declaredOffline: true });
+  await expect(page.getByRole('heading', { name: 'You are offline' })).toBeVisible();
 
   await context.setOffline(false);
   await expect.poll(() => stored(page, LOCATION)).not.toContain('declaredOffline');
   expect(await locationOnServer(page)).toMatchObject({ state: 'Neelkot', district: 'Himsagar' });
+  await button(page, 'All').click();
+  await expect(book(page)).toBeVisible();
 });
 
 test('the keyboard alone is enough', async ({ context, page }) => {
@@ -177,7 +185,7 @@ test('the keyboard alone is enough', async ({ context, page }) => {
   const pick = async (role: 'radio' | 'checkbox', name: string) => {
     // The list takes the focus once it has risen.
     await expect(page.getByRole('alertdialog')).toBeFocused();
-    await press(page.getByRole(role, { name, exact: true }), 'Space');
+    await press(entry(page, role, name), 'Space');
     // In a list of checkboxes the kit keeps Enter from doing anything.
     await press(button(page, 'Submit').last(), 'Space');
     await expect(page.getByRole('alertdialog')).toHaveCount(0);
@@ -197,7 +205,13 @@ test('the keyboard alone is enough', async ({ context, page }) => {
   await pick('checkbox', 'Nursery');
   await press(button(page, 'Continue'));
   await press(button(page, 'Submit'));
-  await expect(tabs(page)).toBeVisible();
+  await expect(book(page)).toBeVisible();
+  // Who has no mouse goes on from where they were.
+  await press(button(page, 'Books'));
+  await expect(book(page)).toBeHidden();
+  await press(button(page, 'Documents'));
+  await expect(book(page)).toBeVisible();
+  await expect(button(page, 'Documents')).toBeFocused();
   expect(JSON.parse((await stored(page, 'app_permission_asked'))!)).toEqual({
     isCameraAsked: true,
     isStorageAsked: true,
@@ -208,26 +222,41 @@ test('the keyboard alone is enough', async ({ context, page }) => {
 test.describe('on the smallest screen with the largest letters', () => {
   test.use({ viewport: { width: 320, height: 568 } });
 
-  test('nothing is cut off at the side, and the button stays in sight', async ({ page }) => {
-    const fits = async (main: string) => {
-      await expect(button(page, main)).toBeInViewport({ ratio: 1 });
-      const widest = await page.evaluate(() =>
-        Math.max(...[...document.querySelectorAll('ion-content *, ion-footer *')].map((each) => each.scrollWidth)),
-      );
-      expect(widest).toBeLessThanOrEqual(320);
-    };
-    await page.goto('/');
-    await page.addStyleTag({ content: ':root { font-size: 175% !important }' });
-    await expect(page.getByRole('radio', { name: 'English' })).toBeVisible();
-    await fits('Continue');
-    await chooseLanguage(page);
-    await page.getByText('School complex HM').click();
-    await fits('Continue as School complex HM');
-    await button(page, 'Continue as School complex HM').click();
-    await fits('Not now');
-    await button(page, 'Not now').click();
-    await fits('Continue');
-    await chooseClass(page);
-    await fits('Submit');
-  });
+  for (const [language, name] of Object.entries({ en: 'English', hi: 'हिंदी', ur: 'اردو' })) {
+    test(`nothing is cut off at the side, and the button stays in sight: ${name}`, async ({ page }) => {
+      const texts: Record<string, string> = JSON.parse(readFileSync(`src/assets/i18n/${language}.json`, 'utf8'));
+      const main = (key: string) => button(page, texts[key]!);
+      const fits = async (action: Locator) => {
+        await expect(action).toBeInViewport({ ratio: 1 });
+        const widest = await page.evaluate(() =>
+          Math.max(...[...document.querySelectorAll('ion-content *, ion-footer *')].map((each) => each.scrollWidth)),
+        );
+        expect(widest).toBeLessThanOrEqual(320);
+      };
+      const chooseFirst = async (role: 'radio' | 'checkbox') => {
+        await main('CONTINUE').click();
+        await page.getByRole('alertdialog').getByRole(role).first().click();
+        await main('BTN_SUBMIT').last().click();
+        await expect(page.getByRole('alertdialog')).toHaveCount(0);
+      };
+      await page.goto('/');
+      await page.addStyleTag({ content: ':root { font-size: 175% !important }' });
+      await page.getByRole('radio', { name }).click();
+      await fits(main('CONTINUE'));
+      await main('CONTINUE').click();
+      await page.getByText('School complex HM').click();
+      const role = page.locator('ion-footer').getByRole('button');
+      await fits(role);
+      await role.click();
+      await fits(main('NOT_NOW'));
+      await main('NOT_NOW').click();
+      await fits(main('CONTINUE'));
+      for (const kind of ['radio', 'checkbox', 'checkbox'] as const) await chooseFirst(kind);
+      await main('CONTINUE').click();
+      await fits(main('BTN_SUBMIT'));
+      await main('BTN_SUBMIT').click();
+      await expect(book(page)).toBeVisible();
+      for (const tab of await page.getByRole('tab').all()) await expect(tab).toBeInViewport({ ratio: 1 });
+    });
+  }
 });

@@ -56,6 +56,11 @@ it.each([
   await vi.waitFor(() => expect(shown()).toBe(page));
 });
 
+it('goes where it is told when there is no page before', async () => {
+  await navigation.back(1, 'book');
+  await vi.waitFor(() => expect(app.querySelector('app-book')).toBeTruthy());
+});
+
 it('does not go back beyond the tabs, whatever the user saw before them', async () => {
   await book('first start');
   await navigation.open('/tabs');

@@ -45,10 +45,13 @@ export class NavigationService {
     });
   }
 
-  /** Goes back to the page before, or by several; to the tabs when there are not so many. Resolves when that page is shown. */
-  async back(steps = 1): Promise<void> {
+  /**
+   * Goes back to the page before, or by several; when there are not so many, to the tabs or where `otherwise` says.
+   * Resolves when that page is shown.
+   */
+  async back(steps = 1, otherwise = TABS): Promise<void> {
     if (this.depth() < steps) {
-      await this.open(TABS, undefined, { replace: true });
+      await this.open(otherwise, undefined, { replace: true });
       return;
     }
     const arrived = this.nextPage();

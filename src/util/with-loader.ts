@@ -20,3 +20,13 @@ export async function withLoader<T>(commonUtil: CommonUtilService, work: Promise
     await loader?.dismiss();
   }
 }
+
+/** Loads what a select offers. Who can't have it is told: in front of a locked select nobody knows what to do. */
+export async function loadChoices(commonUtil: CommonUtilService, work: () => Promise<void>): Promise<void> {
+  try {
+    await withLoader(commonUtil, work());
+  } catch (error) {
+    console.error('A list to choose from was not loaded', error);
+    commonUtil.showToast('NO_DATA_FOUND');
+  }
+}

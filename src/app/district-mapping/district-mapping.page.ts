@@ -20,7 +20,7 @@ import { NavigationService } from '@src/services/navigation.service';
 import { LocationChooser } from '@src/util/location-chooser';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
-import { withLoader } from '@src/util/with-loader';
+import { loadChoices, withLoader } from '@src/util/with-loader';
 import { addIcons } from 'ionicons';
 import { arrowBack } from 'ionicons/icons';
 import { firstValueFrom } from 'rxjs';
@@ -90,7 +90,7 @@ export class DistrictMappingPage {
     this.telemetry.viewed(this.env);
     void this.checkLocationMandatory();
     this.suggestion = await this.checkLocationAvailability();
-    await this.load(() => this.getStates());
+    await loadChoices(this.commonUtil, () => this.getStates());
   }
 
   ionViewWillLeave(): void {
@@ -103,7 +103,7 @@ export class DistrictMappingPage {
       this.suggestion = { ...this.suggestion, district: undefined };
     }
     const state = this.locations.stateList().find((each) => each.id === id);
-    await this.load(() => this.getDistricts(state));
+    await loadChoices(this.commonUtil, () => this.getDistricts(state));
   }
 
   protected selectDistrict([id]: string[]): void {
@@ -164,6 +164,7 @@ export class DistrictMappingPage {
 
   private async getStates(): Promise<void> {
     await this.locations.loadStates();
+    if (!this.locations.stateList().length) throw new Error('The platform knows no states');
     const { state: name } = this.suggestion ?? {};
     if (!name) return;
     this.telemetry.suggested(this.env);
@@ -180,16 +181,6 @@ export class DistrictMappingPage {
     if (suggested) this.selectDistrict([suggested.id]);
     else if (!districts.length) this.commonUtil.showToast('NO_DATA_FOUND');
     else if (!name) this.openingDistricts = setTimeout(() => this.districtSelect().open(), OPENS_AFTER);
-  }
-
-  /** A list that can't be had is no reason to leave the user in front of a locked select without a word. */
-  private async load(work: () => Promise<void>): Promise<void> {
-    try {
-      await withLoader(this.commonUtil, work());
-    } catch (error) {
-      console.error('The places to choose from were not loaded', error);
-      this.commonUtil.showToast('NO_DATA_FOUND');
-    }
   }
 
   private async checkLocationAvailability(): Promise<Place | undefined> {

@@ -29,7 +29,7 @@ import { TelemetryGeneratorService } from '@src/services/telemetry-generator.ser
 import { FrameworkCascade } from '@src/util/framework-cascade';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
-import { withLoader } from '@src/util/with-loader';
+import { loadChoices } from '@src/util/with-loader';
 import { addIcons } from 'ionicons';
 import { arrowBack, arrowForward, chevronDown } from 'ionicons/icons';
 import { firstValueFrom, from, map } from 'rxjs';
@@ -105,11 +105,11 @@ export class ProfileSettingsPage {
   }
 
   protected async chooseSyllabus(codes: readonly string[]): Promise<void> {
-    await this.fill(() => this.cascade.choose('syllabus', codes));
+    await loadChoices(this.commonUtil, () => this.cascade.choose('syllabus', codes));
   }
 
   protected async chooseMedium(codes: readonly string[]): Promise<void> {
-    await this.fill(() => this.cascade.choose('medium', codes));
+    await loadChoices(this.commonUtil, () => this.cascade.choose('medium', codes));
   }
 
   protected chooseGrade(codes: readonly string[]): void {
@@ -157,30 +157,23 @@ export class ProfileSettingsPage {
     this.appGlobal.generateSaveClickedTelemetry(choice, validation, ONBOARDING_PROFILE_PREFERENCES, FINISH_CLICKED);
     if (this.isComplete()) return this.submitProfileSettingsForm();
 
-    const [missing, select] = !syllabus().length
-      ? ['board', this.boardSelect()]
-      : !medium().length
-        ? ['medium', this.mediumSelect()]
-        : ['grades', this.gradeSelect()];
-    this.reportTouch(InteractSubtype.SUBMIT_CLICKED, Environment.HOME, { [missing as string]: 'na' });
-    await (select as SelectFieldComponent | undefined)?.open();
+    const [missing, select] = this.firstMissing();
+    this.reportTouch(InteractSubtype.SUBMIT_CLICKED, Environment.HOME, { [missing]: 'na' });
+    await select?.open();
   });
 
+  private firstMissing(): [string, SelectFieldComponent | undefined] {
+    const { syllabus, medium } = this.cascade.chosen;
+    if (!syllabus().length) return ['board', this.boardSelect()];
+    if (!medium().length) return ['medium', this.mediumSelect()];
+    return ['grades', this.gradeSelect()];
+  }
+
   private fetchSyllabusList(): Promise<void> {
-    return this.fill(async () => {
+    return loadChoices(this.commonUtil, async () => {
       await this.cascade.load();
       if (!this.cascade.lists.syllabus().length) throw new Error('The platform suggests no framework');
     });
-  }
-
-  /** A list that can't be had is no reason to leave the user in front of a locked select without a word. */
-  private async fill(work: () => Promise<void>): Promise<void> {
-    try {
-      await withLoader(this.commonUtil, work());
-    } catch (error) {
-      console.error('A list to choose from was not loaded', error);
-      this.commonUtil.showToast('NO_DATA_FOUND');
-    }
   }
 
   private async submitProfileSettingsForm(): Promise<void> {

@@ -1,4 +1,5 @@
 import { Component, computed, inject, signal } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -70,6 +71,8 @@ export class UserTypeSelectionPage {
   private readonly frameworkGuard = inject(HasNotSelectedFrameworkGuard);
   private readonly telemetry = inject(TelemetryGeneratorService);
   private readonly navParams = this.navigation.state<{ forwardMigration: boolean }>();
+  /** The user goes through the first start again, backwards: the page before is another one than the language's. */
+  private readonly isReOnboarding = inject(ActivatedRoute).snapshot.queryParamMap.has('onReload');
 
   protected readonly roles = ROLES;
   protected readonly selectedRole = signal<Role | undefined>(undefined);
@@ -115,18 +118,19 @@ export class UserTypeSelectionPage {
   });
 
   private async goOn(profileType: ProfileType): Promise<void> {
+    const isOnboarded = this.appGlobal.isProfileSettingsCompleted() && this.appGlobal.isOnBoardingCompleted();
     const profile = await this.activeProfile();
     // The profile of a fresh install has no name yet.
     if (!profile.handle) await this.setProfile(profile.uid, profileType);
+    else if (!isOnboarded && profile.profileType !== profileType) {
+      await firstValueFrom(this.profiles.updateProfile({ ...profile, profileType }));
+    }
     this.events.publish(AppGlobalService.USER_INFO_UPDATED);
     initTabs(this.container, GUEST_TEACHER_TABS);
 
-    if (this.appGlobal.isProfileSettingsCompleted() && this.appGlobal.isOnBoardingCompleted()) {
+    if (isOnboarded) {
       await this.navigation.open(RouterLinks.TABS, { loginMode: 'guest' }, { replace: true });
       return;
-    }
-    if (profile.handle && profile.profileType !== profileType) {
-      await firstValueFrom(this.profiles.updateProfile({ ...profile, profileType }));
     }
     const asksForClass = this.appGlobal.DISPLAY_ONBOARDING_CATEGORY_PAGE();
     const next = asksForClass ? { showProfileSettingPage: true } : { showTabsPage: true };
@@ -149,7 +153,8 @@ export class UserTypeSelectionPage {
     const subtype = isNavBack ? InteractSubtype.NAV_BACK_CLICKED : InteractSubtype.DEVICE_BACK_CLICKED;
     const env = isNavBack ? this.environment() : Environment.HOME;
     this.telemetry.generateInteractTelemetry(InteractType.TOUCH, subtype, env, PageId.USER_TYPE_SELECTION);
-    void this.navigation.open(RouterLinks.LANGUAGE_SETTING, undefined, { replace: true });
+    if (this.isReOnboarding) void this.navigation.open(RouterLinks.LANGUAGE_SETTING, undefined, { replace: true });
+    else void this.navigation.back(1, RouterLinks.LANGUAGE_SETTING);
   }
 
   private report(subtype: string, { profileType }: Role): void {

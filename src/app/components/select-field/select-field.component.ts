@@ -1,8 +1,19 @@
-import { Component, computed, input, output, viewChild } from '@angular/core';
+import { Component, computed, inject, Injectable, input, output, viewChild } from '@angular/core';
+import { AlertController } from '@ionic/angular/alert-controller';
 import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { Choice } from '@src/util/framework-cascade';
+
+/** The kit is slow with the first list of a run. So it makes one while the user still reads the page. */
+@Injectable({ providedIn: 'root' })
+class FirstList {
+  constructor() {
+    const alerts = inject(AlertController);
+    // The page opens first.
+    setTimeout(async () => (await alerts.create({ inputs: [{ type: 'radio' }], buttons: [''] })).remove(), 500);
+  }
+}
 
 /** A labelled select whose list rises from the bottom. While it waits for a choice it beckons; without options it is locked. */
 @Component({
@@ -28,6 +39,10 @@ export class SelectFieldComponent {
 
   private readonly select = viewChild.required(IonSelect);
   protected readonly selectValue = computed(() => (this.multiple() ? [...this.value()] : this.value()[0]));
+
+  constructor() {
+    inject(FirstList);
+  }
 
   /** Shows the list, if there is anything to choose. */
   async open(): Promise<void> {

@@ -13,7 +13,7 @@ import { CommonUtilService } from '@src/services/common-util.service';
         @if (isOffline()) {
           <img src="assets/imgs/ic_offline_white_sm.png" alt="no-network" />
         } @else {
-          <img [src]="image()" alt="content-logo" loading="lazy" />
+          <img [src]="image()" alt="content-logo" aria-hidden="true" loading="lazy" />
         }
       </div>
       <div class="qv-card-details">
