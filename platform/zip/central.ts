@@ -15,7 +15,8 @@ export interface ZipEntry {
 /** The archive's bytes. */
 export interface Archive {
   size: number;
-  read(at: number, length: number): Uint8Array<ArrayBuffer>;
+  /** Puts the bytes into `room`, if that is given, and else into a place of their own. */
+  read(at: number, length: number, room?: Uint8Array<ArrayBuffer>): Uint8Array<ArrayBuffer>;
 }
 
 interface RawEntry extends ZipEntry {

@@ -8,7 +8,13 @@ const PIECE = 256 * 1024;
 const DEFLATED_PIECE = 16 * 1024;
 const GZIP_HEADER = new Uint8Array([0x1f, 0x8b, 8, 0, 0, 0, 0, 0, 0, 0xff]);
 
-/** Hands the content of an entry to `take`, piece by piece. Fails when it isn't what the archive's directory says of it. */
+/** Each piece that isn't compressed is read here: a gigabyte of new buffers would be in memory before the old ones are gone. */
+const room = new Uint8Array(PIECE);
+
+/**
+ * Hands the content of an entry to `take`, piece by piece; a piece is only good until `take` returns. Fails when the content
+ * isn't what the archive's directory says of it.
+ */
 export async function readContent(archive: Archive, entry: ZipEntry, take: (piece: Bytes) => void): Promise<void> {
   const damaged = new Error(`The package can't be opened: “${entry.path}” is damaged.`);
   let size = 0;
@@ -23,7 +29,7 @@ export async function readContent(archive: Archive, entry: ZipEntry, take: (piec
     });
   } else {
     let crc = 0;
-    for (const piece of packedPieces(archive, entry, PIECE)) {
+    for (const piece of packedPieces(archive, entry, PIECE, room)) {
       crc = crc32(piece, crc);
       takeExpected(piece);
     }
@@ -32,8 +38,11 @@ export async function readContent(archive: Archive, entry: ZipEntry, take: (piec
   if (size !== entry.size) throw damaged;
 }
 
-function* packedPieces(archive: Archive, { start, packedSize }: ZipEntry, length: number): Generator<Bytes> {
-  for (let at = 0; at < packedSize; at += length) yield archive.read(start + at, Math.min(length, packedSize - at));
+function* packedPieces(archive: Archive, entry: ZipEntry, length: number, room?: Bytes): Generator<Bytes> {
+  const { start, packedSize } = entry;
+  for (let at = 0; at < packedSize; at += length) {
+    yield archive.read(start + at, Math.min(length, packedSize - at), room);
+  }
 }
 
 /** The same data as a gzip file: the browser then checks the checksum, many times faster than a script can. */

@@ -8,9 +8,9 @@ import { readContent } from './content';
 export async function withArchive<T>(path: string, work: (archive: Archive) => Promise<T>): Promise<T> {
   const file = await openSync(await fileAt(locate(path)), 'read-only');
   const size = file.getSize();
-  const read = (at: number, length: number) => {
+  const read: Archive['read'] = (at, length, room = new Uint8Array(length)) => {
     if (at + length > size) throw cutOff();
-    const bytes = new Uint8Array(length);
+    const bytes = room.subarray(0, length);
     file.read(bytes, { at });
     return bytes;
   };
@@ -24,9 +24,9 @@ export async function withArchive<T>(path: string, work: (archive: Archive) => P
 /** A zip file that lies in an archive uncompressed, read in its place. */
 export const within = (archive: Archive, { start, packedSize: size }: ZipEntry): Archive => ({
   size,
-  read(at, length) {
+  read(at, length, room) {
     if (at + length > size) throw cutOff();
-    return archive.read(start + at, length);
+    return archive.read(start + at, length, room);
   },
 });
 
@@ -85,7 +85,7 @@ export function readZipEntry(path: string, name: string): Promise<Uint8Array | u
     const entry = readEntries(archive).find((found) => found.path === name && !found.isDirectory);
     if (!entry) return undefined;
     const pieces: Uint8Array<ArrayBuffer>[] = [];
-    await readContent(archive, entry, (piece) => pieces.push(piece));
+    await readContent(archive, entry, (piece) => pieces.push(piece.slice()));
     return new Uint8Array(await new Blob(pieces).arrayBuffer());
   });
 }
