@@ -1,4 +1,4 @@
-import { explained, locate, openSync, readFile } from '../files/opfs';
+import { explained, locate, openSync, readFile, writeAt } from '../files/opfs';
 import { Staging } from '../files/staging';
 import { Connection } from './connection';
 import { openPool, takeStorageFailure } from './pool';
@@ -100,9 +100,9 @@ function write(connection: Connection, path: string) {
     const file = await openSync(await staging.file(locate(path)), 'readwrite');
     try {
       let at = 0;
-      for (const page of connection.pages()) at += file.write(page, { at });
+      for (const page of connection.pages()) at = writeAt(file, page, at);
       // The header says that there is a write-ahead log, which stays behind.
-      file.write(new Uint8Array([1, 1]), { at: 18 });
+      writeAt(file, new Uint8Array([1, 1]), 18);
     } finally {
       file.close();
     }

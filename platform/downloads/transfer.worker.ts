@@ -8,6 +8,7 @@ import {
   openSync,
   split,
   type SyncFile,
+  writeAt,
 } from '../files/opfs';
 import { moveFile } from '../files/staging';
 import { chunksOf } from '../http/chunks';
@@ -108,8 +109,7 @@ async function write(reply: Response, file: SyncFile, start: number): Promise<vo
   try {
     for await (const chunk of chunksOf(reply)) {
       silence.heard();
-      if (file.write(chunk, { at: received }) < chunk.length) throw fileError('QUOTA', '');
-      received += chunk.length;
+      received = writeAt(file, chunk, received);
       if (performance.now() - reportedAt < REPORT_EVERY) continue;
       reportedAt = performance.now();
       report();

@@ -131,6 +131,12 @@ export function openSync(file: FileSystemFileHandle, mode: 'readwrite' | 'read-o
   return explained(file.name, open);
 }
 
+/** Writes all of the bytes and answers where they end. Fails with `QUOTA` when there is no room for them. */
+export function writeAt(file: SyncFile, bytes: Uint8Array, at: number): number {
+  if (file.write(bytes, { at }) < bytes.length) throw fileError('QUOTA', '');
+  return at + bytes.length;
+}
+
 const NO_STORAGE = "The browser doesn't let the app store files on this device.";
 const CODES: Record<string, FileErrorCode> = {
   NotFoundError: 'NOT_FOUND',

@@ -1,4 +1,4 @@
-import { explained, isWithin, locate, on, openSync, split, type SyncFile } from '../files/opfs';
+import { explained, isWithin, locate, on, openSync, split, type SyncFile, writeAt } from '../files/opfs';
 import { Staging } from '../files/staging';
 import { walk, type TreeEntry } from '../files/tree';
 import { crc32 } from './crc32';
@@ -55,7 +55,7 @@ class ZipWriter {
   async add({ path, handle }: TreeEntry, storedKinds: string[]): Promise<void> {
     if (handle.kind === 'directory') {
       const entry = this.begin(`${path}/`, STORED, new Date(), false);
-      this.output.write(localHeader(entry), { at: entry.header });
+      writeAt(this.output, localHeader(entry), entry.header);
       return;
     }
     const file = await explained(path, () => on(handle, (found) => found.getFile()));
@@ -73,7 +73,7 @@ class ZipWriter {
     const write = new WritableStream<Bytes>({ write: (piece) => this.write(piece) });
     await explained(path, () => packed.pipeTo(write));
     entry.packedSize = this.end - entry.header - localHeader(entry).length;
-    this.output.write(localHeader(entry), { at: entry.header });
+    writeAt(this.output, localHeader(entry), entry.header);
   }
 
   finish(): void {
@@ -91,7 +91,6 @@ class ZipWriter {
   }
 
   private write(bytes: Uint8Array): void {
-    this.output.write(bytes, { at: this.end });
-    this.end += bytes.length;
+    this.end = writeAt(this.output, bytes, this.end);
   }
 }

@@ -1,5 +1,5 @@
 import { inLanes } from '../files/in-lanes';
-import { explained, fileAt, fileError, freeSpace, locate, openSync } from '../files/opfs';
+import { explained, fileAt, fileError, freeSpace, locate, openSync, writeAt } from '../files/opfs';
 import { Staging } from '../files/staging';
 import { readEntries, type Archive, type ZipEntry } from './central';
 import { readContent } from './content';
@@ -69,8 +69,7 @@ async function write(archive: Archive, entry: ZipEntry, file: FileSystemFileHand
   const output = await openSync(file, 'readwrite');
   let at = 0;
   const take = (piece: Uint8Array) => {
-    output.write(piece, { at });
-    at += piece.length;
+    at = writeAt(output, piece, at);
     count(piece.length);
   };
   try {
