@@ -54,10 +54,14 @@ export class DownloadQueue implements DownloadManager {
     await this.read();
     const download = this.downloads.get(id);
     if (!download) return 0;
-    await this.halt(download);
-    // It may be in use: then the download stays known, and can be removed later.
-    await removeFile(locate(download.localUri));
-    this.downloads.delete(id);
+    await this.drop(download);
+    try {
+      await removeFile(locate(download.localUri));
+    } catch (error) {
+      // It is in use: the download stays known, so that it can be removed later.
+      this.downloads.set(id, { ...download, status: DownloadState.Failed });
+      throw error;
+    }
     await this.save();
     return 1;
   }
@@ -74,18 +78,13 @@ export class DownloadQueue implements DownloadManager {
     return download;
   }
 
-  private async drop(download: Download): Promise<void> {
-    await this.halt(download);
-    this.downloads.delete(download.id);
-  }
-
-  /** Ends a download and deletes the piece that is here. */
-  private async halt(download: Download): Promise<void> {
-    if (download.status !== DownloadState.Successful) download.status = DownloadState.Failed;
-    const run = this.runs.get(download.id);
+  /** Ends a download and forgets it, with the piece that is here. */
+  private async drop({ id }: Download): Promise<void> {
+    this.downloads.delete(id);
+    const run = this.runs.get(id);
     run?.stop.abort();
     await run?.ended;
-    await removeFile(partialOf(download.id));
+    await removeFile(partialOf(id));
   }
 
   private startNext(): void {

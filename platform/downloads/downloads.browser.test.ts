@@ -1,5 +1,6 @@
 import { afterEach, expect, inject, test, vi } from 'vitest';
 import { files } from '../files';
+import { fileAt, locate } from '../files/opfs';
 import { downloadManager, DownloadState, type DownloadManager } from './index';
 
 const server = inject('platformUrl');
@@ -141,6 +142,17 @@ test.each([
   expect(await downloadManager.query(id)).toBeUndefined();
   await expect(files.resolve(target)).rejects.toMatchObject({ code: 'NOT_FOUND' });
   expect(await downloadManager.remove(id)).toBe(0);
+});
+
+test('a download whose file is in use stays known until it can be removed', async () => {
+  const { order, target } = await offer({});
+  const id = await downloadManager.enqueue(order);
+  await until(id, done);
+  const user = await (await fileAt(locate(target))).createWritable();
+  await expect(downloadManager.remove(id)).rejects.toMatchObject({ code: 'NOT_READABLE' });
+  await user.abort();
+  expect(await downloadManager.remove(id)).toBe(1);
+  await expect(files.resolve(target)).rejects.toMatchObject({ code: 'NOT_FOUND' });
 });
 
 test.each([

@@ -1,20 +1,7 @@
 import { inLanes } from './in-lanes';
-import {
-  explained,
-  fileAt,
-  fileError,
-  folderAt,
-  hasCode,
-  kindOf,
-  makeFolder,
-  on,
-  openSync,
-  split,
-  writeAt,
-} from './opfs';
+import { explained, fileAt, fileError, folderAt, hasCode, kindOf, makeFolder, on, split } from './opfs';
 
 const UNFINISHED = 'device/unfinished';
-const encoder = new TextEncoder();
 /** The folder for unfinished files of this page or worker alone. */
 let own: Promise<string> | undefined;
 
@@ -108,14 +95,7 @@ export class Staging {
   }
 
   async write(place: string, data: string | Uint8Array | Blob): Promise<void> {
-    const file = await this.file(place);
-    if (data instanceof Blob) return writeInto(file, data);
-    const output = await openSync(file, 'readwrite');
-    try {
-      await explained(place, async () => writeAt(output, typeof data === 'string' ? encoder.encode(data) : data, 0));
-    } finally {
-      output.close();
-    }
+    await writeInto(await this.file(place), data);
   }
 
   /** A folder that will be there, also when no file goes into it. */
