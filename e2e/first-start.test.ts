@@ -1,9 +1,8 @@
 import { readFileSync } from 'node:fs';
-import { type BrowserContext, expect as base, type Locator, type Page, test } from '@playwright/test';
+import { type BrowserContext, expect, type Locator, type Page, test } from '@playwright/test';
 
 /** The part of the SDK that these tests ask; the app leaves it in its window. */
 interface Sdk {
-  isInitialised: boolean;
   sharedPreferences: { getString(key: string): Answer<string | undefined> };
   deviceRegisterService: { getDeviceProfile(): Answer<{ userDeclaredLocation?: object }> };
   profileService: { getActiveSessionProfile(request: object): Answer<Record<string, unknown>> };
@@ -12,10 +11,6 @@ interface Answer<T> {
   subscribe(observer: { next(value: T): void; error(error: unknown): void }): void;
 }
 declare const window: { quorvel: Sdk };
-
-// The whole road takes its time where several browsers share a processor.
-test.setTimeout(120_000);
-const expect = base.configure({ timeout: 20_000 });
 
 const LANGUAGE = 'quorvelselected_language_code';
 const USER_TYPE = 'quorvelselected_user_type';
@@ -167,6 +162,17 @@ test('without a connection all works the same, and the server learns of the plac
   expect(await locationOnServer(page)).toMatchObject({ state: 'Neelkot', district: 'Himsagar' });
   await button(page, 'All').click();
   await expect(book(page)).toBeVisible();
+});
+
+test('a place that was chosen in an earlier run without a connection is sent at the start', async ({ page }) => {
+  await page.addInitScript(() => {
+    const place = { state: 'Neelkot', stateId: 'neelkot', district: 'Himsagar', districtId: 'neelkot-himsagar' };
+    localStorage.setItem('device_location_new', JSON.stringify({ ...place, declaredOffline: true }));
+  });
+  await page.goto('/');
+  // The regular registration comes later than this waits.
+  await expect.poll(() => stored(page, LOCATION).catch(() => 'declaredOffline')).not.toContain('declaredOffline');
+  expect(await locationOnServer(page)).toMatchObject({ state: 'Neelkot', district: 'Himsagar' });
 });
 
 test('the keyboard alone is enough', async ({ context, page }) => {

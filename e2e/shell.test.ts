@@ -19,10 +19,9 @@ const exitQuestion = (page: Page) => page.getByText('Do you want to leave the ap
 const isMenuOpen = (page: Page) =>
   page.locator('ion-menu').evaluate((menu) => (menu as HTMLElement & { isOpen(): Promise<boolean> }).isOpen());
 
-/** Waits for longer than usual: the first start also lays out the database. */
 async function start(page: Page, address = '/'): Promise<void> {
   await page.goto(address);
-  await expect(tab(page, 'Library')).toBeVisible({ timeout: 20_000 });
+  await expect(tab(page, 'Library')).toBeVisible();
 }
 
 async function openFromMenu(page: Page, entry: string): Promise<void> {
@@ -56,7 +55,7 @@ test('says so when it cannot start, and offers to try again', async ({ page }) =
   await page.goto('/');
   await expect(page.getByRole('alert')).toContainText('The app could not start');
   await page.getByRole('button', { name: 'Try again' }).click();
-  await expect(tab(page, 'Library')).toBeVisible({ timeout: 20_000 });
+  await expect(tab(page, 'Library')).toBeVisible();
 });
 
 test('a second tab says that the app is open, and takes over when the first is closed', async ({ page, context }) => {
@@ -95,7 +94,7 @@ test('offers a due upgrade a while after the start', async ({ page }) => {
     await route.fulfill({ json: { ...buildValues, VERSION_CODE: '1' } });
   });
   await start(page);
-  await expect(page.locator('ion-popover').getByRole('button', { name: 'Update' })).toBeVisible({ timeout: 20_000 });
+  await expect(page.locator('ion-popover').getByRole('button', { name: 'Update' })).toBeVisible();
 });
 
 test('a typed address begins at the start; a reload keeps the page and the way back', async ({ page }) => {

@@ -90,7 +90,9 @@ export async function startSamplePlatform(options: SamplePlatformOptions): Promi
   const server = createServer(async (request, response) => {
     allowOtherOrigins(request, response);
     if (request.method === 'OPTIONS') return void response.writeHead(204).end();
-    const url = new URL(request.url ?? '/', `http://${request.headers.host ?? 'localhost'}`);
+    const address = `http://${request.headers.host ?? 'localhost'}${request.url}`;
+    if (!URL.canParse(address)) return void response.writeHead(400).end();
+    const url = new URL(address);
     const fault = controls.takeFault(
       request.method ?? 'GET',
       url.pathname,

@@ -77,7 +77,7 @@ function deploy(app: number, buildValue: string): void {
 }
 
 const until = (page: Page, isSo: () => Promise<boolean>) =>
-  expect.poll(() => page.evaluate(isSo).catch(() => false), { timeout: 10_000 }).toBe(true);
+  expect.poll(() => page.evaluate(isSo).catch(() => false)).toBe(true);
 
 /** Opens the app and waits until it could start without a connection. */
 async function openApp(): Promise<Page> {

@@ -1,3 +1,4 @@
+import { FILE_ADDRESS } from './address';
 import { askFiles } from './client';
 import type { Files } from './types';
 
@@ -32,5 +33,5 @@ export const files: Files = {
 export function fileAddress(path: string): string {
   const place = path.replace(/^file:\/\//, '');
   if (!place.startsWith('/device/')) return path;
-  return `/_app_file_${place.split('/').map(encodeURIComponent).join('/')}`;
+  return `${FILE_ADDRESS}${place.split('/').map(encodeURIComponent).join('/')}`;
 }

@@ -63,6 +63,11 @@ function planRead(): Promise<void> {
     .then((text) => {
       plan = upcoming(JSON.parse(text));
       wait();
+    })
+    .catch((error) => {
+      // The next call tries again.
+      reading = undefined;
+      throw error;
     });
   return reading;
 }

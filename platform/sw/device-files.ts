@@ -1,10 +1,9 @@
 import { lookup } from 'mrmime';
+import { FILE_ADDRESS } from '../files/address';
 import { readFile } from '../files/opfs';
 import { parseRange } from './range';
 
-const PREFIX = '/_app_file_';
-
-export const isDeviceFile = ({ pathname }: URL) => pathname.startsWith(`${PREFIX}/`);
+export const isDeviceFile = ({ pathname }: URL) => pathname.startsWith(`${FILE_ADDRESS}/`);
 
 /**
  * Downloaded pages are foreign code. In this sandbox they have an origin of their own: they run and play, but can't reach the
@@ -40,7 +39,7 @@ export async function deviceFile(request: Request): Promise<Response> {
 }
 
 function pathOf(url: string): string {
-  const path = new URL(url).pathname.slice(PREFIX.length);
+  const path = new URL(url).pathname.slice(FILE_ADDRESS.length);
   try {
     return decodeURIComponent(path);
   } catch {

@@ -8,9 +8,9 @@ import { readContent } from './content';
 export async function withArchive<T>(path: string, work: (archive: Archive) => Promise<T>): Promise<T> {
   const file = await openSync(await fileAt(locate(path)), 'read-only');
   const size = file.getSize();
-  const read: Archive['read'] = (at, length, room = new Uint8Array(length)) => {
+  const read: Archive['read'] = (at, length, room) => {
     if (at + length > size) throw cutOff();
-    const bytes = room.subarray(0, length);
+    const bytes = room?.subarray(0, length) ?? new Uint8Array(length);
     file.read(bytes, { at });
     return bytes;
   };
@@ -59,7 +59,7 @@ function counter(total: number, onProgress: OnProgress = () => undefined): (byte
   let reported = 0;
   return (bytes) => {
     done += bytes;
-    if (done - reported < total / 100) return;
+    if (done < total && done - reported < total / 100) return;
     reported = done;
     onProgress(done, total);
   };

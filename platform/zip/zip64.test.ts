@@ -41,4 +41,4 @@ test('packages beyond 4 GB and 65,535 entries are written and read', () => {
   expect(found).toHaveLength(66_001);
   expect(found[0]).toMatchObject({ path: 'film.mp4', size: 5_000_000_000 });
   expect(found.at(-1)).toMatchObject({ path: '65999.txt', size: 65_999, start: end - 65_999 });
-}, 20_000);
+});

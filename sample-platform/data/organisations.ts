@@ -5,8 +5,6 @@ import { rows } from './names';
 /** The tenant of everybody who belongs to no other one. */
 export const CUSTODIAN = 'sample-channel';
 export const STATE_TENANT = 'vasantpur-channel';
-/** The partner whose middleware the app searches through. */
-export const PARTNER = '0123456789012345678';
 
 /** Each root organisation is a channel of its own. An empty framework list means all frameworks of schools. */
 const TENANTS = rows(`

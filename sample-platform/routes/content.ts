@@ -127,10 +127,11 @@ export const contentRoutes = (content: Content): Route[] => [
       if (!lesson) return new Reply(404);
       if (path === `${id}.m3u8` && lesson.kind === 'mp4')
         return file(Buffer.from(playlist(filesOf(lesson)[`${id}.mp4`], `${id}.mp4`)), path);
-      const artifact = artifactOf(lesson);
-      if (typeof artifact === 'object' && artifact.name === path) return file(artifact.bytes, path);
       const bytes = path === 'print.pdf' ? printOf(lesson) : filesOf(lesson)[path];
-      return bytes ? file(bytes, path) : new Reply(404);
+      if (bytes) return file(bytes, path);
+      const artifact = artifactOf(lesson);
+      const isArtifact = typeof artifact === 'object' && artifact.name === path;
+      return isArtifact ? file(artifact.bytes, path) : new Reply(404);
     },
   ],
 ];

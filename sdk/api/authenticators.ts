@@ -60,11 +60,10 @@ export class ApiAuthenticator extends TokenAuthenticator implements ApiTokenAuth
     this.token = new EncryptedPreference(sharedPreferences, ApiKeys.KEY_API_TOKEN);
   }
 
-  async ensureToken(): Promise<void> {
-    if (await this.token.read()) return;
-    const renewal = this.renewToken();
-    this.firstToken = renewal.catch(() => undefined);
-    await renewal;
+  ensureToken(): Promise<void> {
+    const token = this.token.read().then((stored) => (stored ? undefined : this.renewToken()));
+    this.firstToken = token.catch(() => undefined);
+    return token;
   }
 
   async interceptRequest(request: Request): Promise<Request> {

@@ -1,5 +1,5 @@
 import { files } from '@platform/files';
-import { fetchFromDBForAll } from '../content/content-rows';
+import { fetchByIdentifier } from '../content/content-rows';
 import type { ContentImporter } from '../content/collaborators';
 import type { ContentChanges } from '../content/delete/content-changes';
 import type { SizeOnDeviceUpdateTask } from '../content/delete/size-on-device';
@@ -73,8 +73,8 @@ export class ContentImporterImpl implements ContentImporter {
     await new ChildManifestWriterTask(deviceId).execute(context);
     const identifiers = [...context.items.map(({ identifier }) => identifier), ...context.contentIdsToDelete];
     await this.changes.make(async () => {
-      const rows = await fetchFromDBForAll(this.db, identifiers);
-      return { downloadId, ...planImport(context, new Map(rows.map((row) => [row.identifier, row])), deviceId) };
+      const rows = await fetchByIdentifier(this.db, identifiers);
+      return { downloadId, ...planImport(context, rows, deviceId) };
     });
     this.sizes.start();
   }

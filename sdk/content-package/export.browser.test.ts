@@ -42,8 +42,6 @@ it('packs a book so that another device has all of it', async () => {
   const before = await stateOf();
   const path = await send('science6');
   expect(path).toBe(`${files.externalCacheDirectory}quorvel_Exploring Science-v1.vkar`);
-  const { archive } = await manifestOf(path);
-  console.log(archive.items.map((i) => i.identifier + i.visibility).join(), before.files);
   expect(await device.tree('tmp')).toEqual([]);
   const bytes = await files.readAsBytes(path);
   await device.empty();

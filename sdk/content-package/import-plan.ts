@@ -2,7 +2,7 @@ import type { ContentRow } from '../content/content-rows';
 import { SdkContentUtil } from '../content/content-util';
 import type { ContentChange } from '../content/delete/content-changes';
 import { deletionOf } from '../content/delete/delete-rules';
-import { type ContentData, State, Visibility } from '../content/types';
+import { type ContentData, State } from '../content/types';
 import { addOrUpdateViralityMetadata } from '../content/virality';
 import type { ImportContentContext } from './import-context';
 import { isUnit } from './payload-extraction-task';
@@ -49,16 +49,13 @@ export function planImport(
 
 /** A download of its own and each collection count once. */
 function countHolders(context: ImportContentContext, item: ContentData, row: ContentRow | undefined): number {
-  if (!row) return 1;
-  const isOwnDownload =
-    row.visibility === Visibility.DEFAULT && SdkContentUtil.readVisibility(item) === Visibility.DEFAULT;
-  const isCounted = context.isChildContent || isOwnDownload || context.existedContentIdentifiers.has(item.identifier);
+  const isCounted = context.isChildContent || context.existedContentIdentifiers.has(item.identifier);
+  const visibility = SdkContentUtil.readVisibility(item);
   // Nothing held what was deleted before.
-  return Math.max(1, row.ref_count + (isCounted ? 0 : 1));
+  return Math.max(1, row && isCounted ? row.ref_count : SdkContentUtil.getReferenceCount(row, visibility));
 }
 
 function visibilityOf(context: ImportContentContext, item: ContentData, row: ContentRow | undefined): string {
-  if (item.objectType === 'Library') return Visibility.PARENT;
-  const isKept = row && (context.isChildContent || row.visibility !== Visibility.PARENT);
-  return isKept ? row.visibility : SdkContentUtil.readVisibility(item);
+  if (row && context.isChildContent && item.objectType !== 'Library') return row.visibility;
+  return SdkContentUtil.getContentVisibility(row, item.objectType, SdkContentUtil.readVisibility(item));
 }

@@ -1,7 +1,7 @@
 import { FileError, files } from '@platform/files';
 import { extract, type Extraction } from '@platform/packages';
 import type { SdkConfig } from '../config';
-import { type ContentRow, fetchFromDBForAll } from '../content/content-rows';
+import { type ContentRow, fetchByIdentifier } from '../content/content-rows';
 import { SdkContentUtil } from '../content/content-util';
 import {
   type ContentData,
@@ -40,7 +40,7 @@ export class PayloadExtractionTask {
     const identifiers = context.items.map(({ identifier }) => identifier);
     const totalCount = identifiers.length;
     this.report(0, totalCount);
-    const rows = new Map((await fetchFromDBForAll(this.db, identifiers)).map((row) => [row.identifier, row]));
+    const rows = await fetchByIdentifier(this.db, identifiers);
     for (let done = 0; done < context.items.length; done += BATCH) {
       const batch = context.items.slice(done, done + BATCH);
       await this.prepare(context, batch, rows);

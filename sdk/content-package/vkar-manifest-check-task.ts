@@ -1,6 +1,6 @@
 import { readZipEntry } from '@platform/zip';
 import type { SdkConfig } from '../config';
-import { type ContentRow, fetchFromDBForAll } from '../content/content-rows';
+import { type ContentRow, fetchByIdentifier } from '../content/content-rows';
 import { SdkContentUtil } from '../content/content-util';
 import { type ContentData, ContentErrorCode, ContentImportStatus, FileName, Visibility } from '../content/types';
 import type { DbService } from '../db/types';
@@ -24,7 +24,7 @@ export class VkarManifestCheckTask {
       throw new ContentPackageError(ContentErrorCode.INVALID_FILE);
 
     context.manifestVersion = String(ver ?? '');
-    const rows = new Map((await fetchFromDBForAll(this.db, identifiers)).map((row) => [row.identifier, row]));
+    const rows = await fetchByIdentifier(this.db, identifiers);
     chooseItems(context, archive.items, rows, this.appConfig);
   }
 }

@@ -51,6 +51,11 @@ export function fetchFromDBForAll(db: DbStatements, identifiers: string[]): Prom
   });
 }
 
+export async function fetchByIdentifier(db: DbStatements, identifiers: string[]): Promise<Map<string, ContentRow>> {
+  const rows = await fetchFromDBForAll(db, identifiers);
+  return new Map(rows.map((row) => [row.identifier, row]));
+}
+
 /** The contents that something on the device still holds: all of them, or those of the list, latest change first. */
 export function findAllContents(db: DbStatements, identifiers?: string[]): Promise<ContentRow[]> {
   const held = 'ref_count > 0';

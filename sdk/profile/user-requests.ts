@@ -148,7 +148,8 @@ export class UserRequests {
     const page = `${mergeUserHost}${authUrl}/logout?redirect_uri=${host}/oauth2callback`;
     const browser = openBrowser(page, '_blank', 'zoom=no,hidden=yes');
     browser.onLoadStart((url) => {
-      if (url.includes('/oauth2callback')) browser.close();
+      // The address of the first page names this one, too.
+      if (new URL(url).pathname.endsWith('/oauth2callback')) browser.close();
     });
   }
 

@@ -23,7 +23,7 @@ export interface CachedItemRequest<T> {
   fromFile?: () => Promise<T>;
   /** Milliseconds; absent: the configured time. */
   timeToLive?: number;
-  /** Empty items are answered and not kept. */
+  /** `getCached` answers empty items without keeping them. */
   isEmpty?: (item: T) => boolean;
 }
 

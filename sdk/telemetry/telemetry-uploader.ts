@@ -41,7 +41,7 @@ export class TelemetryUploader {
         const serverTime = await this.post(packet);
         await this.remove(packet);
         stat.syncedEventCount += packet.event_count;
-        stat.syncedFileSize += new TextEncoder().encode(packet.data).length;
+        stat.syncedFileSize += packet.data.length;
         await onServerTime(serverTime);
       }
     } catch (error) {

@@ -4,5 +4,5 @@
  */
 export function toAttributeText(values: string | string[] | null | undefined): string {
   const list = values ? [values].flat() : [];
-  return list.length ? `~${[...list].sort().join('~')}~`.toLowerCase() : '';
+  return list.length ? `~${list.sort().join('~')}~`.toLowerCase() : '';
 }

@@ -1,12 +1,11 @@
 import { inject, Injectable } from '@angular/core';
 import { RedirectCommand, type Resolve, Router } from '@angular/router';
-import type { Profile } from '@sdk';
-import { GenericAppConfig, ProfileConstants, RouterLinks } from '@src/app/constants';
+import { GenericAppConfig, RouterLinks } from '@src/app/constants';
 import { PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { SplashScreenService } from '@src/services/splash-screen.service';
 import { UtilityService } from '@src/services/utility.service';
-import { firstValueFrom } from 'rxjs';
+import { activeProfile, isProfileComplete } from '@src/util/active-profile';
 
 /** Goes on to the tabs when the profile already has its board, medium and class, or the build doesn't ask for them. */
 @Injectable({ providedIn: 'root' })
@@ -18,9 +17,7 @@ export class HasNotSelectedFrameworkGuard implements Resolve<true | RedirectComm
   private readonly router = inject(Router);
   private wasActivated = false;
 
-  static isProfileComplete({ syllabus, board, grade, medium }: Partial<Profile> = {}): boolean {
-    return !!(syllabus?.[0] && board?.length && grade?.length && medium?.length);
-  }
+  static readonly isProfileComplete = isProfileComplete;
 
   /** The check has run: only the first entry of a run is checked. */
   get guardActivated(): boolean {
@@ -41,9 +38,8 @@ export class HasNotSelectedFrameworkGuard implements Resolve<true | RedirectComm
     try {
       const flag = await this.utility.getBuildConfigValue(GenericAppConfig.DISPLAY_ONBOARDING_CATEGORY_PAGE);
       if (flag !== 'true') return false;
-      const request = { requiredFields: [...ProfileConstants.REQUIRED_FIELDS] };
-      const profile = await firstValueFrom(this.profiles.getActiveSessionProfile(request));
-      return !HasNotSelectedFrameworkGuard.isProfileComplete(profile);
+      const profile = await activeProfile(this.profiles);
+      return !isProfileComplete(profile);
     } catch (error) {
       console.error('Whether the profile is complete was not read', error);
       return true;

@@ -18,9 +18,9 @@ import {
   InteractType,
   PageId,
   PreferenceKey,
-  ProfileConstants,
 } from '@src/app/constants';
 import { AUTH_SERVICE, FRAMEWORK_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import { activeProfile, isProfileComplete } from '@src/util/active-profile';
 import { defer, firstValueFrom, type Observable } from 'rxjs';
 import type { PermissionAskedEnum } from './android-permissions.service';
 import { Events } from './events.service';
@@ -201,9 +201,7 @@ export class AppGlobalService {
 
   /** False for a signed-in user. */
   async getProfileSettingsStatus(profile = this.getCurrentUser()): Promise<boolean> {
-    const { syllabus, board, grade, medium } = profile ?? {};
-    const isComplete = !!(syllabus?.[0] && board?.length && grade?.length && medium?.length);
-    this.isProfileSettingsCompleted.set(this.isGuestUser() && isComplete);
+    this.isProfileSettingsCompleted.set(this.isGuestUser() && isProfileComplete(profile));
     return this.isProfileSettingsCompleted();
   }
 
@@ -336,8 +334,7 @@ export class AppGlobalService {
   }
 
   private async getCurrentUserProfile(isOutdated: () => boolean): Promise<void> {
-    const request = { requiredFields: [...ProfileConstants.REQUIRED_FIELDS] };
-    const profile = await firstValueFrom(this.profileService.getActiveSessionProfile(request)).catch((error) => {
+    const profile = await activeProfile(this.profileService).catch((error) => {
       console.error('The active profile was not read', error);
       return undefined;
     });

@@ -30,7 +30,8 @@ export class DeclaredLocationService {
     void this.send();
   }
 
-  private async send(): Promise<void> {
+  /** Also at each start: the user may have closed the app before there was a connection. */
+  async send(): Promise<void> {
     try {
       const stored = await firstValueFrom(this.preferences.getString(PreferenceKey.DEVICE_LOCATION));
       const location: DeviceLocation = JSON.parse(stored || '{}');

@@ -1,8 +1,9 @@
 import { inject, Injectable } from '@angular/core';
 import { pushMessaging } from '@platform/push';
 import type { Profile } from '@sdk';
-import { PreferenceKey, ProfileConstants } from '@src/app/constants';
+import { PreferenceKey } from '@src/app/constants';
 import { PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import { activeProfile } from '@src/util/active-profile';
 import { firstValueFrom } from 'rxjs';
 
 /** Has the device told of news for the user's board, media and place. */
@@ -12,8 +13,7 @@ export class PushTopicsService {
   private readonly profileService = inject(PROFILE_SERVICE);
 
   async follow(): Promise<void> {
-    const request = { requiredFields: [...ProfileConstants.REQUIRED_FIELDS] };
-    const profile = await firstValueFrom(this.profileService.getActiveSessionProfile(request));
+    const profile = await activeProfile(this.profileService);
     const topics = await this.topicsOf(profile);
     const subscribe = () => pushMessaging.subscribe(topics.join());
     // The first time there is nothing to leave; and old topics that can't be left are no reason to miss the new ones.

@@ -10,7 +10,7 @@ export function queryValues(address: string): Record<string, string> {
 }
 
 /** Codes are printed by many hands: a text that isn't well encoded stays as it is. */
-function decoded(text: string): string {
+export function decoded(text: string): string {
   try {
     return decodeURIComponent(text);
   } catch {

@@ -8,8 +8,10 @@ export async function withLoader<T>(commonUtil: CommonUtilService, work: Promise
   let isDone = false;
   let loader: HTMLIonLoadingElement | undefined;
   const timer = setTimeout(async () => {
-    loader = await commonUtil.getLoader();
-    if (!isDone) await loader.present();
+    const created = await commonUtil.getLoader();
+    if (isDone) return created.remove();
+    loader = created;
+    await loader.present();
     if (isDone) await loader.dismiss();
   }, SHORT);
   try {

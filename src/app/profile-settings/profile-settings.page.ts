@@ -7,15 +7,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { type Profile, ProfileType } from '@sdk';
 import { SelectFieldComponent } from '@src/app/components/select-field/select-field.component';
-import {
-  Environment,
-  ImpressionType,
-  InteractSubtype,
-  InteractType,
-  PageId,
-  ProfileConstants,
-  RouterLinks,
-} from '@src/app/constants';
+import { Environment, ImpressionType, InteractSubtype, InteractType, PageId, RouterLinks } from '@src/app/constants';
 import { FRAMEWORK_SERVICE, FRAMEWORK_UTIL_SERVICE, PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { AppHeaderService } from '@src/services/app-header.service';
@@ -26,6 +18,7 @@ import { NavigationService } from '@src/services/navigation.service';
 import { QuorvelQRScanner } from '@src/services/quorvel-qr-scanner';
 import { SplashScreenService } from '@src/services/splash-screen.service';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
+import { activeProfile } from '@src/util/active-profile';
 import { FrameworkCascade } from '@src/util/framework-cascade';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
@@ -195,8 +188,7 @@ export class ProfileSettingsPage {
   }
 
   private async saveProfile(): Promise<void> {
-    const request = { requiredFields: [...ProfileConstants.REQUIRED_FIELDS] };
-    const profile = await firstValueFrom(this.profiles.getActiveSessionProfile(request));
+    const profile = await activeProfile(this.profiles);
     const { syllabus, board, medium, grade } = this.cascade.chosen;
     const isSameFramework = profile.syllabus?.[0] === syllabus()[0];
     const saved = await firstValueFrom(

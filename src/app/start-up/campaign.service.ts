@@ -6,6 +6,7 @@ import { SplashScreenService } from '@src/services/splash-screen.service';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
 import { UtilityService } from '@src/services/utility.service';
 
+import { decoded } from '@src/util/query-values';
 /** Tells once which campaign has brought the user, and opens the content that it was about. */
 @Injectable({ providedIn: 'root' })
 export class CampaignService {
@@ -17,7 +18,8 @@ export class CampaignService {
     const campaign = await this.utility.getUtmInfo();
     if (!campaign) return;
     const parameters = new URLSearchParams(campaign.val);
-    const content = decodedAgain(parameters.get('utm_content') ?? '');
+    // Links are often encoded twice.
+    const content = decoded(parameters.get('utm_content') ?? '');
     if (content) queueLaunchAction({ type: 'DEEPLINK', payload: { url: content } });
     this.telemetry.generateInteractTelemetry(
       InteractType.OTHER,
@@ -38,17 +40,8 @@ export class CampaignService {
 function correlationOf(parameters: URLSearchParams): CorrelationData[] {
   return [...new Set(parameters.keys())].map((name) => ({
     id: name.replace(/(?:^|_)([^_]?)/g, (_, letter: string) => letter.toUpperCase()),
-    type: decodedAgain(parameters.getAll(name).join(',')),
+    type: decoded(parameters.getAll(name).join(',')),
   }));
-}
-
-/** Links are often encoded twice. */
-function decodedAgain(text: string): string {
-  try {
-    return decodeURIComponent(text);
-  } catch {
-    return text;
-  }
 }
 
 function channelOf(content: string): CorrelationData[] {

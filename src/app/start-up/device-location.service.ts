@@ -1,10 +1,11 @@
 import { inject, Injectable } from '@angular/core';
-import { PreferenceKey, ProfileConstants, RouterLinks } from '@src/app/constants';
+import { PreferenceKey, RouterLinks } from '@src/app/constants';
 import { DEVICE_REGISTER_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { CommonUtilService } from '@src/services/common-util.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { SplashScreenService } from '@src/services/splash-screen.service';
+import { activeProfile } from '@src/util/active-profile';
 import { firstValueFrom } from 'rxjs';
 
 /** Finds out where the device is: from the platform, or else from its user. */
@@ -34,8 +35,7 @@ export class DeviceLocationService {
   /** Asks a guest who has been through the first start without saying it. */
   async checkDeviceLocation(): Promise<void> {
     if (await this.commonUtil.isDeviceLocationAvailable()) return;
-    const request = { requiredFields: [...ProfileConstants.REQUIRED_FIELDS] };
-    const profile = await firstValueFrom(this.profiles.getActiveSessionProfile(request));
+    const profile = await activeProfile(this.profiles);
     if (!(await this.appGlobal.getProfileSettingsStatus(profile))) return;
     await this.navigation.open(RouterLinks.DISTRICT_MAPPING, { isShowBackButton: false });
     await this.splashScreen.handleQuorvelSplashScreenActions();

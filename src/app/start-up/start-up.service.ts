@@ -6,6 +6,7 @@ import { PreferenceKey } from '@src/app/constants';
 import { AUTH_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { AppRatingService } from '@src/services/app-rating.service';
+import { DeclaredLocationService } from '@src/services/declared-location.service';
 import { Events } from '@src/services/events.service';
 import { FormAndFrameworkUtilService } from '@src/services/form-and-framework-util.service';
 import { NavigationService } from '@src/services/navigation.service';
@@ -42,6 +43,7 @@ export class StartUpService {
   private readonly runTelemetry = inject(RunTelemetryService);
   private readonly contentServer = inject(ContentServerService);
   private readonly deviceLocation = inject(DeviceLocationService);
+  private readonly declaredLocation = inject(DeclaredLocationService);
   private readonly signIn = inject(SignInService);
   private readonly appRating = inject(AppRatingService);
   private readonly campaign = inject(CampaignService);
@@ -71,6 +73,7 @@ export class StartUpService {
       () => this.noteInSupportFile(),
       () => this.deviceLocation.getDeviceProfile(),
       () => this.checkGuestLocation(),
+      () => this.declaredLocation.send(),
       () => this.setPreference(PreferenceKey.CONTENT_CONTEXT, ''),
       () => setStatusBarStyle('black-translucent'),
       () => this.appRating.checkInitialDate(),

@@ -12,7 +12,6 @@ import {
   InteractType,
   PageId,
   PreferenceKey,
-  ProfileConstants,
   RouterLinks,
 } from '@src/app/constants';
 import { PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
@@ -25,6 +24,7 @@ import { Events } from '@src/services/events.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { SplashScreenService } from '@src/services/splash-screen.service';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
+import { activeProfile } from '@src/util/active-profile';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { addIcons } from 'ionicons';
@@ -119,7 +119,7 @@ export class UserTypeSelectionPage {
 
   private async goOn(profileType: ProfileType): Promise<void> {
     const isOnboarded = this.appGlobal.isProfileSettingsCompleted() && this.appGlobal.isOnBoardingCompleted();
-    const profile = await this.activeProfile();
+    const profile = await activeProfile(this.profiles);
     // The profile of a fresh install has no name yet.
     if (!profile.handle) await this.setProfile(profile.uid, profileType);
     else if (!isOnboarded && profile.profileType !== profileType) {
@@ -142,11 +142,6 @@ export class UserTypeSelectionPage {
     await firstValueFrom(this.profiles.updateProfile(guest));
     await firstValueFrom(this.profiles.setActiveSessionForProfile(uid));
     await firstValueFrom(this.preferences.putString(PreferenceKey.GUEST_USER_ID_BEFORE_LOGIN, uid));
-  }
-
-  private activeProfile(): Promise<Profile> {
-    const request = { requiredFields: [...ProfileConstants.REQUIRED_FIELDS] };
-    return firstValueFrom(this.profiles.getActiveSessionProfile(request));
   }
 
   private goBack(isNavBack: boolean): void {

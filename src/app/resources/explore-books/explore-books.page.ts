@@ -203,7 +203,8 @@ export class ExploreBooksPage {
     this.contentSearchResult.set(undefined);
     return this.partner.request<ExploreAnswer>(searchRequest(criteria)).pipe(
       tap((answer) => this.show(answer)),
-      catchError(() => {
+      catchError((error) => {
+        console.error('The search failed', error);
         this.hasFailed.set(true);
         if (!this.networkInfo().isNetworkAvailable) this.commonUtil.showToast('ERROR_OFFLINE_MODE');
         return of(undefined);

@@ -1,0 +1,13 @@
+import type { Profile, ProfileService } from '@sdk';
+import { ProfileConstants } from '@src/app/constants';
+import { firstValueFrom } from 'rxjs';
+
+/** Who uses the app, a signed-in user with the details that the platform keeps. */
+export function activeProfile(profiles: Pick<ProfileService, 'getActiveSessionProfile'>): Promise<Profile> {
+  return firstValueFrom(profiles.getActiveSessionProfile({ requiredFields: [...ProfileConstants.REQUIRED_FIELDS] }));
+}
+
+/** The profile has all that the library needs. */
+export function isProfileComplete({ syllabus, board, grade, medium }: Partial<Profile> = {}): boolean {
+  return !!(syllabus?.[0] && board?.length && grade?.length && medium?.length);
+}
