@@ -1,7 +1,10 @@
 import { ApiServiceImpl } from './api/api-service-impl';
+import { ArchiveServiceImpl } from './archive/archive-service-impl';
 import { AuthServiceImpl } from './auth/auth-service-impl';
 import type { Container } from './container';
+import { CONTENT_UPKEEP, createContentUpkeep } from './content-package/create-content-packages';
 import { createContentService } from './content/create-content-service';
+import { createCourseService } from './course/create-course-service';
 import { DbServiceImpl } from './db/db-service-impl';
 import { AppInfoImpl } from './device/app-info-impl';
 import { DeviceInfoImpl } from './device/device-info-impl';
@@ -26,8 +29,10 @@ import { UserRequests } from './profile/user-requests';
 import { SearchHistoryServiceImpl } from './search-history/search-history-service-impl';
 import { CodePUshExperimentServiceImpl } from './settings/code-push-experiment-service-impl';
 import { SystemSettingsServiceImpl } from './settings/system-settings-service-impl';
+import { createStorageService } from './storage/create-storage-service';
 import { CachedItemStoreImpl } from './store/cached-item-store-impl';
 import { KeyValueStoreImpl } from './store/key-value-store-impl';
+import { SummarizerServiceImpl } from './summarizer/summarizer-service-impl';
 import { DeviceRegisterServiceImpl } from './device-register/device-register-service-impl';
 import { ErrorLoggerServiceImpl } from './error-log/error-logger-service-impl';
 import { ErrorStackSyncHandler } from './error-log/error-stack-sync-handler';
@@ -119,6 +124,7 @@ export function bindServices(container: Container): void {
         c.get(tokens.CACHED_ITEM_STORE),
         c.get(tokens.FILE_SERVICE),
         c.get(tokens.AUTH_SERVICE),
+        c.get(tokens.SHARED_PREFERENCES),
       ),
       telemetry,
       new ProfileArchiveExport(c.get(tokens.DB_SERVICE), c.get(tokens.DEVICE_INFO), telemetry),
@@ -205,7 +211,9 @@ export function bindServices(container: Container): void {
         c.get(tokens.TELEMETRY_SERVICE),
       ),
   );
+  container.bind(CONTENT_UPKEEP, createContentUpkeep);
   container.bind(tokens.CONTENT_SERVICE, createContentService);
+  container.bind(tokens.STORAGE_SERVICE, createStorageService);
   container.bind(
     tokens.CONTENT_FEEDBACK_SERVICE,
     (c) =>
@@ -222,6 +230,29 @@ export function bindServices(container: Container): void {
   container.bind(
     tokens.NOTIFICATION_SERVICE,
     (c) => new NotificationServiceImpl(c.get(tokens.DB_SERVICE), c.get(tokens.SHARED_PREFERENCES)),
+  );
+  container.bind(tokens.COURSE_SERVICE, createCourseService);
+  container.bind(
+    tokens.SUMMARIZER_SERVICE,
+    (c) =>
+      new SummarizerServiceImpl(
+        c.get(tokens.DB_SERVICE),
+        c.get(tokens.CONTENT_SERVICE),
+        c.get(tokens.EVENTS_BUS_SERVICE),
+        c.get(tokens.COURSE_SERVICE),
+        c.get(tokens.SHARED_PREFERENCES),
+        c.get(tokens.PROFILE_SERVICE),
+      ),
+  );
+  container.bind(
+    tokens.ARCHIVE_SERVICE,
+    (c) =>
+      new ArchiveServiceImpl(
+        c.get(tokens.FILE_SERVICE),
+        c.get(tokens.DB_SERVICE),
+        c.get(tokens.TELEMETRY_SERVICE),
+        c.get(tokens.ZIP_SERVICE),
+      ),
   );
   container.bind(tokens.PAGE_ASSEMBLE_SERVICE, createPageAssembleService);
   container.bind(

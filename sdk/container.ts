@@ -17,10 +17,6 @@ export class Container {
     this.bind(token, () => value);
   }
 
-  has(token: Token<unknown>): boolean {
-    return this.factories.has(token.name);
-  }
-
   get<T>(token: Token<T>): T {
     if (!this.instances.has(token.name)) {
       const factory = this.factories.get(token.name);

@@ -37,6 +37,7 @@ export * from './telemetry/types';
 
 // The services themselves, for those who extend or replace one.
 export * from './api/api-service-impl';
+export * from './course/course-service-impl';
 export * from './device-register/device-register-service-impl';
 export * from './form/faq-service-impl';
 export * from './framework/framework-service-impl';
@@ -45,3 +46,7 @@ export * from './player/player-service-impl';
 export * from './profile/profile-service-impl';
 export * from './settings/code-push-experiment-service-impl';
 export * from './settings/system-settings-service-impl';
+export * from './summarizer/summarizer-handler';
+export * from './summarizer/summarizer-queries';
+export * from './summarizer/summarizer-service-impl';
+export * from './summarizer/summary-telemetry-event-handler';

@@ -48,6 +48,14 @@ test('a first start makes a guest, the next one goes on with all, and a deleted 
   expect(JSON.parse(session!)).toMatchObject({ uid: third.profile.uid });
 });
 
+test('each getter has a service, the same at every call', async () => {
+  const sdk = await startSdk(inject('platformUrl'));
+  const members = Object.entries(Object.getOwnPropertyDescriptors(QuorvelSdk.prototype));
+  const getters = members.filter(([, { get }]) => get).map(([name]) => name as keyof QuorvelSdk);
+  expect(getters).toContain('archiveService');
+  for (const name of getters) expect(sdk[name], name).toBe(sdk[name] ?? 'a service');
+});
+
 test('a platform that nobody knows ends the start', async () => {
   const sdk = new QuorvelSdk();
   const config = { platform: 'desktop' } as unknown as SdkConfig;

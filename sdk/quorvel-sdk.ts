@@ -1,4 +1,4 @@
-import { defer, merge, type Observable, catchError, EMPTY } from 'rxjs';
+import { defer, merge, type Observable, catchError, EMPTY, type Subscription } from 'rxjs';
 import { ApiAuthenticator, SessionAuthenticator } from './api/authenticators';
 import { bindServices } from './bindings';
 import type { SdkConfig } from './config';
@@ -15,6 +15,7 @@ export class QuorvelSdk {
   private static sdk?: QuorvelSdk;
   private container?: Container;
   private initialised = false;
+  private running?: Subscription;
 
   static get instance(): QuorvelSdk {
     return (this.sdk ??= new QuorvelSdk());
@@ -47,11 +48,18 @@ export class QuorvelSdk {
       new ApiAuthenticator(this.sharedPreferences, sdkConfig.apiConfig, this.deviceInfo, this.apiService),
     ]);
     this.apiService.setDefaultSessionAuthenticators([new SessionAuthenticator(this.apiService, this.authService)]);
-    await this.dbService.init();
+    // The first screen may ask for the contents' folder. When this fails, the service reports it after start-up.
+    await Promise.all([this.dbService.init(), this.storageService.preInit().catch(() => undefined)]);
     await this.appInfo.init();
     await this.preInit();
     this.initialised = true;
-    this.postInit().subscribe();
+    this.running = this.postInit().subscribe();
+  }
+
+  /** Ends the timers and subscriptions of all services. What is stored stays, and `init` may be called again. */
+  stop(): void {
+    this.running?.unsubscribe();
+    this.initialised = false;
   }
 
   private async preInit(): Promise<void> {
@@ -73,16 +81,14 @@ export class QuorvelSdk {
     ];
     const container = this.bound;
     return merge(
-      ...services
-        .filter((token) => container.has(token))
-        .map((token) =>
-          defer(() => container.get(token).onInit()).pipe(
-            catchError((error) => {
-              console.error(`${token.name} stopped after start-up`, error);
-              return EMPTY;
-            }),
-          ),
+      ...services.map((token) =>
+        defer(() => container.get(token).onInit()).pipe(
+          catchError((error) => {
+            console.error(`${token.name} stopped after start-up`, error);
+            return EMPTY;
+          }),
         ),
+      ),
     );
   }
 

@@ -15,21 +15,21 @@ afterEach(() => {
   open.mockClear();
 });
 
-test('reports what the pages in its window say, nothing that others say, and the end', async () => {
+test('reports the pages in its window and what they say, nothing that others say, and the end', async () => {
   const browser = openBrowser(START, '_blank', 'zoom=no,clearcache=yes');
   const heard: string[] = [];
   const stop = browser.onLoadStart((url) => heard.push(url));
   browser.onLoadStart((url) => url === page('last') && stop());
   browser.onExit(() => heard.push('exit'));
-  await loaded();
+  await vi.waitFor(() => expect(heard).toEqual([START]));
   window.postMessage({ type: 'quorvel-browser', url: page('forged') }, '*');
   say(page('other'), 'another message');
   say(page('oauth2callback?code=1'));
   say(page('last'));
   say(page('unheard'));
-  await vi.waitFor(() => expect(heard.length).toBe(2));
+  await vi.waitFor(() => expect(heard.length).toBe(3));
   opened().close();
-  await vi.waitFor(() => expect(heard).toEqual([page('oauth2callback?code=1'), page('last'), 'exit']));
+  await vi.waitFor(() => expect(heard).toEqual([START, page('oauth2callback?code=1'), page('last'), 'exit']));
 });
 
 test('a window that was closed serves the next page, which no tap allows to open', async () => {
@@ -43,6 +43,7 @@ test('a window that was closed serves the next page, which no tap allows to open
   first.close();
   say(page('done'));
   await vi.waitFor(() => expect(heard).toHaveBeenCalledWith(page('done')));
+  expect(heard).not.toHaveBeenCalledWith(START);
   expect(open).toHaveBeenCalledTimes(1);
   second.close();
   await vi.waitFor(() => expect(opened().closed).toBe(true), { timeout: 5000 });
@@ -84,7 +85,7 @@ test('a page out of sight needs no window', async () => {
 });
 
 test('a sign-in tab answers the query of the page to which it was to return, or that it was closed', async () => {
-  const url = `${START}?redirect_uri=${encodeURIComponent(page('back'))}`;
+  const url = `${START}?redirect_uri=${encodeURIComponent(page('back'))}&state=s`;
   const answer = customTabs.launch(url);
   await loaded(url);
   say(page('choose?account=1'));

@@ -1,6 +1,7 @@
 import { outsideAddress, webAddress } from './address';
 import { HiddenFrame } from './hidden-frame';
 import { openForeign, PopUp } from './pop-up';
+import { untilReturn } from './sign-in-tab';
 import type { BrowserWindow, CustomTabs } from './types';
 
 export * from './types';
@@ -13,7 +14,7 @@ export function openBrowser(url: string, target: '_blank' | '_system', options =
   if (target === '_system') return openOutside(outsideAddress(url));
   const wants = (option: string) => options.split(',').includes(option + '=yes');
   if (wants('hidden')) return new HiddenFrame(webAddress(url));
-  // Who asks for a tool bar shows somebody else's page, for reading.
+  // A window with a tool bar shows somebody else's page, for reading.
   return new PopUp(webAddress(url), wants('toolbar'));
 }
 
@@ -37,17 +38,3 @@ export const customTabs: CustomTabs = {
   launch: untilReturn,
   launchInBrowser: untilReturn,
 };
-
-function untilReturn(url: string): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const tab = openBrowser(url, '_blank');
-    const end = new URL(url).searchParams.get('redirect_uri');
-    tab.onExit(() => reject(new Error('The sign-in window was closed.')));
-    tab.onLoadStart((loaded) => {
-      const { origin, pathname, search } = new URL(loaded);
-      if (end && end !== origin + pathname) return;
-      resolve(search.slice(1));
-      tab.close();
-    });
-  });
-}

@@ -1,9 +1,10 @@
 import { webAddress } from './address';
+import { PAGE_MESSAGE, RETURN_PATH } from './return';
 import { WatchedWindow } from './watched-window';
 
 const SIZE = 'popup,width=480,height=760';
-/** How often a window is asked whether the user has closed it: no event tells. */
-const GLANCE = 300;
+/** How often a window is asked where it is, and whether the user has closed it: no event tells. */
+const GLANCE = 100;
 /** How long a closed window waits to be used again. */
 const LINGER = 1500;
 
@@ -20,9 +21,18 @@ export function openForeign(address: string, features?: string): Window {
   return opened;
 }
 
+/** Nothing while a page of another origin is shown. */
+function pageOf(opened: Window): Document | undefined {
+  try {
+    return opened.document;
+  } catch {
+    return undefined;
+  }
+}
+
 /**
- * A window of the app beside its page. The pages in it that belong to the app's own origin say where they are by a message
- * {type: 'quorvel-browser', url} to their opener.
+ * A window of the app beside its page. It reports the pages of the app's own origin, which needn't know of it; only the
+ * return page of a sign-in speaks up by itself, since it clears its address at once.
  */
 export class PopUp extends WatchedWindow {
   /** A sign-in may close a window and open the next without another tap, which browsers refuse: the closed one serves again. */
@@ -31,14 +41,17 @@ export class PopUp extends WatchedWindow {
   private readonly window: Window;
   private readonly glances: ReturnType<typeof setInterval>;
   private isOpen = true;
+  /** The page that was there at the last glance. In a window that serves again it is the last one of its former use. */
+  private seen?: Document;
 
   constructor(
     url: string,
     private readonly isForeign: boolean,
   ) {
     super();
+    this.seen = PopUp.spare && pageOf(PopUp.spare);
     this.window = isForeign ? openForeign(url, SIZE) : (PopUp.takeSpare(url) ?? openWindow(url, SIZE));
-    this.glances = setInterval(() => this.window.closed && this.end(), GLANCE);
+    this.glances = setInterval(() => this.glance(), GLANCE);
     window.addEventListener('message', this.hear);
   }
 
@@ -53,8 +66,18 @@ export class PopUp extends WatchedWindow {
     this.end();
   }
 
+  private glance(): void {
+    if (this.window.closed) return this.end();
+    const page = pageOf(this.window);
+    if (!page || page === this.seen) return;
+    this.seen = page;
+    const { protocol, pathname, search, href } = new URL(page.URL);
+    const isClearedReturn = pathname === RETURN_PATH && !search;
+    if (protocol !== 'about:' && !isClearedReturn) this.reportLoadStart(href);
+  }
+
   private readonly hear = ({ source, origin, data }: MessageEvent): void => {
-    const isOurs = source === this.window && origin === location.origin && data?.type === 'quorvel-browser';
+    const isOurs = source === this.window && origin === location.origin && data?.type === PAGE_MESSAGE;
     if (isOurs) this.reportLoadStart(String(data.url));
   };
 

@@ -6,6 +6,13 @@ export interface BrowserWindow {
   close(): void;
 }
 
+/** The user closed a sign-in tab before it had returned. */
+export class WindowClosedError extends Error {
+  constructor() {
+    super('The sign-in window was closed.');
+  }
+}
+
 export interface CustomTabs {
   isAvailable(): Promise<boolean>;
   launch(url: string): Promise<string>;

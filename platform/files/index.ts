@@ -24,6 +24,8 @@ export const files: Files = {
   getMetadata: (path) => askFiles('getMetadata', path),
   sizes: (paths) => askFiles('sizes', paths),
   freeSpace: () => askFiles('freeSpace'),
+  keepReserve: () => askFiles('keepReserve'),
+  releaseReserve: () => askFiles('releaseReserve'),
 };
 
 /**

@@ -1,3 +1,4 @@
+import { copyFile } from './copy-file';
 import { inLanes } from './in-lanes';
 import {
   explained,
@@ -16,6 +17,7 @@ import {
   readFile,
   split,
 } from './opfs';
+import { keepReserve, releaseReserve } from './reserve';
 import { moveFile, Staging, writeInto } from './staging';
 import { list, walk } from './tree';
 import { FileError, type FileEntry, type FileMetadata, type FileOptions } from './types';
@@ -75,14 +77,13 @@ async function clear(place: string, spare: string[]): Promise<void> {
 /** Copies a file or a whole folder to a place, making the folders above it. */
 async function copy(source: string, target: string): Promise<void> {
   const { isDirectory } = await existing(source);
-  const contentOf = (handle: FileSystemFileHandle) => explained(source, () => on(handle, (file) => file.getFile()));
   await Staging.run(async (staging) => {
-    if (!isDirectory) return staging.write(target, await contentOf(await fileAt(source)));
+    if (!isDirectory) return copyFile(await fileAt(source), await staging.file(target));
     staging.folder(target);
     return inLanes(await walk(source), async ({ path, handle }) => {
       const place = `${target}/${path}`;
       if (handle.kind === 'directory') staging.folder(place);
-      else await staging.write(place, await contentOf(handle));
+      else await copyFile(handle, await staging.file(place));
     });
   });
 }
@@ -90,7 +91,9 @@ async function copy(source: string, target: string): Promise<void> {
 async function moveFolder(source: string, target: string): Promise<void> {
   const entries = await walk(source);
   await makeFolder(target);
-  for (const { path, handle } of entries) if (handle.kind === 'directory') await makeFolder(`${target}/${path}`);
+  await inLanes(entries, async ({ path, handle }) => {
+    if (handle.kind === 'directory') await makeFolder(`${target}/${path}`);
+  });
   await inLanes(entries, async ({ path, handle }) => {
     if (handle.kind === 'file') await moveFile(handle, `${target}/${path}`);
   });
@@ -218,4 +221,6 @@ export const operations = {
   },
 
   freeSpace,
+  keepReserve,
+  releaseReserve,
 };

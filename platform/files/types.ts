@@ -56,4 +56,8 @@ export interface Files {
   /** Size of all files below each folder (or of each file), in one call; 0 for what doesn't exist. */
   sizes(paths: string[]): Promise<number[]>;
   freeSpace(): Promise<number>;
+  /** Sets a few megabytes aside, or as many of them as fit. Fails with `QUOTA` when none does. */
+  keepReserve(): Promise<void>;
+  /** Frees what was set aside: on a full storage, even noting a deletion takes room. */
+  releaseReserve(): Promise<void>;
 }

@@ -67,6 +67,14 @@ test('answers any reply of a server, and rejects in words when none came', async
   );
 });
 
+test('leaves no answer in the cache of the browser, where its tokens would outlive a sign-out', async () => {
+  const [platform, path] = [inject('platformUrl'), `/session-${crypto.randomUUID()}`];
+  const answeredOnce = { path, method: 'GET', status: 200, body: { refresh_token: 'secret' } };
+  await fetch(`${platform}/_test/faults`, { method: 'POST', body: JSON.stringify(answeredOnce) });
+  expect((await send({ method: 'GET', url: platform + path })).text).toContain('secret');
+  expect(await (await fetch(platform + path, { cache: 'force-cache' })).text()).not.toContain('secret');
+});
+
 test('gives up a connection on which nothing is heard any more, however long the whole takes', async () => {
   vi.useFakeTimers();
   let reply!: ReadableStreamDefaultController;

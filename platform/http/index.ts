@@ -11,16 +11,17 @@ const PATIENCE = 60_000;
 export async function send(request: HttpRequest): Promise<HttpReply> {
   const address = withParameters(request);
   const { body, contentType } = encodeBody(request);
-  const headers = headersOf(request.headers);
+  const given = headersOf(request.headers);
+  const headers = isOpenForm(request, address, given) ? new Headers({ Accept: given.get('Accept') ?? '*/*' }) : given;
   if (contentType) headers.set('Content-Type', contentType);
   const silence = new SilenceTimer(PATIENCE);
   try {
-    // The server is always asked, but needn't send again what the browser still has.
     const reply = await fetch(address, {
       method: request.method,
       headers,
       body,
-      cache: 'no-cache',
+      // Answers hold tokens and people's records, which the browser's cache would keep after a sign-out.
+      cache: 'no-store',
       signal: silence.signal,
     });
     return { status: reply.status, text: await readText(reply, silence) };
@@ -29,6 +30,14 @@ export async function send(request: HttpRequest): Promise<HttpReply> {
   } finally {
     silence.end();
   }
+}
+
+/**
+ * A form for another origin, without credentials: the exchange of a sign-in's code. With headers of the app's own the
+ * browser would first ask the server to allow them, which a standard sign-in server doesn't.
+ */
+function isOpenForm({ serializer }: HttpRequest, address: URL, headers: Headers): boolean {
+  return serializer === 'urlencoded' && address.origin !== location.origin && !headers.has('Authorization');
 }
 
 function withParameters({ url, parameters }: HttpRequest): URL {

@@ -11,6 +11,8 @@ export interface Extraction {
   folder: string;
   /** The file is a zip file: what it holds goes into the folder instead. */
   isZip?: boolean;
+  /** A path in the folder that is not written, whatever the package holds. */
+  reserved?: string;
 }
 
 async function extractOne(archive: Archive, entries: ReadonlyMap<string, ZipEntry>, wanted: Extraction) {
@@ -18,7 +20,9 @@ async function extractOne(archive: Archive, entries: ReadonlyMap<string, ZipEntr
   const place = locateInside(folder, wanted.path);
   const entry = entries.get(place.slice(folder.length + 1));
   if (!entry || entry.isDirectory) throw fileError('NOT_FOUND', wanted.path);
-  const unpackAll = (inner: Archive) => unpack(inner, readEntries(inner), folder);
+  const isAllowed = ({ path }: ZipEntry) => path !== wanted.reserved;
+  if (!isAllowed(entry)) throw fileError('EXISTS', wanted.path);
+  const unpackAll = (inner: Archive) => unpack(inner, readEntries(inner).filter(isAllowed), folder);
 
   if (wanted.isZip && !entry.isDeflated) return unpackAll(within(archive, entry));
   await unpack(archive, [entry], folder);

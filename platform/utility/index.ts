@@ -1,9 +1,11 @@
+import { openBrowser } from '../browser';
 import { FileError, files } from '../files';
 import { askFiles } from '../files/client';
 import { clearCampaign, readCampaign } from './campaign';
 import { readDeviceSpec } from './device-spec';
 import { readBuildValue, readBuildValues, readFromAssets } from './shipped';
-import type { StorageVolumeInfo, Utility } from './types';
+import type { Utility } from './types';
+import { demandVolume, readVolumes } from './volumes';
 
 export * from './types';
 
@@ -43,17 +45,25 @@ export const qvutility: Utility = {
       list.map(({ path, fileName, data }) => ({ directory: path, name: fileName, data })),
     ),
   async canWrite(directory) {
+    demandVolume(directory);
     const { isDirectory } = await files.resolve(directory);
     if (!isDirectory) throw new Error(`${directory} isn't a folder.`);
   },
   getFreeUsableSpace: files.freeSpace,
-  copyDirectory: (source, target) => askFiles('copyTo', source, target),
+  async copyDirectory(source, target) {
+    [source, target].forEach(demandVolume);
+    await askFiles('copyTo', source, target);
+  },
   async renameDirectory(parent, name) {
     const { nativeURL } = await files.getDirectory(parent, name);
     await files.move(nativeURL, parent, `${name}_temp`);
   },
 
-  openPlayStore: unavailable('A browser has no app store.'),
+  async openPlayStore(appId) {
+    const page = new URL(await readBuildValue('APP_STORE_URL'));
+    page.searchParams.set('id', appId);
+    openBrowser(page.href, '_system');
+  },
   checkAppAvailability: async () => 'false',
   getDownloadDirectoryPath: async () => 'file:///device/internal/Download/',
   exportApk: unavailable('In a browser the app has no installation package.'),
@@ -61,13 +71,3 @@ export const qvutility: Utility = {
   getUtmInfo: readCampaign,
   clearUtmInfo: clearCampaign,
 };
-
-/** The browser gives both volumes one space. */
-async function readVolumes(): Promise<StorageVolumeInfo[]> {
-  const { quota = 0 } = await navigator.storage.estimate();
-  const space = { availableSize: await files.freeSpace(), totalSize: quota };
-  return [
-    { isRemovable: false, ...space, contentStoragePath: files.externalDataDirectory },
-    { isRemovable: true, ...space, contentStoragePath: 'file:///device/sdcard/files/' },
-  ];
-}

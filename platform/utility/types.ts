@@ -13,8 +13,10 @@ export interface DeviceSpec {
 
 export interface StorageVolumeInfo {
   isRemovable: boolean;
+  /** Bytes. */
   availableSize: number;
-  totalSize: number;
+  /** Ready to be shown: "58.20 GB". */
+  totalSize: string;
   /** Folder for content on this volume; ends in "/". */
   contentStoragePath: string;
 }
@@ -46,6 +48,7 @@ export interface Utility {
   copyDirectory(source: string, target: string): Promise<void>;
   /** Renames a folder below `parent` to its name and "_temp". */
   renameDirectory(parent: string, name: string): Promise<void>;
+  /** Opens the app's page in the store that the build value APP_STORE_URL names. Call it on a tap. */
   openPlayStore(appId: string): Promise<void>;
   /** "true" or "false". */
   checkAppAvailability(packageId: string): Promise<string>;

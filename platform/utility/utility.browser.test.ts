@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { qvutility } from '.';
 import { files } from '../files';
 
@@ -73,6 +73,15 @@ test('a file keeps its place when it is copied to another folder, and can not le
   await expect(qvutility.copyFile(`${ROOT}book`, `${ROOT}other`, 'icons')).rejects.toMatchObject({
     code: 'TYPE_MISMATCH',
   });
+});
+
+test('the card can be taken out', async () => {
+  const [, { contentStoragePath, totalSize }] = await qvutility.getStorageVolumes();
+  expect(totalSize).toMatch(/^\d+\.\d\d GB$/);
+  localStorage.setItem('sdCard', 'out');
+  onTestFinished(() => localStorage.removeItem('sdCard'));
+  expect(await qvutility.getStorageVolumes()).toMatchObject([{ isRemovable: false }]);
+  await expect(qvutility.canWrite(contentStoragePath)).rejects.toThrow('no SD card');
 });
 
 test('both volumes can be written to', async () => {

@@ -22,6 +22,7 @@ export interface Archive {
 interface RawEntry extends ZipEntry {
   /** As it stands in the archive. */
   name: string;
+  nameLength: number;
   /** Where its local header begins. */
   header: number;
 }
@@ -64,7 +65,8 @@ const get64 = (view: DataView, at: number) => Number(view.getBigUint64(at, true)
 function parseDirectory(bytes: Uint8Array, count: number): RawEntry[] {
   const view = viewOf(bytes);
   const entries: RawEntry[] = [];
-  for (let at = 0; entries.length < count;) {
+  let at = 0;
+  while (entries.length < count) {
     if (at + CENTRAL.length > bytes.length || view.getUint32(at, true) !== CENTRAL.signature) throw damaged();
     const nameEnd = at + CENTRAL.length + view.getUint16(at + 28, true);
     const extraEnd = nameEnd + view.getUint16(at + 30, true);
@@ -82,6 +84,7 @@ function parseDirectory(bytes: Uint8Array, count: number): RawEntry[] {
     if (method !== STORED && method !== DEFLATED) throw refuse(name, 'is packed in a way that the app can’t read');
     entries.push({
       name,
+      nameLength: view.getUint16(at + 28, true),
       path: safePath(name),
       isDirectory: /[\\/]$/.test(name),
       isDeflated: method === DEFLATED,
@@ -93,6 +96,8 @@ function parseDirectory(bytes: Uint8Array, count: number): RawEntry[] {
     });
     at = extraEnd + view.getUint16(at + 32, true);
   }
+  // More entries than the count says would go missing unnoticed.
+  if (at + 4 <= bytes.length && view.getUint32(at, true) === CENTRAL.signature) throw damaged();
   return entries;
 }
 
@@ -119,9 +124,11 @@ function decodeName(bytes: Uint8Array): string {
   }
 }
 
+const withSlashes = (name: string) => name.replaceAll('\\', '/');
+
 /** Old Windows programs part names with backslashes: they are read as what they mean, so that none of them can hide a "..". */
 function safePath(name: string): string {
-  const path = name.replaceAll('\\', '/');
+  const path = withSlashes(name);
   const names = path.split('/').filter((part) => part && part !== '.');
   if (path.startsWith('/') || /^[a-z]:/i.test(path) || names.includes('..') || path.includes('\0')) {
     throw refuse(name, 'leaves its folder');
@@ -150,8 +157,12 @@ function locateData(archive: Archive, entries: RawEntry[], directory: number): v
   let free = 0;
   for (const entry of [...entries].sort((a, b) => a.header - b.header)) {
     if (entry.header < free) throw refuse(entry.name, 'overlaps with another entry');
-    const header = viewOf(archive.read(entry.header, LOCAL.length));
-    if (header.getUint32(0, true) !== LOCAL.signature) throw refuse(entry.name, 'is damaged');
+    const nameEnd = LOCAL.length + entry.nameLength;
+    const bytes = archive.read(entry.header, nameEnd);
+    const header = viewOf(bytes);
+    // No checksum covers a name, but it is written twice.
+    const isSameName = withSlashes(decodeName(bytes.subarray(LOCAL.length, nameEnd))) === withSlashes(entry.name);
+    if (header.getUint32(0, true) !== LOCAL.signature || !isSameName) throw refuse(entry.name, 'is damaged');
     entry.start = entry.header + LOCAL.length + header.getUint16(26, true) + header.getUint16(28, true);
     free = entry.start + entry.packedSize;
     if (free > directory) throw refuse(entry.name, 'overlaps with another entry');

@@ -26,7 +26,7 @@ export function zip(
   return ask('zip', sourceDirectory, options.target, options.stored, directoriesToSkip, filesToSkip);
 }
 
-/** Reads one entry of a zip file, without unpacking the others; `undefined` when there is none. */
-export function readZipEntry(sourceFile: string, name: string): Promise<Uint8Array | undefined> {
-  return ask('readZipEntry', sourceFile, name);
+/** Reads one entry of a zip file, without unpacking the others; `undefined` when there is none. Refuses one of more than `maxSize` bytes. */
+export function readZipEntry(sourceFile: string, name: string, maxSize?: number): Promise<Uint8Array | undefined> {
+  return ask('readZipEntry', sourceFile, name, maxSize);
 }

@@ -12,7 +12,11 @@ const COUNT_IN_64 = 0xffff;
 export const STORED = 0;
 export const DEFLATED = 8;
 const UTF8_NAME = 0x0800;
-const FOLDER = 0x10;
+/** Of a writer that declares DOS, unpackers take the names for DOS text, whatever the flag above says. */
+const MADE_ON_UNIX = (3 << 8) | 45;
+/** Unix modes stand in the upper half; the lower one holds what DOS knows of a folder. */
+const FILE = 0o100644 * 0x10000;
+const FOLDER = 0o40755 * 0x10000 + 0x10;
 
 /** An entry that is being written. */
 export interface NewEntry {
@@ -90,12 +94,12 @@ export function directoryRecord(entry: NewEntry): Uint8Array<ArrayBuffer> {
   return record(
     [
       [4, CENTRAL.signature],
-      [2, 45],
+      [2, MADE_ON_UNIX],
       ...common(entry, [in32(packedSize), in32(size)], name, extra),
       [2, 0],
       [2, 0],
       [2, 0],
-      [4, entry.name.endsWith('/') ? FOLDER : 0],
+      [4, entry.name.endsWith('/') ? FOLDER : FILE],
       [4, in32(header)],
     ],
     name,

@@ -79,12 +79,17 @@ async function write(archive: Archive, entry: ZipEntry, file: FileSystemFileHand
   }
 }
 
-export function readZipEntry(path: string, name: string): Promise<Uint8Array | undefined> {
+export function readZipEntry(path: string, name: string, maxSize = Infinity): Promise<Uint8Array | undefined> {
   return withArchive(path, async (archive) => {
     const entry = readEntries(archive).find((found) => found.path === name && !found.isDirectory);
     if (!entry) return undefined;
-    const pieces: Uint8Array<ArrayBuffer>[] = [];
-    await readContent(archive, entry, (piece) => pieces.push(piece.slice()));
-    return new Uint8Array(await new Blob(pieces).arrayBuffer());
+    if (entry.size > maxSize) throw new Error(`The package can't be opened: “${name}” is too large.`);
+    const bytes = new Uint8Array(entry.size);
+    let at = 0;
+    await readContent(archive, entry, (piece) => {
+      bytes.set(piece, at);
+      at += piece.length;
+    });
+    return bytes;
   });
 }

@@ -1,5 +1,5 @@
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
-import { beforeEach, describe, expect, test } from 'vitest';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { readZipEntry, unzip, zip } from '.';
 import { files } from '../files';
 import { workerCalls } from '../files/worker-calls';
@@ -85,6 +85,15 @@ test('packs a folder, without what is to be skipped', async () => {
   await expect(zip(`${ROOT}missing`, { target: `${ROOT}b.zip` })).rejects.toMatchObject({ code: 'NOT_FOUND' });
 });
 
+test.each([
+  ['पाठ.txt', 0o100644],
+  ['سبق/', 0o40755],
+])('%s is written as on Unix, so that unpackers keep the name and may read the file', (name, mode) => {
+  const entry = { name, method: 0, modified: new Date(), isBig: false, crc: 0, packedSize: 0, size: 0, header: 0 };
+  const record = new DataView(directoryRecord(entry).buffer);
+  expect({ system: record.getUint8(5), mode: record.getUint16(40, true) }).toEqual({ system: 3, mode });
+});
+
 interface Entry extends Partial<NewEntry> {
   name: string;
   /** Bytes to overwrite in the directory's record. */
@@ -117,6 +126,11 @@ describe('harmful and broken archives write nothing', () => {
     view.setUint32(view.getUint32(zipped.length - 6, true) + at, value, true);
     return new Blob([zipped as Uint8Array<ArrayBuffer>]);
   };
+  const miscounted = () => {
+    const zipped = zipSync({ 'a.txt': strToU8('a'), 'b.txt': strToU8('b'), 'c.txt': strToU8('c') });
+    zipped[zipped.length - 12] ^= 1;
+    return new Blob([zipped as Uint8Array<ArrayBuffer>]);
+  };
   test.each<[what: string, reason: string, Blob]>([
     ['an absolute path', '“/etc/bad” leaves its folder', archive([good, { name: '/etc/bad' }])],
     ['a path upwards', '“a/../../bad” leaves its folder', archive([good, { name: 'a/../../bad' }])],
@@ -131,11 +145,13 @@ describe('harmful and broken archives write nothing', () => {
     ['a file that is a folder too', '“bad” is there twice', archive([{ name: 'bad' }, { name: 'bad/a' }])],
     ['two entries in one place', '“bad” overlaps', archive([good, { name: 'bad', header: 0 }])],
     ['an entry too long', '“bad” overlaps', archive([good, { name: 'bad', packedSize: 6, size: 6 }])],
+    ['a name with a flipped bit', '“cad” is damaged', archive([good, { name: 'bad', patch: [46, 0x6163] }])],
     ['a wrong checksum', '“bad” is damaged', archive([good, { name: 'bad', crc: 1 }])],
     ['less than is stored', '“bad” is damaged', archive([good, { name: 'bad', size: 4 }])],
     ['less than is packed', '“bad.txt” is damaged', lie(packed(1_000_000), 24, 10)],
     ['more than is packed', '“bad.txt” is damaged', lie(packed(1000), 24, 1001)],
     ['a wrong checksum of packed data', '“bad.txt” is damaged', lie(packed(1000), 16, 1)],
+    ['more entries than are counted', 'The package is damaged', miscounted()],
     ['a package that is cut off', 'The package is damaged', archive([good]).slice(0, -30)],
     ['something else', 'The package is damaged', new Blob(['<html>404</html>'])],
   ])('%s', async (_, reason, blob) => {
@@ -180,5 +196,7 @@ test('a killed unzip leaves the folder as it was', async () => {
   const ask = workerCalls<typeof operations>(() => worker);
   await new Promise<void>((begun) => void ask('unzip', PACKAGE, TARGET, () => begun()));
   worker.terminate();
+  // The worker has only ended when it has let go of the package.
+  await vi.waitFor(() => files.remove(PACKAGE));
   expect(await tree(TARGET)).toEqual({ 'a.txt': 'old' });
 });

@@ -20,6 +20,7 @@ export enum ResponseCode {
   HTTP_BAD_REQUEST = 400,
   HTTP_UNAUTHORISED = 401,
   HTTP_FORBIDDEN = 403,
+  HTTP_TOO_LARGE = 413,
 }
 
 export enum JWTokenType {

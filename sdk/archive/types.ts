@@ -63,6 +63,7 @@ export type ArchiveImportProgress = ArchiveProgress<ArchiveObjectImportProgress>
 export interface ArchiveService {
   /** Emits its progress; the last record has the `filePath`. Fails with `ObjectNotFoundError` when there is nothing to export. */
   export(request: ArchiveExportRequest): Observable<ArchiveExportProgress>;
+  /** Emits its progress. An archive whose manifest names a file that is no packet adds nothing. */
   import(request: ArchiveImportRequest): Observable<ArchiveImportProgress>;
 }
 

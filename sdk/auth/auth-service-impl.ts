@@ -72,7 +72,7 @@ export class AuthServiceImpl implements AuthService {
     try {
       const renewed = await this.requestSession(refreshToken);
       await this.inTurn(async () => {
-        // Who signed out in the meantime stays signed out.
+        // A user who signed out in the meantime stays signed out.
         const isActive = (await this.readSession())?.refresh_token === refreshToken;
         if (!isActive) throw new NoActiveSessionError('No Active Sessions found');
         await this.startSession(renewed);

@@ -22,6 +22,9 @@ type Tokens = Partial<Pick<OAuthSession, 'access_token' | 'refresh_token'>>;
 
 /** What the sign-ins on the platform's pages share. They can be built once the SDK has been initialised. */
 export abstract class WebviewBaseSessionProvider implements SessionProvider {
+  /** Where the first page was told to return to. The exchange of its code has to name the same address. */
+  private redirectUri?: string;
+
   constructor(
     protected readonly runner: WebviewRunner,
     protected readonly sdk: SignInServices = QuorvelSdk.instance,
@@ -39,7 +42,9 @@ export abstract class WebviewBaseSessionProvider implements SessionProvider {
   /** The configured parameters of a first page, and which app it is that asks. */
   protected async targetParams(params: WebviewParam[]): Promise<Values> {
     const { pdata } = await firstValueFrom(this.sdk.telemetryService.buildContext());
-    return { ...Object.fromEntries(params.map(({ key, value }) => [key, value])), pdata: JSON.stringify(pdata) };
+    const configured = Object.fromEntries(params.map(({ key, value }) => [key, value]));
+    this.redirectUri = configured['redirect_uri'];
+    return { ...configured, pdata: JSON.stringify(pdata) };
   }
 
   protected async passwordSession({ captured }: Capture): Promise<OAuthSession> {
@@ -51,7 +56,7 @@ export abstract class WebviewBaseSessionProvider implements SessionProvider {
         .withPath(`${user_authentication.authUrl}/token`)
         .withSerializer(HttpSerializer.URLENCODED)
         .withBody({
-          redirect_uri: `${host}/oauth2callback`,
+          redirect_uri: this.redirectUri ?? `${host}/oauth2callback`,
           code: captured['code'],
           grant_type: 'authorization_code',
           client_id: 'android',

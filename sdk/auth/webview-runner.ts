@@ -1,4 +1,5 @@
 import { customTabs, openBrowser, type BrowserWindow } from '@platform/browser';
+import { WindowClosedError } from '@platform/browser/types';
 import { captureFrom, type Capture, type Values } from './return-rules';
 import { InterruptError, NoInappbrowserSessionAssertionFailError, type WebviewReturnRule } from './types';
 
@@ -50,11 +51,17 @@ export class WebviewRunner {
     });
   }
 
-  /** Opens an address outside the app's own window. Answers the query of the address that ended the flow. */
+  /**
+   * Opens an address outside the app's own window. Answers the query of the address that ended the flow; fails with
+   * `InterruptError` when the user closes the tab.
+   */
   async launchCustomTab(address: string): Promise<Values> {
-    const query = (await customTabs.isAvailable())
-      ? await customTabs.launch(address)
-      : await customTabs.launchInBrowser(address);
+    const returned = (await customTabs.isAvailable())
+      ? customTabs.launch(address)
+      : customTabs.launchInBrowser(address);
+    const query = await returned.catch((error) => {
+      throw error instanceof WindowClosedError ? new InterruptError(error.message) : error;
+    });
     return Object.fromEntries(new URLSearchParams(query));
   }
 

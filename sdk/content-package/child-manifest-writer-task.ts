@@ -2,6 +2,7 @@ import { qvutility } from '@platform/utility';
 import { type ContentData, FileName } from '../content/types';
 import { toStoredPath } from '../util/paths';
 import { type ImportContentContext, preparedFolder } from './import-context';
+import { MAX_MANIFEST_SIZE, refusal } from './read-manifest';
 import type { VkarManifest } from './types';
 import { generateManifestForArchive, populateItemList } from './vkar-manifest';
 
@@ -10,24 +11,33 @@ import { generateManifestForArchive, populateItemList } from './vkar-manifest';
  * descendants. Deletion, export and the scan of a volume find by it what belongs together.
  */
 export class ChildManifestWriterTask {
-  constructor(private readonly deviceId: string) {}
+  private readonly items: ReadonlyMap<string, ContentData>;
+  /** Items that all name one large child would each get a copy of it. */
+  private room = 3 * MAX_MANIFEST_SIZE;
 
-  async execute(context: ImportContentContext): Promise<void> {
+  constructor(
+    private readonly context: ImportContentContext,
+    private readonly deviceId: string,
+  ) {
     const manifest: VkarManifest = JSON.parse(context.manifest);
-    const items = new Map(manifest.archive.items.map((item) => [item.identifier, item]));
-    const textOf = (identifier: string) =>
-      identifier === context.rootIdentifier
-        ? context.manifest
-        : JSON.stringify(
-            generateManifestForArchive(populateItemList(withDescendants(identifier, items), this.deviceId)),
-          );
+    this.items = new Map(manifest.archive.items.map((item) => [item.identifier, item]));
+  }
+
+  async execute(identifiers: string[]): Promise<void> {
     await qvutility.writeFile(
-      [...context.prepared].map((identifier) => ({
-        path: toStoredPath(preparedFolder(context, identifier)),
-        fileName: FileName.MANIFEST,
-        data: textOf(identifier),
-      })),
+      identifiers.map((identifier) => {
+        const data = this.textOf(identifier);
+        this.room -= data.length;
+        if (this.room < 0) throw refusal('The manifests are too large.');
+        return { path: toStoredPath(preparedFolder(this.context, identifier)), fileName: FileName.MANIFEST, data };
+      }),
     );
+  }
+
+  private textOf(identifier: string): string {
+    if (identifier === this.context.rootIdentifier) return this.context.manifest;
+    const items = populateItemList(withDescendants(identifier, this.items), this.deviceId);
+    return JSON.stringify(generateManifestForArchive(items));
   }
 }
 

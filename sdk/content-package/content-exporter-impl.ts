@@ -11,6 +11,7 @@ import {
   type ContentExportRequest,
   type ContentExportResponse,
   FileName,
+  Visibility,
 } from '../content/types';
 import type { DbService } from '../db/types';
 import type { AppInfo, DeviceInfo } from '../device/types';
@@ -45,6 +46,8 @@ export class ContentExporterImpl implements ContentExporter {
       rows.map(({ local_data }) => JSON.parse(local_data!)),
       this.deviceInfo.getDeviceID(),
     );
+    // A lesson of a book is the package's own content here: as a mere part, the other device would never list it.
+    if (items.length) items[0].visibility = Visibility.DEFAULT;
     const target = saveLocally ? destinationFolder : files.externalCacheDirectory;
     const fileName = SdkContentUtil.getExportedFileName(rows, this.appInfo.getAppName());
     const workspace = this.workspaces.open(files.externalCacheDirectory);

@@ -1,5 +1,5 @@
 import { files } from '@platform/files';
-import { fetchByIdentifier } from '../content/content-rows';
+import { countCollectionsWith, fetchByIdentifier } from '../content/content-rows';
 import type { ContentImporter } from '../content/collaborators';
 import type { ContentChanges } from '../content/delete/content-changes';
 import type { SizeOnDeviceUpdateTask } from '../content/delete/size-on-device';
@@ -51,10 +51,10 @@ export class ContentImporterImpl implements ContentImporter {
   private async run(context: ImportContentContext, downloadId?: string): Promise<void> {
     await files.resolve(context.sourceFilePath);
     await this.telemetry.recordImport('ContentImport-Initiated', context);
-    const isTakenIn = await this.changes.isTakenIn(downloadId);
+    const isTakenIn = await this.changes.isDone('download', downloadId);
     await this.manifestCheck.execute(context);
     if (isTakenIn) context.items = [];
-    await this.payloadExtraction.execute(context);
+    await this.payloadExtraction.execute(context, new ChildManifestWriterTask(context, this.deviceInfo.getDeviceID()));
     if (context.items.length) await this.putInPlace(context, downloadId);
     this.emit(ContentEventType.CONTENT_EXTRACT_COMPLETED, context);
 
@@ -70,11 +70,13 @@ export class ContentImporterImpl implements ContentImporter {
 
   private async putInPlace(context: ImportContentContext, downloadId?: string): Promise<void> {
     const deviceId = this.deviceInfo.getDeviceID();
-    await new ChildManifestWriterTask(deviceId).execute(context);
     const identifiers = [...context.items.map(({ identifier }) => identifier), ...context.contentIdsToDelete];
     await this.changes.make(async () => {
       const rows = await fetchByIdentifier(this.db, identifiers);
-      return { downloadId, ...planImport(context, rows, deviceId) };
+      // Chapters are never counted down, so a book that has been one learns only now which courses still hold it.
+      const root = rows.get(context.rootIdentifier ?? '');
+      if (root && !root.path && root.ref_count) root.ref_count = await countCollectionsWith(this.db, root.identifier);
+      return { ...planImport(context, rows, deviceId), receipts: downloadId ? { download: downloadId } : {} };
     });
     this.sizes.start();
   }

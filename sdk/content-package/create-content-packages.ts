@@ -1,4 +1,4 @@
-import type { Container } from '../container';
+import { type Container, Token } from '../container';
 import type {
   ContentDeleteQueue,
   ContentDeletion,
@@ -19,7 +19,21 @@ import { PayloadExtractionTask } from './payload-extraction-task';
 import { VkarManifestCheckTask } from './vkar-manifest-check-task';
 import { Workspaces } from './workspaces';
 
-/** How contents get onto the device and off it again. They share what keeps their changes apart. */
+/** What all who change the contents of the device share, so that their changes stay apart. */
+export const CONTENT_UPKEEP = new Token<ReturnType<typeof createContentUpkeep>>('CONTENT_UPKEEP');
+
+export function createContentUpkeep(c: Container) {
+  const db = c.get(tokens.DB_SERVICE);
+  const preferences = c.get(tokens.SHARED_PREFERENCES);
+  return {
+    changes: new ContentChanges(db, c.get(tokens.KEY_VALUE_STORE), preferences),
+    workspaces: new Workspaces(),
+    sizeTask: new SizeOnDeviceUpdateTask(db, preferences),
+    usage: new ContentUsageQuery(db),
+  };
+}
+
+/** How contents get onto the device and off it again. */
 export interface ContentPackages {
   importer: ContentImporter;
   exporter: ContentExporter;
@@ -35,9 +49,7 @@ export function createContentPackages(c: Container): ContentPackages {
   const deviceInfo = c.get(tokens.DEVICE_INFO);
   const eventsBus = c.get(tokens.EVENTS_BUS_SERVICE);
   const telemetry = new PackageTelemetry(c.get(tokens.TELEMETRY_SERVICE));
-  const changes = new ContentChanges(db, c.get(tokens.KEY_VALUE_STORE));
-  const workspaces = new Workspaces();
-  const sizeTask = new SizeOnDeviceUpdateTask(db, preferences);
+  const { changes, workspaces, sizeTask, usage } = c.get(CONTENT_UPKEEP);
   const deletion = new ContentDeletionImpl(db, changes, sizeTask, c.get(tokens.DOWNLOAD_SERVICE));
   return {
     importer: new ContentImporterImpl(
@@ -54,6 +66,6 @@ export function createContentPackages(c: Container): ContentPackages {
     exporter: new ContentExporterImpl(db, deviceInfo, c.get(tokens.APP_INFO), workspaces, telemetry),
     deletion,
     deleteQueue: new ContentDeleteQueueImpl(preferences, deletion),
-    sizes: new ContentSizesImpl(changes, workspaces, sizeTask, new ContentUsageQuery(db), deviceInfo),
+    sizes: new ContentSizesImpl(changes, workspaces, sizeTask, usage, deviceInfo),
   };
 }

@@ -53,7 +53,7 @@ test('a lesson of a book goes on its own, to a place of the user', async () => {
   const path = await send('compass', true);
   expect(path).toBe(`${DOWNLOADS}quorvel_${JSON.parse((await device.rows())['compass'].local_data!).name}-v1.vkar`);
   const { archive } = await manifestOf(path);
-  expect(archive.items.map(({ identifier }) => identifier)).toEqual(['compass']);
+  expect(archive.items).toMatchObject([{ identifier: 'compass', visibility: 'Default' }]);
   await files.remove(path);
 });
 

@@ -17,7 +17,7 @@ export interface ImportContentContext extends VkarImportRequest {
   isRootPresent: boolean;
   /** Children of the version on the device that the new one lacks. */
   contentIdsToDelete: Set<string>;
-  /** Children of both versions. */
+  /** Children that the version on the device holds already. */
   existedContentIdentifiers: Set<string>;
   /** Items with a new folder. */
   prepared: Set<string>;

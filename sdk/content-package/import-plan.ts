@@ -2,10 +2,11 @@ import type { ContentRow } from '../content/content-rows';
 import { SdkContentUtil } from '../content/content-util';
 import type { ContentChange } from '../content/delete/content-changes';
 import { deletionOf } from '../content/delete/delete-rules';
-import { type ContentData, State } from '../content/types';
+import { type ContentData, FileName, State, Visibility } from '../content/types';
 import { addOrUpdateViralityMetadata } from '../content/virality';
 import type { ImportContentContext } from './import-context';
 import { isUnit } from './payload-extraction-task';
+import { generateManifestForArchive } from './vkar-manifest';
 
 /** The change that puts the prepared contents in their places. `rows` are those of the context's contents as they are now. */
 export function planImport(
@@ -17,9 +18,15 @@ export function planImport(
   const folderOf = (identifier: string) => `${SdkContentUtil.getContentRootDir(destinationFolder)}/${identifier}/`;
   const dropped = [...context.contentIdsToDelete].flatMap((identifier) => rows.get(identifier) ?? []);
   const deletion = deletionOf(dropped, { isChildItem: true, isChildContent: false });
+  const written: NonNullable<ContentChange['written']> = [];
   return {
     replaced: [...prepared].flatMap((identifier) => rows.get(identifier)?.path || []),
-    staged: { folder: SdkContentUtil.getContentRootDir(tmpLocation), volume: destinationFolder },
+    staged: {
+      folder: SdkContentUtil.getContentRootDir(tmpLocation),
+      volume: destinationFolder,
+      identifiers: [...prepared],
+    },
+    written,
     rows: [...items.map((item) => rowOf(item)), ...deletion.rows],
     cleared: deletion.cleared,
     measured: [
@@ -33,9 +40,11 @@ export function planImport(
     const row = rows.get(identifier);
     addOrUpdateViralityMetadata(item, deviceId);
     const held = { ref_count: countHolders(context, item, row), visibility: visibilityOf(context, item, row) };
-    const isNew = isUnit(item) ? !context.isRootPresent : prepared.has(identifier);
+    // A book that is a chapter of this package may be a download of its own too, with a folder.
+    const hasFolder = !!row?.path && row.ref_count > 0;
+    const isNew = isUnit(item) ? !context.isRootPresent && !hasFolder : prepared.has(identifier);
     // The metadata has to agree with the files, so what stays on the device keeps its own.
-    if (row && !isNew) return { identifier, ...held };
+    if (row && !isNew) return { identifier, ...held, ...(held.visibility === Visibility.DEFAULT && standAlone(row)) };
 
     const isPlayable = isUnit(item) || context.extracted.has(identifier);
     return SdkContentUtil.constructContentDBModel(item, {
@@ -44,6 +53,15 @@ export function planImport(
       manifest_version: context.manifestVersion,
       path: isUnit(item) ? '' : folderOf(identifier),
     });
+  }
+
+  /** What came as a part of a book and is now a download of its own says so, in its row and in its folder. */
+  function standAlone({ local_data, path }: ContentRow): Partial<ContentRow> {
+    const stored: ContentData = JSON.parse(local_data || '{}');
+    if (!path || stored.visibility !== Visibility.PARENT) return {};
+    const own = { ...stored, visibility: Visibility.DEFAULT };
+    written.push({ path, fileName: FileName.MANIFEST, data: JSON.stringify(generateManifestForArchive([own])) });
+    return { local_data: JSON.stringify(own) };
   }
 }
 

@@ -77,7 +77,7 @@ describe('what is taken in of a package', () => {
 describe('who holds a content after an import', () => {
   const asChild = { isChildContent: true };
   test.each<[string, ContentData, Partial<ContentRow>, Partial<VkarImportRequest>, [number, string]]>([
-    ['a book that has come again', item('a', PARENT), { ref_count: 1, visibility: 'Parent' }, {}, [2, 'Parent']],
+    ['a second book', item('a', PARENT), { ref_count: 1, visibility: 'Parent' }, {}, [2, 'Parent']],
     ['a book after a download of its own', item('a', PARENT), { ref_count: 1 }, {}, [2, 'Default']],
     ['a newer version', item('a'), { ref_count: 1 }, {}, [1, 'Default']],
     ['a download of its own after a book', item('a'), { ref_count: 1, visibility: 'Parent' }, {}, [2, 'Default']],

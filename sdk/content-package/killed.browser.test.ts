@@ -1,46 +1,21 @@
 import { files } from '@platform/files';
 import { strToU8, zipSync } from 'fflate';
 import { firstValueFrom } from 'rxjs';
-import { afterAll, beforeAll, describe, expect, inject, test, vi } from 'vitest';
+import { beforeAll, describe, expect, inject, test, vi } from 'vitest';
 import { createServices } from '../api/testing/scripted-platform';
 import { type ContentData, MimeType, State } from '../content/types';
 import type { DownloadProgress } from '../download/types';
 import type { EventsBusEvent } from '../events/types';
-import type * as testing from './testing';
-import { packageOf } from './testing';
+import { course, packageOf } from './testing';
+import { type Page, startPage } from './testing-page';
 
 const { sdkConfig } = createServices(inject('platformUrl'));
-let frame: HTMLIFrameElement;
-
-/** Starts the device on a page of its own; a page that is there is killed. */
-async function start(name: string) {
-  frame?.remove();
-  frame = document.createElement('iframe');
-  const module = new URL('./testing.ts', import.meta.url).href;
-  frame.srcdoc = `<script type="module">import * as testing from '${module}'; window.testing = testing;</script>`;
-  document.body.append(frame);
-  const page = frame.contentWindow as Window & { testing?: typeof testing };
-  const { Device, ...phone } = await vi.waitUntil(() => page.testing, 10_000);
-  const device = await Device.start(sdkConfig, name);
-
-  /** Kills the page when it is about to do this. */
-  const killAt = <T extends object>(owner: T, operation: keyof T) =>
-    new Promise<void>((resolve) => {
-      owner[operation] = (() => {
-        frame.remove();
-        resolve();
-        return new Promise(() => undefined);
-      }) as never;
-    });
-  return { device, killAt, ...phone };
-}
-type Page = Awaited<ReturnType<typeof start>>;
+const start = (name: string) => startPage(sdkConfig, name);
 
 let page: Page;
 beforeAll(async () => {
   page = await start(`killed-${crypto.randomUUID()}`);
 });
-afterAll(() => frame.remove());
 
 /** What the user has: the contents with their version and holders, and all files. */
 async function stateOf({ device }: Page) {
@@ -88,10 +63,14 @@ describe('an update that is killed', () => {
   };
   test.each<[string, (page: Page) => Promise<void>, object]>([
     ['before it is written down', ({ killAt, qvutility }) => killAt(qvutility, 'writeFile'), OLD],
-    ['before the old files go', ({ killAt, files }) => killAt(files, 'removeRecursively'), NEW],
+    ['before the rows are written', ({ killAt, device }) => killAt(device.db, 'transaction'), OLD],
+    ['before the old files go', ({ killAt, qvutility }) => killAt(qvutility, 'rm'), NEW],
     ['before the new files come', ({ killAt, files }) => killAt(files, 'move'), NEW],
-    ['before the rows are written', ({ killAt, device }) => killAt(device.db, 'transaction'), NEW],
-    ['before the dropped files go', ({ killAt, qvutility }) => killAt(qvutility, 'rm'), NEW],
+    [
+      'before the dropped files go',
+      ({ killAt, qvutility }) => killAt(qvutility, 'rm', (path: string) => path.includes('dropped')),
+      NEW,
+    ],
   ])('%s leaves one whole version', async (_, killed, expected) => {
     await page.device.empty();
     await page.device.import(book(1, ['kept', 'dropped']));
@@ -135,7 +114,7 @@ test('downloads go on after each start, and none is taken in twice', async () =>
   expect(tree.filter((path) => !path.startsWith('content/'))).toEqual([]);
   expect(tree).toContain(`content/${id}/${id}/${id}.mp4`);
   expect(await files.readEntries(files.downloadDirectory)).toEqual([]);
-}, 40_000);
+});
 
 test('the delete queue goes on, and gives up each content once', async () => {
   await page.device.empty();
@@ -160,4 +139,20 @@ test('the delete queue goes on, and gives up each content once', async () => {
   ]);
   const folders = new Set(tree.map((path) => path.split('/')[1]));
   expect([...folders]).toEqual(['of-three', 'shared', 'three']);
+});
+
+test('a deletion that has not left the queue yet takes nothing from the course that shares the book', async () => {
+  await page.device.empty();
+  await page.device.import(book(1, ['shared']));
+  await page.device.import(course('course', 'book', ['shared']));
+  const queueIsTold = page.killAt(page.device.preferences, 'putString', (_: string, value: string) => value === '[]');
+  const contentDeleteList = [{ contentId: 'book', isChildContent: false }];
+  void firstValueFrom(page.device.contents.enqueueContentDelete({ contentDeleteList }));
+  await queueIsTold;
+
+  page = await start(page.device.name);
+  await expect.poll(() => firstValueFrom(page.device.contents.getContentDeleteQueue())).toEqual([]);
+  expect(await page.device.summary('shared')).toEqual(['shared: 1 Parent ARTIFACT_AVAILABLE']);
+  await page.device.delete('course');
+  expect(await page.device.tree()).toEqual([]);
 });

@@ -1,48 +1,19 @@
 import { files } from '@platform/files';
-import { strToU8, type Zippable, zipSync } from 'fflate';
+import { strToU8, zipSync } from 'fflate';
 import { firstValueFrom } from 'rxjs';
 import { afterEach, beforeAll, beforeEach, describe, expect, inject, it, test, vi } from 'vitest';
 import { createServices } from '../api/testing/scripted-platform';
-import { type ContentData, ContentDeleteStatus, ContentImportStatus, MimeType, State } from '../content/types';
-import { Device, packageOf } from './testing';
+import { ContentDeleteStatus, ContentImportStatus, MimeType } from '../content/types';
+import { tangle } from '../content/testing';
+import { MAX_MANIFEST_SIZE } from './read-manifest';
+import { book, course, Device, lesson, packageOf, PARENT, qvutility } from './testing';
 
 const { sdkConfig } = createServices(inject('platformUrl'));
 const { ALREADY_EXIST, IMPORT_FAILED, NOT_COMPATIBLE, NOT_FOUND } = ContentImportStatus;
-const PARENT = { visibility: 'Parent' };
-
-/** A lesson of one page and a picture, and what a package holds of it. */
-function lesson(identifier: string, pkgVersion = 1, more: Partial<ContentData> = {}) {
-  const item: Partial<ContentData> = {
-    ...{ identifier, name: `Lesson ${identifier}`, contentType: 'Resource', pkgVersion },
-    ...{ mimeType: MimeType.HTML, contentDisposition: 'inline', contentEncoding: 'gzip' },
-    ...{ artifactUrl: `${identifier}/files.zip`, appIcon: `${identifier}/cover.png`, ...more },
-  };
-  const page = zipSync({ 'index.html': strToU8(`${identifier} in version ${pkgVersion}`) });
-  const entries: Zippable = { [`${identifier}/files.zip`]: page, [`${identifier}/cover.png`]: strToU8('picture') };
-  return { item, entries, package: packageOf([item], entries) };
-}
-
-/** A book with its lessons in one chapter. */
-function book(identifier: string, lessons: string[], pkgVersion = 1, more: Partial<ContentData> = {}) {
-  const parts = lessons.map((id) => lesson(id, 1, PARENT));
-  const chapter = { identifier: `${identifier}-1`, name: 'Chapter', mimeType: MimeType.COLLECTION, ...PARENT };
-  const listed = (ids: string[]) => ids.map((id, index) => ({ identifier: id, index }));
-  const root: Partial<ContentData> = {
-    ...{ identifier, name: `Book ${identifier}`, mimeType: MimeType.COLLECTION, contentType: 'TextBook', pkgVersion },
-    ...{ children: listed([chapter.identifier]), childNodes: [chapter.identifier, ...lessons], ...more },
-  };
-  const items = [root, { ...chapter, children: listed(lessons) }, ...parts.map(({ item }) => item)];
-  return packageOf(items, Object.assign({}, ...parts.map(({ entries }) => entries)));
-}
 
 let device: Device;
 const read = (path: string) => files.readAsText(`${device.home}content/${path}`);
-const summary = async (...identifiers: string[]) => {
-  const rows = await device.rows();
-  return identifiers.map(
-    (id) => `${id}: ${rows[id].ref_count} ${rows[id].visibility} ${State[rows[id].content_state]}`,
-  );
-};
+const summary = (...identifiers: string[]) => device.summary(...identifiers);
 beforeAll(async () => {
   device = await Device.start(sdkConfig);
 });
@@ -81,6 +52,71 @@ it('keeps what another book needs when a newer book drops it, and frees exactly 
   ]);
 });
 
+it('holds its lessons once, however often a book comes', async () => {
+  const draft = book('notes', ['sketch'], 0, { status: 'Draft' });
+  for (const bytes of [book('maths', ['sums']), draft, book('maths', ['sums']), draft]) await device.import(bytes);
+  await device.delete('maths');
+  await device.delete('notes');
+  expect(await device.tree()).toEqual(['content/sketch/sketch/cover.png', 'content/sums/sums/cover.png']);
+});
+
+describe('a book that is also part of a course', () => {
+  const [alone, inside] = [book('maths', ['sums']), course('year', 'maths', ['sums'])];
+  test.each([
+    ['comes first', [alone, inside]],
+    ['comes last', [inside, alone]],
+  ])('can be shared and deleted when it %s', async (_, packages) => {
+    for (const bytes of packages) expect(await device.import(bytes)).toEqual([]);
+    const request = { contentIds: ['maths'], destinationFolder: device.home };
+    const { exportedFilePath } = await firstValueFrom(device.contents.exportContent(request));
+    expect(exportedFilePath).toContain('Book maths');
+    await device.delete('year');
+    expect(await read('sums/index.html')).toBe('sums in version 1');
+    await device.delete('maths');
+    expect(await summary('maths', 'sums')).toEqual(['maths: 0 Parent ONLY_SPINE', 'sums: 0 Parent ONLY_SPINE']);
+  });
+
+  it("leaves the downloads when it is deleted, and the course's lessons stay", async () => {
+    for (const bytes of [alone, inside]) await device.import(bytes);
+    await device.delete('maths');
+    expect(await summary('maths')).toEqual(['maths: 1 Parent ARTIFACT_AVAILABLE']);
+    expect(await read('sums/index.html')).toBe('sums in version 1');
+  });
+
+  it('is not held by a course that was deleted before', async () => {
+    await device.import(inside);
+    await device.delete('year');
+    await device.import(alone);
+    expect(await summary('maths')).toEqual(['maths: 1 Default ARTIFACT_AVAILABLE']);
+  });
+});
+
+test('a lesson of a book that is then downloaded on its own is described as such', async () => {
+  await device.import(book('maths', ['sums']));
+  await device.import(lesson('sums').package);
+  const inRow = JSON.parse((await device.rows())['sums'].local_data!);
+  const [inFolder] = JSON.parse(await read('sums/manifest.json')).archive.items;
+  expect([inRow.visibility, inFolder.visibility]).toEqual(['Default', 'Default']);
+});
+
+test('a book that is deleted while it is measured has no size', async () => {
+  const { getMetaData } = qvutility;
+  let deletion: Promise<unknown> | undefined;
+  vi.spyOn(qvutility, 'getMetaData').mockImplementation(async (items) => {
+    const sizes = await getMetaData(items);
+    const isSizePass = items.length === 1 && items[0].identifier === 'maths';
+    if (isSizePass) await (deletion ??= device.delete('maths'));
+    return sizes;
+  });
+  await device.import(book('maths', ['sums']));
+  await vi.waitUntil(() => !!deletion);
+  await deletion;
+  await expect
+    .poll(() => firstValueFrom(device.preferences.getBoolean('is_update_size_on_device_successful')))
+    .toBe(true);
+  expect((await device.rows())['maths'].size_on_device).toBe(0);
+});
+
 test('sizes agree with the files', async () => {
   const onDevice = async (...ids: string[]) => {
     const measured = await files.sizes(ids.map((id) => `${device.home}content/${id}`));
@@ -105,6 +141,17 @@ test('sizes agree with the files', async () => {
   const usage = await firstValueFrom(device.contents.getContentSpaceUsageSummary({ paths }));
   const all = await onDevice('games', 'shared');
   expect(usage).toEqual([all, 0, all].map((sizeOnDevice, i) => ({ path: paths[i], sizeOnDevice })));
+});
+
+it('describes a lesson by its own manifest, whatever its files are called', async () => {
+  const { item, entries } = lesson('app');
+  const payload = zipSync({
+    'index.html': strToU8('page'),
+    'manifest.json': strToU8('{}'),
+    'film.mp4': new Uint8Array(5_000_000),
+  });
+  await device.import(packageOf([item], { ...entries, 'app/files.zip': payload }));
+  expect(JSON.parse(await read('app/manifest.json')).archive.items).toEqual([item]);
 });
 
 it('tells how far it is, and what has come', async () => {
@@ -150,6 +197,34 @@ describe('a broken package', () => {
     expect(await read('a/index.html')).toBe('a in version 2');
   });
 
+  test.each<[string, object]>([
+    ['a type that is a record', { mimeType: {} }],
+    ['an identifier that is a list', { identifier: ['a'] }],
+    ['children that are no list', { children: 7 }],
+    ['a picture that is a number', { appIcon: 7 }],
+  ])('with %s leaves the old version playing', async (_, odd) => {
+    await device.import(lesson('a').package);
+    const before = await device.rows();
+    expect(await device.import(lesson('a', 2, odd).package)).toEqual([{ identifier: '', status: NOT_FOUND }]);
+    expect([await device.rows(), await read('a/index.html')]).toEqual([before, 'a in version 1']);
+  });
+
+  it('leaves the old version playing when its rows can’t be written', async () => {
+    await device.import(lesson('a').package);
+    const before = await device.rows();
+    vi.spyOn(device.db, 'transaction').mockRejectedValue(new Error('There is not enough free space on this device.'));
+    expect(await device.import(lesson('a', 2).package)).toEqual([{ identifier: '', status: NOT_FOUND }]);
+    expect([await device.rows(), await read('a/index.html')]).toEqual([before, 'a in version 1']);
+  });
+
+  it('can be imported again when the device would not put its files in place', async () => {
+    const move = vi.spyOn(files, 'move').mockRejectedValue(new Error('in use'));
+    expect(await device.import(lesson('a').package)).toEqual([{ identifier: '', status: NOT_FOUND }]);
+    move.mockRestore();
+    expect(await device.import(lesson('a').package)).toEqual([]);
+    expect(await read('a/index.html')).toBe('a in version 1');
+  });
+
   it('gives the lessons of a book that are whole', async () => {
     const whole = lesson('whole', 1, PARENT);
     const broken = lesson('broken', 1, PARENT);
@@ -173,6 +248,8 @@ describe('a broken package', () => {
     ['without a manifest', zipSync(entries), notFound],
     ['with an unreadable manifest', zipSync({ ...entries, 'manifest.json': strToU8('{') }), notFound],
     ['without contents', packageOf([], {}, { archive: {} }), notFound],
+    ['whose chapters share their children', packageOf(tangle(24)), notFound],
+    ['with a huge manifest', packageOf([{ ...item, description: ' '.repeat(MAX_MANIFEST_SIZE) }], entries), notFound],
     ['of the first version', packageOf([item], entries, { ver: 1 }), notFound],
     [
       'for newer apps',

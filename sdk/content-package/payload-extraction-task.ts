@@ -10,10 +10,12 @@ import {
   ContentErrorCode,
   ContentEventType,
   ContentImportStatus,
+  FileName,
   MimeType,
 } from '../content/types';
 import type { DbService } from '../db/types';
 import { EventNamespace, type EventsBusService } from '../events/types';
+import type { ChildManifestWriterTask } from './child-manifest-writer-task';
 import { type ImportContentContext, preparedFolder } from './import-context';
 import { ContentPackageError } from './types';
 
@@ -36,14 +38,14 @@ export class PayloadExtractionTask {
     private readonly eventsBus: EventsBusService,
   ) {}
 
-  async execute(context: ImportContentContext): Promise<void> {
+  async execute(context: ImportContentContext, manifests: ChildManifestWriterTask): Promise<void> {
     const identifiers = context.items.map(({ identifier }) => identifier);
     const totalCount = identifiers.length;
     this.report(0, totalCount);
     const rows = await fetchByIdentifier(this.db, identifiers);
     for (let done = 0; done < context.items.length; done += BATCH) {
       const batch = context.items.slice(done, done + BATCH);
-      await this.prepare(context, batch, rows);
+      await this.prepare(context, batch, rows, manifests);
       this.report(done + batch.length, totalCount);
     }
   }
@@ -52,14 +54,19 @@ export class PayloadExtractionTask {
     context: ImportContentContext,
     batch: ContentData[],
     rows: ReadonlyMap<string, ContentRow>,
+    manifests: ChildManifestWriterTask,
   ): Promise<void> {
     const wanted = batch
       .filter((item) => !isUnit(item) && !isPresent(item, rows.get(item.identifier)))
       .map((item) => this.findFiles(context, item));
-    const failures = await takeOut(
+    // Two workers, side by side. Both have ended before a failure of either has the workspace removed.
+    const written = manifests.execute(wanted.map(({ item }) => item.identifier));
+    const taken = takeOut(
       context,
       wanted.flatMap(({ payload }) => payload),
     );
+    await Promise.allSettled([written, taken]);
+    const [failures] = await Promise.all([taken, written]);
     // Afterwards, since payloads may hold the same pictures. Lists can do without one that is missing.
     await takeOut(
       context,
@@ -107,13 +114,20 @@ export class PayloadExtractionTask {
 export const isUnit = (item: ContentData) =>
   !SdkContentUtil.isNotUnit(item.mimeType, SdkContentUtil.readVisibility(item));
 
+/** A book that came as a part of a course is on the device, but has no folder yet. */
 const isPresent = ({ identifier, pkgVersion, status }: ContentData, row: ContentRow | undefined) =>
-  !SdkContentUtil.isDraftContent(status) && SdkContentUtil.doesContentExist(row, identifier, pkgVersion, false);
+  !!row?.path &&
+  !SdkContentUtil.isDraftContent(status) &&
+  SdkContentUtil.doesContentExist(row, identifier, pkgVersion, false);
 
 /** Answers for each why it failed, if it did. */
 async function takeOut({ sourceFilePath }: ImportContentContext, wanted: Extraction[]) {
+  if (!wanted.length) return [];
   try {
-    const failures = await extract(sourceFilePath, wanted);
+    const failures = await extract(
+      sourceFilePath,
+      wanted.map((each) => ({ ...each, reserved: FileName.MANIFEST })),
+    );
     for (const failure of failures) if (failure) console.error('Cannot Copy Asset', failure);
     return failures;
   } catch (error) {

@@ -9,11 +9,13 @@ import { bindServices } from '../bindings';
 import type { SdkConfig } from '../config';
 import { Container } from '../container';
 import type { ContentRow } from '../content/content-rows';
-import type { ContentData, ContentImportResponse } from '../content/types';
+import { type ContentData, type ContentImportResponse, MimeType, State } from '../content/types';
 import { migrations } from '../db/migrations';
 import type { EventsBusEvent } from '../events/types';
 import type { SharedPreferences } from '../preferences/types';
 import * as tokens from '../tokens';
+
+const CARDS = 'file:///device/sdcard/files/';
 
 /** What a test can put itself in front of. */
 export { downloadManager, files, qvutility };
@@ -24,12 +26,58 @@ export function packageOf(items: Partial<ContentData>[], entries: Zippable = {},
   return zipSync({ 'manifest.json': strToU8(JSON.stringify({ ver: '1.1', archive, ...manifest })), ...entries });
 }
 
+export const PARENT = { visibility: 'Parent' };
+
+/** A lesson of one page and a picture, and what a package holds of it. */
+export function lesson(identifier: string, pkgVersion = 1, more: Partial<ContentData> = {}) {
+  const item: Partial<ContentData> = {
+    ...{ identifier, name: `Lesson ${identifier}`, contentType: 'Resource', pkgVersion },
+    ...{ mimeType: MimeType.HTML, contentDisposition: 'inline', contentEncoding: 'gzip' },
+    ...{ artifactUrl: `${identifier}/files.zip`, appIcon: `${identifier}/cover.png`, ...more },
+  };
+  const page = zipSync({ 'index.html': strToU8(`${identifier} in version ${pkgVersion}`) });
+  const entries: Zippable = { [`${identifier}/files.zip`]: page, [`${identifier}/cover.png`]: strToU8('picture') };
+  return { item, entries, package: packageOf([item], entries) };
+}
+
+/** A book with its lessons in one chapter. */
+export function book(identifier: string, lessons: string[], pkgVersion = 1, more: Partial<ContentData> = {}) {
+  const parts = lessons.map((id) => lesson(id, 1, PARENT));
+  const chapter = { identifier: `${identifier}-1`, name: 'Chapter', mimeType: MimeType.COLLECTION, ...PARENT };
+  const listed = (ids: string[]) => ids.map((id, index) => ({ identifier: id, index }));
+  const root: Partial<ContentData> = {
+    ...{ identifier, name: `Book ${identifier}`, mimeType: MimeType.COLLECTION, contentType: 'TextBook', pkgVersion },
+    ...{ children: listed([chapter.identifier]), childNodes: [chapter.identifier, ...lessons], ...more },
+  };
+  const items = [root, { ...chapter, children: listed(lessons) }, ...parts.map(({ item }) => item)];
+  return packageOf(items, Object.assign({}, ...parts.map(({ entries }) => entries)));
+}
+
+/** A course whose one chapter is a book. */
+export function course(identifier: string, bookId: string, lessons: string[]): Uint8Array {
+  const parts = lessons.map((id) => lesson(id, 1, PARENT));
+  const collection = (id: string, children: string[], childNodes: string[]) => ({
+    ...{ identifier: id, name: id, mimeType: MimeType.COLLECTION, pkgVersion: 1, childNodes },
+    children: children.map((child) => ({ identifier: child })),
+  });
+  const items = [
+    collection(identifier, [bookId], [bookId, ...lessons]),
+    { ...collection(bookId, lessons, lessons), ...PARENT },
+  ];
+  return packageOf(
+    [...items, ...parts.map(({ item }) => item)],
+    Object.assign({}, ...parts.map(({ entries }) => entries)),
+  );
+}
+
 /**
- * The services behind contents on a real database, real preferences and real files, with a folder as their only volume.
+ * The services behind contents on a real database, real preferences and real files, with two folders as their volumes.
  * A device that is started again under its name has kept its data.
  */
 export class Device {
   readonly home: string;
+  /** The SD card. It is in the device as long as its folder exists. */
+  readonly card: string;
   readonly events: EventsBusEvent[] = [];
   /** 0: the device can't tell. */
   freeMemory = 0;
@@ -41,6 +89,7 @@ export class Device {
     readonly name: string,
   ) {
     this.home = `${files.externalDataDirectory}${name}/`;
+    this.card = `${CARDS}${name}/`;
     const { container } = this;
     bindServices(container);
     container.bindValue(tokens.SDK_CONFIG, {
@@ -61,7 +110,7 @@ export class Device {
     container.bindValue(tokens.DEVICE_INFO, {
       getDeviceID: () => name,
       getAvailableInternalMemorySize: () => of(this.freeMemory),
-      getStorageVolumes: () => of([{ info: { contentStoragePath: this.home } }]),
+      getStorageVolumes: () => defer(() => this.readVolumes()),
     } as never);
     const api = container.get(tokens.API_SERVICE);
     const preferences = container.get(tokens.SHARED_PREFERENCES);
@@ -79,11 +128,25 @@ export class Device {
     await device.db.init();
     device.running.add(device.downloads.onInit().subscribe());
     device.running.add(device.contents.onInit().subscribe());
+    await firstValueFrom(device.storage.onInit());
     return device;
   }
 
   stop(): void {
     this.running.unsubscribe();
+  }
+
+  private async readVolumes() {
+    const volume = (storageDestination: string, path: string) => ({
+      storageDestination,
+      info: { contentStoragePath: path },
+    });
+    const hasCard = await files.resolve(this.card).catch(() => false);
+    return [volume('INTERNAL_STORAGE', this.home), ...(hasCard ? [volume('EXTERNAL_STORAGE', this.card)] : [])];
+  }
+
+  async insertCard(): Promise<void> {
+    await files.getDirectory(CARDS, this.name, { create: true });
   }
 
   /** Forgets all contents, and removes their files. */
@@ -98,6 +161,12 @@ export class Device {
   get contents() {
     return this.container.get(tokens.CONTENT_SERVICE);
   }
+  get storage() {
+    return this.container.get(tokens.STORAGE_SERVICE);
+  }
+  get preferences() {
+    return this.container.get(tokens.SHARED_PREFERENCES);
+  }
   get downloads() {
     return this.container.get(tokens.DOWNLOAD_SERVICE);
   }
@@ -105,7 +174,8 @@ export class Device {
   async import(bytes: Uint8Array, isChildContent = false): Promise<ContentImportResponse[]> {
     const sourceFilePath = `${files.externalCacheDirectory}${this.name}.vkar`;
     await files.write(sourceFilePath, bytes);
-    return firstValueFrom(this.contents.importVkar({ sourceFilePath, destinationFolder: this.home, isChildContent }));
+    const destinationFolder = this.storage.getStorageDestinationDirectoryPath()!;
+    return firstValueFrom(this.contents.importVkar({ sourceFilePath, destinationFolder, isChildContent }));
   }
 
   async delete(contentId: string, isChildContent = false) {
@@ -120,11 +190,19 @@ export class Device {
     return Object.fromEntries(rows.map((row) => [row.identifier, row]));
   }
 
+  /** Who holds these contents, and whether they have their files. */
+  async summary(...identifiers: string[]): Promise<string[]> {
+    const rows = await this.rows();
+    return identifiers.map(
+      (id) => `${id}: ${rows[id].ref_count} ${rows[id].visibility} ${State[rows[id].content_state]}`,
+    );
+  }
+
   /** Paths of all files below a folder of this device. */
-  async tree(folder = ''): Promise<string[]> {
+  async tree(folder = '', volume = this.home): Promise<string[]> {
     const found: string[] = [];
-    for (const { name, isDirectory } of await files.readEntries(this.home + folder).catch(() => [])) {
-      found.push(...(isDirectory ? await this.tree(`${folder}${name}/`) : [folder + name]));
+    for (const { name, isDirectory } of await files.readEntries(volume + folder).catch(() => [])) {
+      found.push(...(isDirectory ? await this.tree(`${folder}${name}/`, volume) : [folder + name]));
     }
     return found.sort();
   }

@@ -5,7 +5,8 @@ import { SdkContentUtil } from '../content/content-util';
 import { type ContentData, ContentErrorCode, ContentImportStatus, FileName, Visibility } from '../content/types';
 import type { DbService } from '../db/types';
 import type { ImportContentContext } from './import-context';
-import { ContentPackageError, type VkarManifest } from './types';
+import { MAX_MANIFEST_SIZE, parseManifest } from './read-manifest';
+import { ContentPackageError } from './types';
 
 /** Reads the manifest and decides which items are taken in, before anything is unpacked. */
 export class VkarManifestCheckTask {
@@ -16,13 +17,8 @@ export class VkarManifestCheckTask {
 
   async execute(context: ImportContentContext): Promise<void> {
     context.manifest = await readManifest(context.sourceFilePath);
-    const { ver, archive }: VkarManifest = JSON.parse(context.manifest);
-    if (ver === 1) throw new ContentPackageError(ContentErrorCode.IMPORT_FAILED_UNSUPPORTED_MANIFEST);
-    if (!archive.items) throw new ContentPackageError(ContentErrorCode.IMPORT_FAILED_NO_CONTENT_METADATA);
+    const { ver, archive } = parseManifest(context.manifest);
     const identifiers = archive.items.map(({ identifier }) => identifier);
-    if (!identifiers.every(SdkContentUtil.isPlainIdentifier))
-      throw new ContentPackageError(ContentErrorCode.INVALID_FILE);
-
     context.manifestVersion = String(ver ?? '');
     const rows = await fetchByIdentifier(this.db, identifiers);
     chooseItems(context, archive.items, rows, this.appConfig);
@@ -32,7 +28,7 @@ export class VkarManifestCheckTask {
 async function readManifest(path: string): Promise<string> {
   let bytes: Uint8Array | undefined;
   try {
-    bytes = await readZipEntry(path, FileName.MANIFEST);
+    bytes = await readZipEntry(path, FileName.MANIFEST, MAX_MANIFEST_SIZE);
   } catch (error) {
     throw new ContentPackageError(ContentErrorCode.IMPORT_FAILED_EXTRACT_VKAR, error);
   }
@@ -47,7 +43,6 @@ export function chooseItems(
   rows: ReadonlyMap<string, ContentRow>,
   appConfig: SdkConfig['appConfig'],
 ): void {
-  let isRootHeld = false;
   for (const item of items) {
     const { identifier } = item;
     const isRoot = SdkContentUtil.readVisibility(item) === Visibility.DEFAULT;
@@ -61,9 +56,12 @@ export function chooseItems(
     if (isRoot) {
       const row = rows.get(identifier);
       context.rootIdentifier = identifier;
-      isRootHeld = !!row?.path && row.ref_count > 0;
-      if (row && isRootHeld) context.contentIdsToDelete = childrenOfOlder(row, item);
       context.isRootPresent = !!row && isPresent(row, item);
+      if (row?.path && row.ref_count > 0) {
+        context.existedContentIdentifiers = new Set(SdkContentUtil.getChildNodes(row.local_data));
+        const isNewer = SdkContentUtil.getVersion(item) > SdkContentUtil.getVersion(row.local_data);
+        if (isNewer) context.contentIdsToDelete = new Set(context.existedContentIdentifiers);
+      }
       if (context.isRootPresent) {
         const status = ContentImportStatus.ALREADY_EXIST;
         if (items.length === 1) context.contentImportResponseList.push({ identifier, status });
@@ -71,9 +69,10 @@ export function chooseItems(
       }
     }
     context.items.push(item);
-    const isInBoth = isRootHeld && context.contentIdsToDelete.delete(identifier);
-    if (isInBoth) context.existedContentIdentifiers.add(identifier);
+    context.contentIdsToDelete.delete(identifier);
+    if (context.isRootPresent) context.existedContentIdentifiers.add(identifier);
   }
+  for (const identifier of context.contentIdsToDelete) context.existedContentIdentifiers.delete(identifier);
 }
 
 function refusalOf(
@@ -98,11 +97,4 @@ function isPresent(row: ContentRow, item: ContentData): boolean {
     SdkContentUtil.isImportFileExist(row, item) &&
     SdkContentUtil.isAvailableLocally(row.content_state)
   );
-}
-
-/** The children of the version on the device, when the item is newer. */
-function childrenOfOlder(row: ContentRow, item: ContentData): Set<string> {
-  const { childNodes, pkgVersion }: Partial<ContentData> = JSON.parse(row.local_data || '{}');
-  const isNewer = Number(item.pkgVersion) > Number(pkgVersion);
-  return new Set(isNewer ? childNodes : []);
 }

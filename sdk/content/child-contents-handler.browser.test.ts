@@ -2,7 +2,7 @@ import { beforeAll, describe, expect, it, test, vi } from 'vitest';
 import type { DbService } from '../db/types';
 import { ChildContentsHandler } from './child-contents-handler';
 import type { Content, HierarchyInfo } from './records';
-import { contentRow, openDatabase, store } from './testing';
+import { contentRow, openDatabase, store, tangle } from './testing';
 import { ContentNotOnDeviceError } from './types';
 import { MimeType } from './values';
 
@@ -53,6 +53,17 @@ it('tells of each node where it stands', async () => {
     pathOf('book', 'u1'),
   ]);
   await expect(handler.getChildContents({ contentId: 'nothing' })).rejects.toThrow(ContentNotOnDeviceError);
+});
+
+it('walks chapters that share their children only so far', async () => {
+  await store(
+    db,
+    'content',
+    tangle(24).map((item) => contentRow(item)),
+  );
+  await expect(handler.getChildContents({ contentId: 'tangle' })).rejects.toThrow('too large');
+  const request = { hierarchyInfo: pathOf('tangle'), contentIdentifier: 'l1', next: true };
+  expect(await handler.getRelevantContent(request)).toEqual({});
 });
 
 describe('the lessons beside', () => {

@@ -4,6 +4,7 @@ import { type ContentRow, fetchFromDB, fetchFromDBForAll } from './content-rows'
 import { SdkContentUtil } from './content-util';
 import type { Content, ContentData, HierarchyInfo } from './records';
 import type { ChildContentRequest, RelevantContentRequest, RelevantContentResponse } from './requests';
+import { MAX_TREE_DEPTH, MAX_TREE_NODES, OutlineTooLargeError } from './tree-limits';
 import { ContentNotOnDeviceError } from './types';
 import { MimeType } from './values';
 
@@ -29,15 +30,17 @@ const NEIGHBOURS = `
         place || printf('%08d%08d', child.value ->> 'index', child.key)
       FROM node JOIN content USING (identifier) JOIN json_each(local_data, '$.children') child
       WHERE mime_type = ?2 AND instr('/' || trail || '/', '/' || (child.value ->> 'identifier') || '/') = 0
+        AND json_array_length(ancestors) < ${MAX_TREE_DEPTH}
+      LIMIT ${MAX_TREE_NODES}
     ),
     lesson AS (
       SELECT identifier, trail, ancestors, row_number() OVER (ORDER BY place) AS position
       FROM node JOIN content USING (identifier)
       WHERE mime_type <> ?2
-    )
+    ),
+    here AS (SELECT min(position) AS position FROM lesson WHERE trail = ?3)
   SELECT content.*, lesson.ancestors, lesson.position - here.position AS distance
-  FROM lesson JOIN content USING (identifier) JOIN lesson here ON abs(lesson.position - here.position) <= 1
-  WHERE here.trail = ?3`;
+  FROM lesson JOIN content USING (identifier) JOIN here ON abs(lesson.position - here.position) <= 1`;
 
 /** The collections on the device: their trees, and the way from one lesson to the next. */
 export class ChildContentsHandler {
@@ -48,7 +51,7 @@ export class ChildContentsHandler {
     const isOpenedInside = hierarchyInfo.at(-1)?.identifier === contentId;
     const ancestors = isOpenedInside ? hierarchyInfo.slice(0, -1) : hierarchyInfo;
     const depth = !level || level < 0 ? Infinity : level + 1;
-    return toContent(tree, contentId, ancestors, depth);
+    return toContent(tree, contentId, ancestors, depth, { nodes: 0 });
   }
 
   async getRelevantContent(request: RelevantContentRequest): Promise<RelevantContentResponse> {
@@ -76,10 +79,13 @@ export class ChildContentsHandler {
       wanted.forEach((identifier) => asked.add(identifier));
       const named = new Set<string>();
       for (const row of await fetchFromDBForAll(this.db, wanted)) {
-        const { childNodes = [], children = [] } = collectionDataOf(row);
-        const childIds = [...children].sort((a, b) => (a.index ?? 0) - (b.index ?? 0)).map((child) => child.identifier);
+        const { childNodes, children } = collectionDataOf(row);
+        const childIds = [...(children ?? [])]
+          .sort((a, b) => (a.index ?? 0) - (b.index ?? 0))
+          .map((child) => child.identifier);
         tree.set(row.identifier, { row, childIds });
-        for (const identifier of [...childNodes, ...childIds]) if (!asked.has(identifier)) named.add(identifier);
+        for (const identifier of [...(childNodes ?? []), ...childIds])
+          if (!asked.has(identifier)) named.add(identifier);
       }
       wanted = [...named];
     }
@@ -105,7 +111,17 @@ const toHierarchyInfo = ({ identifier, content_type }: ContentRow): HierarchyInf
   contentType: content_type,
 });
 
-function toContent(tree: Tree, id: string, ancestors: HierarchyInfo[], depth: number): Content {
+function toContent(
+  tree: Tree,
+  id: string,
+  ancestors: HierarchyInfo[],
+  depth: number,
+  walked: { nodes: number },
+): Content {
+  // Each package is checked when it comes in, but several can make one tree.
+  if (++walked.nodes > MAX_TREE_NODES || ancestors.length > MAX_TREE_DEPTH) {
+    throw new OutlineTooLargeError();
+  }
   const { row, childIds } = tree.get(id)!;
   const content = ContentMapper.mapContentDBEntryToContent(row);
   const path = [...ancestors, toHierarchyInfo(row)];
@@ -114,6 +130,6 @@ function toContent(tree: Tree, id: string, ancestors: HierarchyInfo[], depth: nu
   return {
     ...content,
     hierarchyInfo: path,
-    ...(depth > 0 && { children: children.map((child) => toContent(tree, child, path, depth - 1)) }),
+    ...(depth > 0 && { children: children.map((child) => toContent(tree, child, path, depth - 1, walked)) }),
   };
 }

@@ -22,7 +22,8 @@ export interface ContentExporter {
 }
 
 export interface ContentDeletion {
-  deleteContent(request: ContentDeleteRequest): Promise<ContentDeleteResponse[]>;
+  /** A deletion that was carried out under this ticket before the app was stopped isn't carried out twice. */
+  deleteContent(request: ContentDeleteRequest, ticket?: string): Promise<ContentDeleteResponse[]>;
 }
 
 export interface ContentDeleteQueue {

@@ -5,6 +5,7 @@ import { oneOf } from './content-rows';
 import type { GetContentsHandler } from './get-contents-handler';
 import type { Content } from './records';
 import type { ContentRequest } from './requests';
+import { MimeType, State } from './values';
 
 /** Lists what is on the device, or what users opened. */
 export class ContentList {
@@ -26,6 +27,15 @@ export class ContentList {
       },
     );
     return request.resourcesOnly ? [...contents, ...(await this.readMarked(request))] : contents;
+  }
+
+  async getStoredMimeTypes(): Promise<string[]> {
+    const sql = 'SELECT DISTINCT mime_type FROM content WHERE content_state = ? AND mime_type <> ?';
+    const rows = await this.db.execute<{ mime_type: string }>(sql, false, [
+      State.ARTIFACT_AVAILABLE,
+      MimeType.COLLECTION,
+    ]);
+    return rows.map((row) => row.mime_type);
   }
 
   /** What these users opened, as their markers know it. */

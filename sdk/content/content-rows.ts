@@ -1,5 +1,6 @@
 import type { DbStatements } from '../db/types';
-import type { State } from './values';
+import { toAttributeText } from '../util/attribute-text';
+import { type State, Visibility } from './values';
 
 /** A row of the table `content`. Lists are kept as `toAttributeText` writes them. */
 export type ContentRow = {
@@ -66,4 +67,14 @@ export function findAllContents(db: DbStatements, identifiers?: string[]): Promi
     selectionArgs: [JSON.stringify(identifiers)],
     orderBy: 'local_last_updated_on DESC, server_last_updated_on DESC',
   });
+}
+
+/** How many downloads have this content among their descendants. */
+export async function countCollectionsWith(db: DbStatements, identifier: string): Promise<number> {
+  const [{ count }] = await db.execute<{ count: number }>(
+    'SELECT count(*) AS count FROM content WHERE ref_count > 0 AND visibility = ? AND instr(child_nodes, ?)',
+    false,
+    [Visibility.DEFAULT, toAttributeText(identifier)],
+  );
+  return count;
 }

@@ -55,6 +55,9 @@ export class ContentServiceImpl implements types.ContentService {
   getContentHeirarchy(request: Pick<types.ContentDetailRequest, 'contentId'>) {
     return defer(() => this.hierarchy.handle(request));
   }
+  getStoredMimeTypes() {
+    return defer(() => this.list.getStoredMimeTypes());
+  }
   getContents(request: types.ContentRequest) {
     return defer(() => this.list.getContents(request));
   }

@@ -262,4 +262,12 @@ describe('the textbooks by subject', () => {
       'Science: Lab Book, My Science',
     ]);
   });
+
+  it('are listed whatever one of them names as its subject', async () => {
+    const { textbooks } = onPlatform();
+    const book = { mimeType: MimeType.COLLECTION, contentType: 'TextBook', gradeLevel: ['Class 13'] };
+    const subject = [7, null, {}] as never;
+    await store(db, 'content', [contentRow({ ...book, identifier: 'odd', subject })]);
+    expect(await outline(textbooks, { board: [], medium: [], grade: book.gradeLevel })).toEqual([': odd', '7: odd']);
+  });
 });

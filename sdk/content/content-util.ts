@@ -44,6 +44,11 @@ export const SdkContentUtil = {
   getChildContentsIdentifiers: (localData: Metadata) =>
     (parse(localData).children ?? []).map(({ identifier }) => identifier),
 
+  /** All descendants of a collection. */
+  getChildNodes: (localData: Metadata) => parse(localData).childNodes ?? [],
+  /** -1 when none is named. */
+  getVersion: versionOf,
+
   //#region Reading metadata
   readVisibility: ({ visibility }: ContentData) => visibility || Visibility.DEFAULT,
   readContentType: ({ contentType }: ContentData) => contentType?.toLowerCase(),

@@ -6,7 +6,7 @@ import type { ProfileService } from '../profile/types';
 import type { ContentRow } from './content-rows';
 import { SdkContentUtil } from './content-util';
 import type { ContentData } from './records';
-import { State, Visibility } from './values';
+import { MimeType, State, Visibility } from './values';
 
 /** An empty database of its own. */
 export async function openDatabase(): Promise<DbService> {
@@ -44,3 +44,16 @@ export const profilesOf = (uid: string, contentAccess: { contentId: string }[] =
     getAllContentAccess: ({ contentId }) =>
       of(contentAccess.filter((each) => !contentId || each.contentId === contentId)),
   }) as Partial<ProfileService> as ProfileService;
+
+/** A book of so many levels with two chapters each, of which both hold both of the next level. */
+export function tangle(levels: number): ContentData[] {
+  const level = (n: number) => (n > levels ? [] : [`left-${n}`, `right-${n}`]);
+  const holding = (identifier: string, n: number, visibility: Visibility) => ({
+    ...{ identifier, name: identifier, mimeType: MimeType.COLLECTION, visibility },
+    children: level(n).map((child) => ({ identifier: child })),
+  });
+  const chapters = Array.from({ length: levels }, (_, i) =>
+    level(i + 1).map((id) => holding(id, i + 2, Visibility.PARENT)),
+  );
+  return [holding('tangle', 1, Visibility.DEFAULT), ...chapters.flat()];
+}

@@ -68,14 +68,17 @@ function getIdForDb(criteria: ContentSearchCriteria): string {
   return digest(JSON.stringify({ framework, board, medium, grade, channel }));
 }
 
+/** Metadata comes from anybody's packages, and may hold anything. */
+const asText = (value: unknown) => (value && typeof value !== 'object' ? String(value) : '');
+
 function subjectsOf({ subject }: ContentData): string[] {
-  const subjects = [subject || ''].flat().map((each) => each.toLowerCase().trim());
+  const subjects = [subject].flat().map((each) => asText(each).toLowerCase().trim());
   return [...new Set(subjects)];
 }
 
 /** Sorts in place. Without the attribute an element counts as one with an empty text. */
 function sortBy<T extends object>(list: T[], { sortAttribute, sortOrder }: ContentSortCriteria): void {
-  const textOf = (element: T) => String((element as Record<string, unknown>)[sortAttribute] || '');
+  const textOf = (element: T) => [(element as Record<string, unknown>)[sortAttribute]].flat().map(asText).join();
   const direction = sortOrder === SortOrder.ASC ? 1 : -1;
   list.sort((a, b) => direction * textOf(a).localeCompare(textOf(b)));
 }

@@ -85,6 +85,9 @@ export interface ContentService extends DownloadCompleteDelegate {
   getContentDeleteQueue(): Observable<ContentDelete[]>;
   clearContentDeleteQueue(): Observable<undefined>;
 
+  /** The MIME types of the lessons that are on the device, each once. */
+  getStoredMimeTypes(): Observable<string[]>;
+
   /** Emits false when nothing was written. */
   setContentMarker(request: ContentMarkerRequest): Observable<boolean>;
   getContentSpaceUsageSummary(request: ContentSpaceUsageSummaryRequest): Observable<ContentSpaceUsageSummaryResponse[]>;

@@ -14,6 +14,13 @@ export enum CourseBatchStatus {
   COMPLETED = '2',
 }
 
+/** How far a content, a course or a batch is, as records carry it. */
+export enum LearningStatus {
+  NOT_STARTED = 0,
+  IN_PROGRESS = 1,
+  COMPLETED = 2,
+}
+
 /** A run of a course in which users enrol. The server sends more fields than are named in these records. */
 export interface CourseBatch {
   id: string;
@@ -150,6 +157,10 @@ export interface CourseContext {
   batchStatus?: number;
 }
 
+/** The preference that holds the id of the content that the user last opened in this batch. */
+export const lastReadContentKey = ({ userId, courseId, batchId }: CourseContext): string =>
+  ['lastReadContentId', userId, courseId, batchId].join('_');
+
 export interface CourseService {
   getBatchDetails(request: CourseBatchDetailsRequest): Observable<CourseBatch>;
   /** Never fails because of the server: an update that can't be delivered is kept and sent later. */
@@ -159,15 +170,17 @@ export interface CourseService {
   getEnrolledCourses(request: FetchEnrolledCourseRequest): Observable<EnrolledCourse[]>;
   /** Emits once the course list has been read again. */
   enrollCourse(request: EnrollCourseRequest): Observable<boolean>;
+  /** Includes the updates that still wait for the server. Without a connection it answers what the device knows. */
   getContentState(request: GetContentStateRequest): Observable<ContentStateResponse | undefined>;
+  /** Fails only when the server didn't take it. */
   unenrollCourse(request: UnenrollCourseRequest): Observable<boolean>;
-  /** Downloads the active user's certificate of a completed course. Fails with `NoCertificateFound`. */
+  /** Downloads the active user's certificate of a completed course. Fails with `NoCertificateFound` or `CertificateDownloadError`. */
   downloadCurrentProfileCourseCertificate(request: CourseCertificateRequest): Observable<{ path: string }>;
   hasCapturedAssessmentEvent(request: { courseContext: CourseContext }): boolean;
   captureAssessmentEvent(capture: { event: QuorvelTelemetry.Telemetry; courseContext: CourseContext }): void;
   /** Uploads the captured answers, then those that an earlier upload left behind; or only these. */
   syncAssessmentEvents(options?: { persistedOnly: boolean }): Observable<undefined>;
-  /** Sends the updates that `updateContentState` had to keep, of every user. */
+  /** Sends the updates that `updateContentState` had to keep, of every user; refused ones less and less often. */
   syncContentStates(): Observable<undefined>;
   resetCapturedAssessmentEvents(): void;
   /** A new id at each call. */
@@ -177,6 +190,11 @@ export interface CourseService {
 export class ProcessingError extends SdkError {
   constructor(message = 'Request processing failed') {
     super(message, 'PROCESSING_ERROR');
+  }
+}
+export class CertificateDownloadError extends SdkError {
+  constructor(message = 'The certificate could not be downloaded') {
+    super(message, 'CERTIFICATE_DOWNLOAD_FAILED');
   }
 }
 export class NoCertificateFound extends SdkError {

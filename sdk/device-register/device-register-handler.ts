@@ -27,7 +27,8 @@ export class DeviceRegisterHandler {
       firstValueFrom(this.frameworkService().getActiveChannelId()),
       firstValueFrom(this.appInfo.getFirstAccessTimestamp()),
     ]);
-    const location = request.userDeclaredLocation ?? (await this.confirmedLocation());
+    const stored = await this.storedLocation();
+    const location = request.userDeclaredLocation ?? (await this.confirmed(stored));
     // Whether it was chosen offline is a note of this device to itself.
     const userDeclaredLocation = location && { ...location, declaredOffline: undefined };
     const { body } = await firstValueFrom(
@@ -43,13 +44,12 @@ export class DeviceRegisterHandler {
         }),
       ),
     );
-    if (userDeclaredLocation) await this.storeLocation(JSON.stringify(userDeclaredLocation));
+    if (userDeclaredLocation) await this.replaceLocation(stored, JSON.stringify(userDeclaredLocation));
     return body;
   }
 
   /** The stored location, unless the platform has forgotten that this device declared one. */
-  private async confirmedLocation(): Promise<DeviceLocation | undefined> {
-    const stored = await firstValueFrom(this.preferences.getString(DeviceRegisterKeys.DEVICE_LOCATION));
+  private async confirmed(stored: string | undefined): Promise<DeviceLocation | undefined> {
     if (!stored) return undefined;
     const location: DeviceLocation = JSON.parse(stored);
     if (location.declaredOffline) return location;
@@ -60,12 +60,18 @@ export class DeviceRegisterHandler {
       console.error('The device profile could not be read', error);
       return undefined;
     }
-    await this.storeLocation('');
+    await this.replaceLocation(stored, '');
     return undefined;
   }
 
-  private storeLocation(text: string): Promise<undefined> {
-    return firstValueFrom(this.preferences.putString(DeviceRegisterKeys.DEVICE_LOCATION, text));
+  private storedLocation(): Promise<string | undefined> {
+    return firstValueFrom(this.preferences.getString(DeviceRegisterKeys.DEVICE_LOCATION));
+  }
+
+  /** A place that the user has chosen since `read` was read stays, and goes with the next registration. */
+  private async replaceLocation(read: string | undefined, text: string): Promise<void> {
+    if ((await this.storedLocation()) !== read) return;
+    await firstValueFrom(this.preferences.putString(DeviceRegisterKeys.DEVICE_LOCATION, text));
   }
 
   private buildRequest(record: DeviceRegisterRequest): Request {

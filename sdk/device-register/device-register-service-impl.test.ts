@@ -6,6 +6,7 @@ import { DeviceRegisterServiceImpl } from './device-register-service-impl';
 import type { DeviceProfile, DeviceRegisterRequest } from './types';
 
 const PLACE = { state: 'A', stateId: '1', district: 'B', districtId: '2' };
+const NEWER = { state: 'C', stateId: '3', district: 'D', districtId: '4', declaredOffline: true };
 const BASICS = { dspec: { os: 'x' }, channel: 'tenant', producer: 'prod', first_access: 1500 };
 
 /** Registers against a platform that answers as told; gives the record that was sent and the location that is stored. */
@@ -14,11 +15,14 @@ async function register(options: {
   request?: DeviceRegisterRequest;
   profile?: DeviceProfile | 'fails';
   isRefused?: boolean;
+  /** Stored by the app while the first request is under way. */
+  chosenMeanwhile?: string;
 }) {
   const preferences = { location: options.stored ?? '' };
   const sent: Request[] = [];
   const fetch = (request: Request): Observable<Response> => {
     sent.push(request);
+    if (options.chosenMeanwhile && sent.length === 1) preferences.location = options.chosenMeanwhile;
     const fails = request.type === 'GET' ? options.profile === 'fails' : options.isRefused;
     const body = { ts: 'now', result: request.type === 'GET' ? options.profile : {} };
     return fails ? throwError(() => new Error('refused')) : of({ responseCode: 200, errorMesg: '', body });
@@ -96,6 +100,21 @@ test.each([
     isRefused: true,
     sent: PLACE,
     keeps: { ...PLACE, declaredOffline: true },
+  },
+  {
+    name: 'one chosen while another is being sent is not overwritten',
+    stored: JSON.stringify({ ...PLACE, declaredOffline: true }),
+    chosenMeanwhile: JSON.stringify(NEWER),
+    sent: PLACE,
+    keeps: NEWER,
+  },
+  {
+    name: 'one chosen while another is being forgotten stays',
+    stored: JSON.stringify(PLACE),
+    profile: {},
+    chosenMeanwhile: JSON.stringify(NEWER),
+    sent: undefined,
+    keeps: NEWER,
   },
 ])('$name', async ({ sent, keeps, ...options }) => {
   const consoleError = vi.spyOn(console, 'error').mockReturnValue();

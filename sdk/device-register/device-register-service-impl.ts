@@ -4,6 +4,7 @@ import type { SdkConfig } from '../config';
 import type { AppInfo, DeviceInfo } from '../device/types';
 import type { FrameworkService } from '../framework/types';
 import type { SharedPreferences } from '../preferences/types';
+import { serialQueue } from '../util/concurrency';
 import { DeviceRegisterHandler } from './device-register-handler';
 import { GetDeviceProfileHandler } from './get-device-profile-handler';
 import type { DeviceProfile, DeviceRegisterRequest, DeviceRegisterResponse, DeviceRegisterService } from './types';
@@ -11,6 +12,8 @@ import type { DeviceProfile, DeviceRegisterRequest, DeviceRegisterResponse, Devi
 export class DeviceRegisterServiceImpl implements DeviceRegisterService {
   private readonly deviceProfileHandler: GetDeviceProfileHandler;
   private readonly deviceRegisterHandler: DeviceRegisterHandler;
+  /** Side by side, the registration with the older place could reach the platform last. */
+  private readonly inTurn = serialQueue();
 
   constructor(
     config: SdkConfig,
@@ -33,7 +36,7 @@ export class DeviceRegisterServiceImpl implements DeviceRegisterService {
   }
 
   registerDevice(request: DeviceRegisterRequest = {}): Observable<DeviceRegisterResponse> {
-    return defer(() => this.deviceRegisterHandler.handle(request));
+    return defer(() => this.inTurn(() => this.deviceRegisterHandler.handle(request)));
   }
 
   getDeviceProfile(): Observable<DeviceProfile> {

@@ -5,6 +5,7 @@ import type { SharedPreferences } from '../preferences/types';
 import { ObjectUtil } from '../profile/object-util';
 import type { ProfileService } from '../profile/types';
 import { Actor, AuditState, ObjectType, type SdkTelemetryService } from '../telemetry/types';
+import { parseRecord } from '../util/parse-record';
 import { generateUniqueId } from '../util/unique-id';
 import {
   type AddProfilesToGroupRequest,
@@ -37,7 +38,7 @@ const GroupMapper = {
     name: row['name'] as string,
     syllabus: String(row['syllabus'] ?? '').split(','),
     grade: String(row['grade'] ?? '').split(','),
-    gradeValue: JSON.parse((row['grade_value'] as string) || '{}'),
+    gradeValue: parseRecord<Record<string, string>>(row['grade_value']) ?? {},
     createdAt: row['created_at'] as number,
     updatedAt: row['updated_at'] as number,
   }),
@@ -57,7 +58,7 @@ export class GroupServiceImpl implements GroupService {
       const created = Object.assign(group, { gid: generateUniqueId(), createdAt: now, updatedAt: now });
       const modelJson = { ...GroupMapper.toRow(created), gid: created.gid, created_at: now, updated_at: now };
       await this.db.insert({ table: 'groups', modelJson });
-      this.audit(AuditState.AUDIT_CREATED, created.gid, ObjectUtil.getTruthyProps(created));
+      void this.audit(AuditState.AUDIT_CREATED, created.gid, ObjectUtil.getTruthyProps(created));
       return created;
     });
   }
@@ -67,7 +68,7 @@ export class GroupServiceImpl implements GroupService {
       const stored = await this.requireRow(group.gid);
       const modelJson = { ...GroupMapper.toRow(group), updated_at: Date.now() };
       await this.db.update({ table: 'groups', selection: 'gid = ?', selectionArgs: [group.gid], modelJson });
-      this.audit(AuditState.AUDIT_UPDATED, group.gid, ObjectUtil.getPropDiff(group, GroupMapper.fromRow(stored)));
+      void this.audit(AuditState.AUDIT_UPDATED, group.gid, ObjectUtil.getPropDiff(group, GroupMapper.fromRow(stored)));
       return group;
     });
   }
@@ -78,7 +79,7 @@ export class GroupServiceImpl implements GroupService {
         await tx.delete({ table: 'groups', selection: 'gid = ?', selectionArgs: [gid] });
         await tx.delete({ table: 'group_profile', selection: 'gid = ?', selectionArgs: [gid] });
       });
-      this.audit(AuditState.AUDIT_DELETED, gid);
+      void this.audit(AuditState.AUDIT_DELETED, gid);
       return undefined;
     });
   }

@@ -12,11 +12,21 @@ import {
 } from '../db/schema';
 import type { DbService, DbStatements, Row } from '../db/types';
 import { type SdkTelemetryService, ShareDirection, ShareItemType } from '../telemetry/types';
+import { parseRecord } from '../util/parse-record';
+import { hasPlainTables } from '../util/plain-tables';
 import { reportArchives } from '../util/report-archives';
 import { SHARED_KEYS } from './profile-archive-export';
 import { ProfileImportError, type ProfileImportRequest, type ProfileImportResponse } from './types';
 
 type Metadata = Record<string, string | undefined>;
+
+const ARCHIVE_TABLES = [
+  ...[MetaDataEntry, UserEntry, ProfileEntry, GroupEntry, GroupProfileEntry],
+  ...[KeyValueStoreEntry, LearnerAssessmentsEntry, LearnerSummaryEntry],
+];
+/** Columns that say whose a row is, and the others that the device's tables can't leave empty. */
+const IDS = ['uid', 'gid', 'key'];
+const REQUIRED = ['day', 'month', 'is_group_user'];
 
 /** Takes in the users and groups of an archive that another device wrote. What this device has already stays as it is. */
 export class ProfileArchiveImport {
@@ -28,6 +38,7 @@ export class ProfileArchiveImport {
   /** Fails, and changes nothing, for a file of another kind. */
   async run({ sourceFilePath }: ProfileImportRequest): Promise<ProfileImportResponse> {
     const counts = await this.db.open(sourceFilePath, async () => {
+      if (!(await hasPlainTables(this.db, ARCHIVE_TABLES).catch(() => false))) throw new ProfileImportError();
       const metadata = await this.readMetadata();
       return this.db.transaction(async (tx) => {
         const counts = await takeInUsers(tx);
@@ -56,7 +67,10 @@ async function takeInUsers(tx: DbStatements): Promise<ProfileImportResponse> {
   const profiles = await readArchive(tx, ProfileEntry, 'handle');
   const groups = await readArchive(tx, GroupEntry);
 
-  await addNew(tx, UserEntry, ['uid'], await readArchive(tx, UserEntry), ProfileEntry);
+  const uids = new Set(profiles.filter(isSound).map(({ uid }) => uid));
+  const ofUsers = (rows: Row[]) => rows.filter((row) => uids.has(row['uid']) && isSound(row));
+
+  await addNew(tx, UserEntry, ['uid'], ofUsers(await readArchive(tx, UserEntry)), ProfileEntry);
   const added = [
     await addNew(tx, ProfileEntry, ['uid'], profiles.map(withTime)),
     await addNew(tx, GroupEntry, ['gid'], groups.map(withTime)),
@@ -68,8 +82,6 @@ async function takeInUsers(tx: DbStatements): Promise<ProfileImportResponse> {
   const isShared = ({ key }: Row) => SHARED_KEYS.some((prefix) => String(key).startsWith(prefix));
   await addNew(tx, KeyValueStoreEntry, ['key'], documents.filter(isShared));
 
-  const uids = new Set(profiles.map(({ uid }) => uid));
-  const ofUsers = (rows: Row[]) => rows.filter(({ uid }) => uids.has(uid));
   const answers = await readArchive(tx, LearnerAssessmentsEntry, 'qindex');
   await replace(tx, LearnerAssessmentsEntry, ['uid', 'content_id', 'h_data', 'qid'], ofUsers(answers));
   const summaries = await readArchive(tx, LearnerSummaryEntry);
@@ -94,11 +106,22 @@ async function readArchive(tx: DbStatements, table: SchemaEntry, orderBy?: strin
   return rows.map((row) => Object.fromEntries(columns.map((column) => [column, row[column]])));
 }
 
-/** Adds the rows whose keys aren't known yet, and tells how many were and how many weren't. */
+/** Whether this device could have written the row itself. */
+function isSound(row: Row): boolean {
+  return Object.entries(row).every(([column, value]) => {
+    if (IDS.includes(column)) return typeof value === 'string' && value !== '';
+    if (column === 'grade_value') return !value || !!parseRecord(value);
+    return value === null ? !REQUIRED.includes(column) : !(value instanceof Uint8Array);
+  });
+}
+
+/** Adds the sound rows whose keys aren't known yet, and tells how many were and how many weren't. */
 async function addNew(tx: DbStatements, table: SchemaEntry, keys: string[], rows: Row[], knownIn = table) {
   const idOf = (row: Row) => JSON.stringify(keys.map((key) => row[key]));
   const known = new Set((await tx.read({ table: knownIn.TABLE_NAME, columns: keys })).map(idOf));
-  const added = rows.filter((row) => !known.has(idOf(row)) && known.add(idOf(row)));
+  const added = rows.filter(
+    (row) => keys.every((key) => key in row) && isSound(row) && !known.has(idOf(row)) && known.add(idOf(row)),
+  );
   await insertAll(tx, table, added);
   return { imported: added.length, failed: rows.length - added.length };
 }

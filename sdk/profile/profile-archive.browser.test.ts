@@ -118,3 +118,47 @@ test('an archive that was tampered with plants nothing, and one of another kind 
   await change('DROP TABLE meta_data');
   await expect(take()).rejects.toThrow(ProfileImportError);
 });
+
+/** A fresh device, and an archive of its own people that has been given other ids and then changed by these statements. */
+async function forge(...statements: string[]) {
+  const sdk = await startSdk(host);
+  const { asha, ravi, first } = await fillDevice(sdk);
+  const request = { userIds: [asha, ravi], groupIds: [first], destinationFolder };
+  const sourceFilePath = (await firstValueFrom(sdk.profileService.exportProfile(request))).exportedFilePath;
+  const renamed = ["UPDATE profiles SET uid = uid || '-new'", "UPDATE groups SET gid = gid || '-new'"];
+  await sdk.dbService.open(sourceFilePath, async () => {
+    for (const sql of [...renamed, ...statements]) await sdk.dbService.execute(sql, true);
+  });
+  return { sdk, take: () => firstValueFrom(sdk.profileService.importProfile({ sourceFilePath })) };
+}
+
+test('broken rows of an archive count as failed, and the others come in', async () => {
+  const { sdk, take } = await forge(
+    "UPDATE profiles SET grade_value = '{broken' WHERE handle = 'Asha'",
+    "UPDATE groups SET grade_value = 'null'",
+    "INSERT INTO profiles (uid, handle) VALUES ('bytes', x'00ff')",
+    "INSERT INTO groups (name) VALUES ('Without an id')",
+  );
+  expect(await take()).toEqual({ imported: 1, failed: 4 });
+  expect(await columnOf(sdk.dbService, 'profiles', 'handle')).toEqual(['', 'Asha', 'Meera', 'Ravi', 'Ravi']);
+  expect(await firstValueFrom(sdk.groupService.getAllGroups())).toHaveLength(2);
+});
+
+test('a broken row that the device has already breaks no list', async () => {
+  const { dbService, profileService, groupService } = await startSdk(host);
+  await addAll(dbService, 'profiles', [{ uid: 'odd', grade_value: '{broken' }]);
+  await addAll(dbService, 'groups', [{ gid: 'odd', grade_value: '{broken' }]);
+  expect(await firstValueFrom(profileService.getAllProfiles())).toHaveLength(2);
+  expect(await firstValueFrom(groupService.getAllGroups())).toMatchObject([{ gid: 'odd', gradeValue: {} }]);
+});
+
+const ENDLESS = 'WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n) SELECT i AS key FROM n WHERE i < 0';
+
+test.each([
+  ['a computed column', ['ALTER TABLE groups ADD COLUMN computed AS (zeroblob(1000))']],
+  ['an endless view as its users', ['DROP TABLE users', `CREATE VIEW users AS ${ENDLESS}`]],
+  ['an endless view as its description', ['DROP TABLE meta_data', `CREATE VIEW meta_data AS ${ENDLESS}`]],
+])('an archive with %s is refused unread', async (_, statements) => {
+  const { take } = await forge(...statements);
+  await expect(take()).rejects.toThrow(ProfileImportError);
+});

@@ -1,4 +1,5 @@
 import type { Row } from '../db/types';
+import { parseRecord } from '../util/parse-record';
 import type { Profile, ProfileSource, ProfileType } from './types';
 
 const toList = (text: unknown) => (text ? String(text).split(',') : []);
@@ -33,7 +34,7 @@ export const ProfileMapper = {
       grade: toList(row['grade']),
       syllabus: toList(row['syllabus']),
       source: row['source'] as ProfileSource,
-      gradeValue: row['grade_value'] ? JSON.parse(row['grade_value'] as string) : '',
+      gradeValue: parseRecord<Record<string, string>>(row['grade_value']) ?? '',
     };
   },
 };

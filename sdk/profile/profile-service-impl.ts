@@ -189,7 +189,7 @@ export class ProfileServiceImpl implements ProfileService {
     await this.enterChannelOf(profile);
     const session = JSON.stringify(new ProfileSession(uid));
     await firstValueFrom(this.preferences.putString(ProfileKeys.KEY_USER_SESSION, session));
-    this.record((telemetry) => telemetry.start(SESSION_EVENT));
+    void this.record((telemetry) => telemetry.start(SESSION_EVENT));
     return true;
   }
 
@@ -286,7 +286,7 @@ export class ProfileServiceImpl implements ProfileService {
   }
 
   private audit(currentState: AuditState, profile: Profile, updatedProperties?: string[]): void {
-    this.record(async (telemetry) => {
+    void this.record(async (telemetry) => {
       const session = await this.readSession();
       return telemetry.audit({
         env: 'sdk',

@@ -20,7 +20,14 @@ const files = {
 } as FileService;
 
 const requestsOf = ({ sdkConfig, api, auth, preferences }: ReturnType<typeof createServices>) =>
-  new UserRequests({ ...sdkConfig, profileServiceConfig }, api, memoryCache(2 * HOUR, preferences), files, auth);
+  new UserRequests(
+    { ...sdkConfig, profileServiceConfig },
+    api,
+    memoryCache(2 * HOUR, preferences),
+    files,
+    auth,
+    preferences,
+  );
 
 /** Somebody with an account of his own that starts as a copy of a sample one. */
 async function signInLike(like: string) {
@@ -52,6 +59,20 @@ it('reads a user from the cache first, from the server on demand, and offline al
   const stranger = { userId: 'nobody', requiredFields: [], from: SERVER };
   await expect(users.getServerProfilesDetails(stranger)).rejects.toThrow(NetworkError);
   expect(network).toHaveBeenCalled();
+});
+
+it('refreshes an old record for a caller who needs no fields, with the fields that others need', async () => {
+  let version = 0;
+  const services = startScripted(() => [200, { result: { response: { firstName: `Version ${++version}` } } }]);
+  const session = { access_token: 'a', refresh_token: 'r', userToken: 'u' };
+  await firstValueFrom(services.auth.setSession({ provide: async () => session }));
+  const users = requestsOf(services);
+  await users.getServerProfilesDetails({ userId: 'u', requiredFields: ['organisations', 'locations'] });
+
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3 * HOUR });
+  const name = async () => (await users.getServerProfilesDetails({ userId: 'u', requiredFields: [] })).firstName;
+  await expect.poll(name).toBe('Version 2');
+  expect(services.calls.at(-1)!.path).toBe('/api/user/v2/read/u?fields=organisations%2Clocations');
 });
 
 it('speaks with the platform about terms, addresses, passwords, tenants and invitations', async () => {

@@ -4,6 +4,7 @@ import { type ApiService, HttpRequestType, Request } from '../api/types';
 import type { AuthService } from '../auth/types';
 import type { SdkConfig } from '../config';
 import type { FileService } from '../file/types';
+import type { SharedPreferences } from '../preferences/types';
 import type { CachedItemStore } from '../store/types';
 import { FilePathUtil } from '../util/paths';
 import {
@@ -24,6 +25,7 @@ import {
 } from './types';
 
 const USER_PROFILE_DETAILS_KEY_PREFIX = 'userProfileDetails';
+const PROFILE_FIELDS_KEY = 'user_profile_fields';
 const LOCATION_LOCAL_KEY = 'location-';
 const MERGE_SERVER_PROFILES_PATH = '/api/user/v1/account/merge';
 const LOCATION_TTL = 24 * 60 * 60 * 1000;
@@ -38,6 +40,7 @@ export class UserRequests {
     private readonly cachedItems: CachedItemStore,
     private readonly files: FileService,
     private readonly auth: AuthService,
+    private readonly preferences: SharedPreferences,
   ) {
     this.config = sdkConfig.profileServiceConfig;
   }
@@ -54,10 +57,15 @@ export class UserRequests {
     return (await this.send<{ result: Record<string, unknown> }>(patch)).result;
   }
 
-  getServerProfilesDetails({ userId, requiredFields, from }: ServerProfileDetailsRequest): Promise<ServerProfile> {
+  async getServerProfilesDetails({
+    userId,
+    requiredFields,
+    from,
+  }: ServerProfileDetailsRequest): Promise<ServerProfile> {
+    const fields = await this.fieldsFor(requiredFields);
     const path = `${this.config.profileApiPath_V2}/read/${encodeURIComponent(userId)}`;
     const read = async () => {
-      const request = this.asUser(HttpRequestType.GET, path).withParameters({ fields: requiredFields.join(',') });
+      const request = this.asUser(HttpRequestType.GET, path).withParameters({ fields });
       return (await this.send<{ result: { response: ServerProfile } }>(request.build())).result.response;
     };
     return this.cachedItems.getFrom(from, {
@@ -65,9 +73,17 @@ export class UserRequests {
       itemKey: USER_PROFILE_DETAILS_KEY_PREFIX,
       timeKey: USER_PROFILE_DETAILS_KEY_PREFIX,
       fromServer: read,
-      // The one copy serves all callers: who needs no field in particular must not put a smaller record in its place.
-      timeToLive: requiredFields.length ? undefined : Infinity,
     });
+  }
+
+  /** One stored record serves all callers: who needs no field in particular asks for those that were needed last. */
+  private async fieldsFor(requiredFields: string[]): Promise<string> {
+    const last = (await firstValueFrom(this.preferences.getString(PROFILE_FIELDS_KEY))) ?? '';
+    const fields = requiredFields.join(',') || last;
+    if (fields !== last) {
+      await firstValueFrom(this.preferences.putString(PROFILE_FIELDS_KEY, fields)).catch(() => undefined);
+    }
+    return fields;
   }
 
   acceptTermsAndConditions(request: AcceptTermsConditionRequest): Promise<boolean> {
@@ -143,9 +159,8 @@ export class UserRequests {
 
   /** The sign-in page keeps a session of its own, which would sign the merged account in again. */
   private signOutInBrowser(): void {
-    const { host, user_authentication } = this.sdkConfig.apiConfig;
-    const { mergeUserHost, authUrl } = user_authentication;
-    const page = `${mergeUserHost}${authUrl}/logout?redirect_uri=${host}/oauth2callback`;
+    const { mergeUserHost, authUrl, redirectUrl } = this.sdkConfig.apiConfig.user_authentication;
+    const page = `${mergeUserHost}${authUrl}/logout?redirect_uri=${redirectUrl}`;
     const browser = openBrowser(page, '_blank', 'zoom=no,hidden=yes');
     browser.onLoadStart((url) => {
       // The address of the first page names this one, too.

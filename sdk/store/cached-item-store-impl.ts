@@ -28,7 +28,7 @@ export class CachedItemStoreImpl implements CachedItemStore {
     if (!cached) return this.load(request);
     const timeToLive = request.timeToLive ?? this.apiConfig.cached_requests.timeToLive;
     // A time that is no number counts as past.
-    if (!(Date.now() - cached.time < timeToLive)) this.refresh(request);
+    if (!(Date.now() - cached.time < timeToLive)) void this.refresh(request);
     return cached.item;
   }
 

@@ -98,6 +98,7 @@ export interface QuestionDetail {
 
 /** What learners answered and how long they took, kept on the device from the player's telemetry. */
 export interface SummarizerService extends EventObserver {
+  /** Follows the stored telemetry events; emits once and stays open for as long as the SDK runs. */
   onInit(): Observable<undefined>;
   getDetailsPerQuestion(request: SummaryRequest): Observable<QuestionDetail[]>;
   /** By user id; learners without an answer are missing. */

@@ -28,7 +28,7 @@ export function createTelemetryService(c: Container): SdkTelemetryService {
       telemetry,
       preferences,
       profileService,
-      () => (c.has(tokens.COURSE_SERVICE) ? c.get(tokens.COURSE_SERVICE) : undefined),
+      () => c.get(tokens.COURSE_SERVICE),
       () => downloadManager.fetchSpeedLog(),
     ),
     new EventRecorder(

@@ -63,3 +63,24 @@ test('the packets of an archive join those of this device, once', async () => {
     edata: { dir: 'In', type: 'File', items: [{ origin: { id: 'd1', type: 'Device' }, id: 'e1', type: 'TELEMETRY' }] },
   });
 });
+
+test.each([
+  ['a packet without data', "UPDATE processed_telemetry SET data = NULL WHERE msg_id = 'm1'", 59],
+  ['a packet that is not compressed', "UPDATE processed_telemetry SET data = '{}' WHERE msg_id = 'm1'", 59],
+  ['a count that is no number', "UPDATE processed_telemetry SET event_count = 'many' WHERE msg_id = 'm1'", 59],
+  [
+    'an id that no script can count to',
+    "UPDATE processed_telemetry SET _id = 9007199254740993 WHERE msg_id = 'm1'",
+    60,
+  ],
+  ['a view', 'CREATE VIEW anything AS SELECT 1', 0],
+])('of an archive with %s only what can be sent is taken', async (name, forgery, taken) => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  await db.execute('DELETE FROM processed_telemetry');
+  await writeArchive('forged.psa', { export_id: name, did: 'd1', types: '["telemetry"]' });
+  const sourceFilePath = `${files.externalCacheDirectory}forged.psa`;
+  await db.open(sourceFilePath, () => db.execute(forgery, true));
+  const service = telemetryServiceFor(db, new TelemetrySurroundings());
+  expect(await firstValueFrom(service.importTelemetry({ sourceFilePath }))).toBe(taken > 0);
+  expect(await db.read({ table: 'processed_telemetry', columns: ['_id'] })).toHaveLength(taken);
+});

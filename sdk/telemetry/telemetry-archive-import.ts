@@ -1,6 +1,8 @@
 import { ImportedMetadataEntry, MetaDataEntry, ProcessedTelemetryEntry } from '../db/schema';
-import type { DbService, DbStatements, Row } from '../db/types';
+import type { DbService, DbStatements } from '../db/types';
+import { hasPlainTables } from '../util/plain-tables';
 import { reportArchives } from '../util/report-archives';
+import { insertPackets, isSendable } from './packets';
 import { type SdkTelemetryService, ShareDirection, ShareItemType } from './types';
 
 const PACKETS_AT_ONCE = 50;
@@ -15,6 +17,8 @@ export class TelemetryArchiveImport {
   /** Fails, and changes nothing, for a file of another kind and for an archive that was imported before. */
   async run(path: string): Promise<void> {
     await this.db.open(path, async () => {
+      const isPlain = await hasPlainTables(this.db, [MetaDataEntry, ProcessedTelemetryEntry]);
+      if (!isPlain) throw new Error(`No telemetry archive: ${path}`);
       const { types, export_id: exportId, did, events_count: count } = await this.readMetadata();
       if (!types?.includes('telemetry') || !exportId || !did) throw new Error(`No telemetry archive: ${path}`);
       await this.db.transaction(async (tx) => {
@@ -46,23 +50,14 @@ export class TelemetryArchiveImport {
     });
   }
 
+  /** Leaves out what isn't a packet. */
   private async copyPackets(tx: DbStatements): Promise<void> {
-    let lastId = -1;
-    for (;;) {
-      const packets = await tx.read<Row & { _id: number }>({
-        table: ProcessedTelemetryEntry.TABLE_NAME,
-        selection: '_id > ?',
-        selectionArgs: [lastId],
-        orderBy: '_id',
-        limit: String(PACKETS_AT_ONCE),
-        useExternalDb: true,
-      });
-      if (!packets.length) return;
-      await tx.executeMany(
-        `INSERT INTO ${ProcessedTelemetryEntry.TABLE_NAME} (msg_id, data, event_count, priority) VALUES (?, ?, ?, ?)`,
-        packets.map(({ msg_id, data, event_count, priority }) => [msg_id, data, event_count, priority]),
-      );
-      lastId = packets[packets.length - 1]._id;
+    // By position: the ids of a stranger's table needn't be numbers that one can count on from.
+    const portion = `SELECT msg_id, data, event_count, priority FROM ${ProcessedTelemetryEntry.TABLE_NAME} LIMIT ? OFFSET ?`;
+    for (let offset = 0; ; offset += PACKETS_AT_ONCE) {
+      const rows = await tx.execute(portion, true, [PACKETS_AT_ONCE, offset]);
+      if (!rows.length) return;
+      await insertPackets(tx, rows.filter(isSendable));
     }
   }
 }

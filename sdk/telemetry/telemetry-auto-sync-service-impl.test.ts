@@ -7,13 +7,13 @@ const interact = vi.fn((_request: { valueMap: object }) => of(true));
 const syncAssessmentEvents = vi.fn(() => of(undefined));
 const syncContentStates = vi.fn(() => of(undefined));
 
-function setUp(options: { source?: string; distribution?: Record<string, number>; hasCourses?: boolean } = {}) {
-  const { source = 'local', distribution = { '64': 3, '4096': 1 }, hasCourses = true } = options;
+function setUp(options: { source?: string; distribution?: Record<string, number> } = {}) {
+  const { source = 'local', distribution = { '64': 3, '4096': 1 } } = options;
   return new TelemetryAutoSyncServiceImpl(
     () => ({ sync, interact }) as never,
     undefined as never,
     () => ({ getActiveSessionProfile: () => of({ source }) }) as never,
-    () => (hasCourses ? ({ syncAssessmentEvents, syncContentStates } as never) : undefined),
+    () => ({ syncAssessmentEvents, syncContentStates }) as never,
     async () => ({ totalKBdownloaded: 40, distributionInKBPS: distribution }),
   );
 }
@@ -74,10 +74,7 @@ test('a pause holds back the uploads and nothing else; a failed one does not end
   consoleError.mockRestore();
 });
 
-test.each([
-  { name: 'a guest', source: 'local' },
-  { name: 'an app without courses', source: 'server', hasCourses: false },
-])('no course data is sent for $name', async (options) => {
+test.each([{ name: 'a guest', source: 'local' }])('no course data is sent for $name', async (options) => {
   const consoleError = vi.spyOn(console, 'error');
   const subscription = setUp(options).start(30_000).subscribe();
   await vi.advanceTimersByTimeAsync(30_000);

@@ -31,7 +31,7 @@ export class TelemetryAutoSyncServiceImpl implements TelemetryAutoSyncService {
     private readonly telemetry: () => SdkTelemetryService,
     private readonly preferences: SharedPreferences,
     private readonly profileService: () => ProfileService,
-    private readonly courseService: () => CourseService | undefined,
+    private readonly courseService: () => CourseService,
     private readonly fetchSpeedLog: () => Promise<SpeedLog>,
   ) {}
 
@@ -92,10 +92,9 @@ export class TelemetryAutoSyncServiceImpl implements TelemetryAutoSyncService {
 
   /** Sends what earlier calls of the course service couldn't deliver. */
   private async sendCourseData(): Promise<void> {
-    const courseService = this.courseService();
-    if (!courseService) return;
     const profile = await firstValueFrom(this.profileService().getActiveSessionProfile({ requiredFields: [] }));
     if (profile.source !== ProfileSource.SERVER) return;
+    const courseService = this.courseService();
     await Promise.all([
       firstValueFrom(courseService.syncAssessmentEvents({ persistedOnly: true })),
       firstValueFrom(courseService.syncContentStates()),

@@ -68,6 +68,14 @@ const storedPackets = async () =>
 const receivedPackets = (): Promise<Packet[]> =>
   Promise.all(uploads.map(async ({ body }) => JSON.parse(await gunzip(body as Uint8Array))));
 
+test('stored packets that can not be sent are dropped and hold up no others', async () => {
+  const rows = [[null], [''], ['plain text']];
+  await db.executeMany('INSERT INTO processed_telemetry (data, event_count) VALUES (?, 1)', rows);
+  await storeEvents(3);
+  expect(await sync()).toMatchObject({ syncedEventCount: 3 });
+  expect([uploads.length, await storedPackets()]).toEqual([1, []]);
+});
+
 test('450 events arrive as 200, 200 and 50, oldest first and unchanged', async () => {
   const texts = await storeEvents(450);
   const stat = await sync();

@@ -4,18 +4,18 @@ import { firstValueFrom } from 'rxjs';
 import { type ApiService, HttpClientError, HttpRequestType, HttpSerializer, Request, ResponseCode } from '../api/types';
 import type { SdkConfig } from '../config';
 import { ProcessedTelemetryEntry } from '../db/schema';
-import type { DbService } from '../db/types';
+import type { DbService, Row } from '../db/types';
 import { TelemetryKeys } from '../preference-keys';
 import type { SharedPreferences } from '../preferences/types';
+import { isSendable, type Packet } from './packets';
 import { TelemetryAutoSyncModes, type TelemetrySyncStat } from './types';
 
-interface Packet {
-  _id: number;
-  data: string;
-  event_count: number;
-}
+type StoredRow = Row & { _id: number };
 
-/** Posts the waiting packets one by one. A packet stays until the server has taken it or found it invalid. */
+/** The server will say the same of this packet next time. */
+const NEVER_TAKEN = [ResponseCode.HTTP_BAD_REQUEST, ResponseCode.HTTP_TOO_LARGE];
+
+/** Posts the waiting packets one by one. A packet stays until the server has taken it, unless it never will. */
 export class TelemetryUploader {
   private static readonly TELEMETRY_ENDPOINT = '/telemetry';
 
@@ -38,6 +38,10 @@ export class TelemetryUploader {
         if (!ignoreAutoSyncMode) await this.checkAutoSyncMode();
         const packet = await this.nextPacket();
         if (!packet) break;
+        if (!isSendable(packet)) {
+          await this.remove(packet);
+          continue;
+        }
         const serverTime = await this.post(packet);
         await this.remove(packet);
         stat.syncedEventCount += packet.event_count;
@@ -58,8 +62,8 @@ export class TelemetryUploader {
     if (held) throw new Error(`AUTO_SYNC_MODE: ${mode}`);
   }
 
-  private async nextPacket(): Promise<Packet | undefined> {
-    const [packet] = await this.db.read<Packet>({
+  private async nextPacket(): Promise<StoredRow | undefined> {
+    const [packet] = await this.db.read<StoredRow>({
       table: ProcessedTelemetryEntry.TABLE_NAME,
       orderBy: '_id',
       limit: '1',
@@ -68,7 +72,7 @@ export class TelemetryUploader {
   }
 
   /** Answers the server's time. */
-  private async post(packet: Packet): Promise<string | number | undefined> {
+  private async post(packet: StoredRow & Packet): Promise<string | number | undefined> {
     const { host, apiPath } = this.config.telemetryConfig;
     const request = new Request.Builder()
       .withType(HttpRequestType.POST)
@@ -83,14 +87,13 @@ export class TelemetryUploader {
       const { body } = await firstValueFrom(this.api.fetch<{ ets?: string | number } | undefined>(request));
       return body?.ets;
     } catch (error) {
-      const isInvalid =
-        error instanceof HttpClientError && error.response.responseCode === ResponseCode.HTTP_BAD_REQUEST;
-      if (isInvalid) await this.remove(packet);
+      if (error instanceof HttpClientError && NEVER_TAKEN.includes(error.response.responseCode))
+        await this.remove(packet);
       throw error;
     }
   }
 
-  private remove(packet: Packet): Promise<void> {
+  private remove(packet: StoredRow): Promise<void> {
     return this.db.delete({
       table: ProcessedTelemetryEntry.TABLE_NAME,
       selection: '_id = ?',

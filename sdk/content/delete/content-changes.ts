@@ -1,55 +1,85 @@
 import { FileError, files } from '@platform/files';
 import { qvutility } from '@platform/utility';
-import type { DbService, DbStatements } from '../../db/types';
+import { firstValueFrom } from 'rxjs';
+import { KeyValueStoreEntry } from '../../db/schema';
+import type { DbService, DbStatements, Row } from '../../db/types';
+import type { SharedPreferences } from '../../preferences/types';
 import type { KeyValueStore } from '../../store/types';
 import { serialQueue } from '../../util/concurrency';
-import type { ContentRow } from '../content-rows';
+import { type ContentRow, oneOf } from '../content-rows';
+import { FileName, State } from '../values';
+import { withReserve } from './reserve';
 
 const KEY = 'last_content_change';
 
-/** What happens to files and rows together. */
-export interface ContentChange {
-  /** Folders whose files give way to those of a new version. */
+/** What follows once the rows are written, in this order. Each step may be repeated after an interruption. */
+interface Steps {
+  /** Folders whose files give way to staged ones. */
   replaced?: string[];
-  /** A folder "content" that has been prepared, and the volume onto which it goes. */
-  staged?: { folder: string; volume: string };
-  /** Columns to write; a content without a row gets one. */
-  rows: (Partial<ContentRow> & Pick<ContentRow, 'identifier'>)[];
+  /** A folder "content" that has been prepared, the volume onto which it goes, and the contents that it holds. */
+  staged?: { folder: string; volume: string; identifiers: string[] };
+  /** Small files to write into folders that stay. */
+  written?: { path: string; fileName: string; data: string }[];
+  preferences?: Record<string, string>;
   /** Folders that lose their files but for those of the names to spare, joined by ":". */
   cleared?: { path: string; spare: string }[];
   /** Contents whose files are to be measured in the end. */
   measured?: { identifier: string; path: string }[];
-  /** The download whose package is taken in with this. */
-  downloadId?: string;
 }
 
+/** The order of each queue that was carried out last. A queue repeats it when the app was stopped before it was told. */
+interface Receipts {
+  download?: string;
+  deletion?: string;
+}
+
+/** What happens to files and rows together. */
+export interface ContentChange extends Steps {
+  /** Columns to write; a content without a row gets one. */
+  rows: (Partial<ContentRow> & Pick<ContentRow, 'identifier'>)[];
+  receipts?: Receipts;
+  /** The user wants what is `cleared` gone, so it may go first when the rows find no room. */
+  isDeletion?: boolean;
+}
+
+/** `claim` names folders that the plan is about to fill: they are removed again unless the change is made. */
+type Plan = (claim: (folders: string[]) => Promise<void>) => Promise<ContentChange | undefined>;
+
 interface Journal {
-  /** What is going on. */
-  change?: ContentChange;
-  /** The download that was taken in last. */
-  downloadId?: string;
+  /** What remains to be done. */
+  steps?: Steps;
+  receipts?: Receipts;
 }
 
 /**
- * Changes contents on the device, one change after the other. A change is written down before it begins: when the app is
- * stopped meanwhile, the next start finishes it, so that files and rows agree.
+ * Changes contents on the device, one change after the other. The rows and a note of what remains to be done are written in
+ * one transaction. Until then no content has lost a file; from then on, the next start finishes what was interrupted.
  */
 export class ContentChanges {
   private readonly inTurn = serialQueue();
-  private lastDownload?: string;
+  private receipts: Receipts = {};
   private recovery?: Promise<boolean>;
 
   constructor(
     private readonly db: DbService,
     private readonly store: KeyValueStore,
+    private readonly preferences: SharedPreferences,
   ) {}
 
   /** `plan` finds the rows as the last change left them. When it answers nothing, nothing changes. */
-  make(plan: () => Promise<ContentChange | undefined>): Promise<void> {
+  make(plan: Plan): Promise<void> {
     return this.inTurn(async () => {
       await this.finishLastSession();
-      const change = await plan();
-      if (change) await this.carryOut(change);
+      let steps: Steps | undefined;
+      try {
+        const change = await plan((folders) => {
+          steps = { cleared: folders.map((path) => ({ path, spare: '' })) };
+          return this.note(steps);
+        });
+        if (change) steps = await this.commit(change);
+      } finally {
+        if (steps) await this.finish(steps);
+      }
     });
   }
 
@@ -62,72 +92,98 @@ export class ContentChanges {
     return this.recovery;
   }
 
-  /** Whether this download was taken in already, by a session that was stopped before the download queue was told. */
-  async isTakenIn(downloadId: string | undefined): Promise<boolean> {
+  /** Whether this order of a queue was carried out already. */
+  async isDone(queue: keyof Receipts, order: string | undefined): Promise<boolean> {
     await this.finishLastSession();
-    return !!downloadId && downloadId === this.lastDownload;
+    return !!order && order === this.receipts[queue];
   }
 
   private async recover(): Promise<boolean> {
-    const { change, downloadId }: Journal = JSON.parse((await this.store.getValue(KEY)) || '{}');
-    this.lastDownload = downloadId;
-    if (!change) return false;
-    await this.carryOut(change).catch((error) => console.error('A change of contents could not be finished', error));
+    const { steps, receipts = {} }: Journal = JSON.parse((await this.store.getValue(KEY)) || '{}');
+    this.receipts = receipts;
+    if (!steps) return false;
+    await this.finish(steps).catch((error) => console.error('A change of contents could not be finished', error));
     return true;
   }
 
-  private async carryOut(change: ContentChange): Promise<void> {
-    await this.note(change);
+  private async commit({ rows, receipts: done, isDeletion, ...steps }: ContentChange): Promise<Steps> {
+    const receipts = { ...this.receipts, ...done };
+    const write = () =>
+      this.db.transaction(async (tx) => {
+        // Asked in one go, they cost two round trips. Of a content that is named twice, the last row counts.
+        const latest = [...new Map(rows.map((row) => [row.identifier, row])).values()];
+        await Promise.all([
+          ...latest.map((row) => put(tx, 'content', 'identifier', row)),
+          writeJournal(tx, { steps, receipts }),
+        ]);
+      });
+    // The steps that follow must not run out of room, and the next deletion needs some too.
+    if (steps.staged) await files.keepReserve();
+    await (isDeletion ? withReserve(write).catch(() => freeRoom(steps).then(write)) : write());
+    this.receipts = receipts;
+    return steps;
+  }
+
+  private async finish({ replaced = [], ...steps }: Steps): Promise<void> {
+    const { staged, written = [], preferences = {}, cleared = [], measured = [] } = steps;
     try {
-      await this.runSteps(change);
-      this.lastDownload = change.downloadId ?? this.lastDownload;
-    } finally {
-      await this.note();
+      if (replaced.length) {
+        await Promise.all(replaced.map((path) => qvutility.rm(path)));
+        // From here on, these folders hold new files.
+        await withReserve(() => this.note(steps));
+      }
+      if (staged) await withReserve(() => tolerateMissing(files.move(staged.folder, staged.volume)));
+    } catch (error) {
+      await withReserve(() => this.giveUp(staged?.identifiers ?? []));
+      throw error;
     }
-  }
-
-  private async note(change?: ContentChange): Promise<void> {
-    const journal: Journal = { change, downloadId: this.lastDownload };
-    await this.store.setValue(KEY, JSON.stringify(journal));
-  }
-
-  /** Each step may be repeated after an interruption, and leaves what the steps before it have done. */
-  private async runSteps({ replaced = [], ...change }: ContentChange): Promise<void> {
-    if (replaced.length) {
-      await Promise.all(replaced.map((path) => tolerateMissing(files.removeRecursively(path))));
-      // From here on, these folders hold new files.
-      await this.note(change);
+    if (written.length) await withReserve(() => qvutility.writeFile(written));
+    for (const [key, value] of Object.entries(preferences)) {
+      await withReserve(() => firstValueFrom(this.preferences.putString(key, value)));
     }
-    const { staged, rows, cleared = [], measured = [] } = change;
-    if (staged) await tolerateMissing(files.move(staged.folder, staged.volume));
-    await this.db.transaction(async (tx) => {
-      for (const row of rows) await writeRow(tx, row);
-    });
     await Promise.all(cleared.map(clear));
-    await this.measure(measured);
-  }
-
-  private async measure(contents: { identifier: string; path: string }[]): Promise<void> {
-    if (!contents.length) return;
-    const sizes = await qvutility.getMetaData(contents);
-    await this.db.executeMany(
-      'UPDATE content SET size_on_device = ? WHERE identifier = ?',
-      contents.map(({ identifier }) => [sizes[identifier]?.size ?? 0, identifier]),
+    // The change is made, whatever becomes of this.
+    await this.close(measured).catch((error) =>
+      console.error('The sizes of contents are left to the next start', error),
     );
   }
+
+  /** Files that the device won't put in place are not on it: these contents can be downloaded again. */
+  private giveUp(identifiers: string[]): Promise<void> {
+    return this.db.transaction(async (tx) => {
+      const selection = { selection: oneOf('identifier'), selectionArgs: [JSON.stringify(identifiers)] };
+      await tx.update({ table: 'content', ...selection, modelJson: { content_state: State.ONLY_SPINE } });
+      await writeJournal(tx, { receipts: this.receipts });
+    });
+  }
+
+  private async close(measured: NonNullable<Steps['measured']>): Promise<void> {
+    const sizes = await qvutility.getMetaData(measured);
+    await this.db.executeMany(
+      'UPDATE content SET size_on_device = ? WHERE identifier = ?',
+      measured.map(({ identifier }) => [sizes[identifier]?.size ?? 0, identifier]),
+    );
+    await this.note();
+  }
+
+  private note(steps?: Steps): Promise<void> {
+    return writeJournal(this.db, { steps, receipts: this.receipts });
+  }
 }
 
-async function writeRow(tx: DbStatements, row: ContentChange['rows'][number]): Promise<void> {
-  const changed = await tx.update({
-    table: 'content',
-    selection: 'identifier = ?',
-    selectionArgs: [row.identifier],
-    modelJson: row,
-  });
-  if (!changed) await tx.insert({ table: 'content', modelJson: row });
+const writeJournal = (db: DbStatements, journal: Journal) =>
+  put(db, KeyValueStoreEntry.TABLE_NAME, 'key', { key: KEY, value: JSON.stringify(journal) });
+
+async function put(db: DbStatements, table: string, key: string, modelJson: Row): Promise<void> {
+  const changed = await db.update({ table, selection: `${key} = ?`, selectionArgs: [modelJson[key]!], modelJson });
+  if (!changed) await db.insert({ table, modelJson });
 }
 
-/** The rows say already that these files aren't there. */
+/** The manifests stay until the rows are written: without them, an interrupted deletion could not be repeated. */
+async function freeRoom({ cleared = [] }: Steps): Promise<void> {
+  await Promise.all(cleared.map(({ path, spare }) => clear({ path, spare: `${spare}:${FileName.MANIFEST}` })));
+}
+
 async function clear({ path, spare }: { path: string; spare: string }): Promise<void> {
   try {
     await qvutility.rm(path, spare);
@@ -136,7 +192,7 @@ async function clear({ path, spare }: { path: string; spare: string }): Promise<
   }
 }
 
-/** What is gone was moved or removed before the interruption. */
+/** What is gone was moved before the interruption. */
 async function tolerateMissing(work: Promise<unknown>): Promise<void> {
   try {
     await work;

@@ -1,12 +1,17 @@
-import { concatMap, type Observable } from 'rxjs';
+import { concatMap, map, type Observable } from 'rxjs';
 import { ContentKeys } from '../../preference-keys';
 import { SharedPreferencesSetCollection } from '../../preferences/shared-preferences-set-collection';
 import type { SharedPreferences } from '../../preferences/types';
+import { generateUniqueId } from '../../util/unique-id';
 import type { ContentDeleteQueue, ContentDeletion } from '../collaborators';
 import type { ContentDelete } from '../requests';
+import { withReserve } from './reserve';
+
+/** The ticket tells an entry that is repeated after an interruption from a new wish to delete the same content. */
+type Entry = ContentDelete & { ticket?: string };
 
 export class ContentDeleteQueueImpl implements ContentDeleteQueue {
-  private readonly queue: SharedPreferencesSetCollection<ContentDelete>;
+  private readonly queue: SharedPreferencesSetCollection<Entry>;
 
   constructor(
     preferences: SharedPreferences,
@@ -24,16 +29,23 @@ export class ContentDeleteQueueImpl implements ContentDeleteQueue {
     return this.changes().pipe(concatMap(() => this.deleteFirst()));
   }
 
-  add(entries: ContentDelete[]): Promise<void> {
-    return this.queue.addAll(entries);
+  async add(entries: ContentDelete[]): Promise<void> {
+    try {
+      await withReserve(() => this.queue.addAll(entries.map((entry) => ({ ...entry, ticket: generateUniqueId() }))));
+    } catch (error) {
+      console.warn('There is no room for the queue, so its contents are deleted at once', error);
+      await this.deletion.deleteContent({ contentDeleteList: entries });
+    }
   }
 
   clear(): Promise<void> {
-    return this.queue.clear();
+    return withReserve(() => this.queue.clear());
   }
 
   changes(): Observable<ContentDelete[]> {
-    return this.queue.asListChanges();
+    return this.queue
+      .asListChanges()
+      .pipe(map((entries) => entries.map(({ contentId, isChildContent }) => ({ contentId, isChildContent }))));
   }
 
   /** An entry that fails leaves the queue too: the screen waits until it is empty. */
@@ -41,10 +53,12 @@ export class ContentDeleteQueueImpl implements ContentDeleteQueue {
     const [entry] = await this.queue.asList();
     if (!entry) return;
     try {
-      await this.deletion.deleteContent({ contentDeleteList: [entry] });
+      await this.deletion.deleteContent({ contentDeleteList: [entry] }, entry.ticket);
     } catch (error) {
       console.error(`${entry.contentId} could not be deleted`, error);
     }
-    await this.queue.remove(entry);
+    await withReserve(() => this.queue.remove(entry)).catch((error) =>
+      console.error(`${entry.contentId} stays in the delete queue`, error),
+    );
   }
 }

@@ -9,6 +9,7 @@ import type { ContentDelete, ContentDeleteRequest, ContentDeleteResponse } from 
 import { ContentDeleteStatus, FileName, State, Visibility } from '../values';
 import type { ContentChange, ContentChanges } from './content-changes';
 import { deletionOf } from './delete-rules';
+import { restoreReserve } from './reserve';
 import type { SizeOnDeviceUpdateTask } from './size-on-device';
 
 export class ContentDeletionImpl implements ContentDeletion {
@@ -19,23 +20,29 @@ export class ContentDeletionImpl implements ContentDeletion {
     private readonly downloads: DownloadService,
   ) {}
 
-  async deleteContent({ contentDeleteList }: ContentDeleteRequest): Promise<ContentDeleteResponse[]> {
+  async deleteContent({ contentDeleteList }: ContentDeleteRequest, ticket?: string): Promise<ContentDeleteResponse[]> {
     const responses: ContentDeleteResponse[] = [];
     for (const entry of contentDeleteList) {
-      responses.push({ identifier: entry.contentId, status: await this.deleteOne(entry) });
+      responses.push({ identifier: entry.contentId, status: await this.deleteOne(entry, ticket) });
     }
+    await restoreReserve();
     this.sizes.start();
     for (const { contentId } of contentDeleteList) this.downloads.onContentDelete(contentId);
     return responses;
   }
 
-  private async deleteOne({ contentId, isChildContent }: ContentDelete): Promise<ContentDeleteStatus> {
+  private async deleteOne({ contentId, isChildContent }: ContentDelete, ticket?: string): Promise<ContentDeleteStatus> {
     let status = ContentDeleteStatus.NOT_FOUND;
     await this.changes.make(async () => {
       const row = await fetchFromDB(this.db, contentId);
       if (!row) return undefined;
       status = ContentDeleteStatus.DELETED_SUCCESSFULLY;
-      return isDeleted(row) ? undefined : this.plan(row, isChildContent);
+      if (isDeleted(row) || (await this.changes.isDone('deletion', ticket))) return undefined;
+      return {
+        ...(await this.plan(row, isChildContent)),
+        isDeletion: true,
+        receipts: ticket ? { deletion: ticket } : {},
+      };
     });
     return status;
   }
@@ -65,6 +72,6 @@ export class ContentDeletionImpl implements ContentDeletion {
   }
 }
 
-/** The delete queue repeats a deletion when the app was stopped before it could note its end. */
+/** What has given up its files already must not give up the hold that others have on it. */
 const isDeleted = ({ content_state, visibility }: ContentRow) =>
   content_state !== State.ARTIFACT_AVAILABLE && visibility === Visibility.PARENT;

@@ -29,7 +29,8 @@ export function afterDeletion(row: ContentRow, { isChildItem, isChildContent }: 
   }
   if (isShared && (isCollection || isChildItem)) {
     const content_state = isCollection ? State.ARTIFACT_AVAILABLE : row.content_state;
-    return { ref_count: ref_count - 1, visibility, content_state };
+    // A book that a course still holds leaves the downloads: deleted a second time, it would take the course's lessons.
+    return { ref_count: ref_count - 1, visibility: isChildItem ? visibility : Visibility.PARENT, content_state };
   }
   return {
     ref_count: Math.max(0, ref_count - 1),

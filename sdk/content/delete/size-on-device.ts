@@ -28,7 +28,7 @@ export class SizeOnDeviceUpdateTask {
     private readonly preferences: SharedPreferences,
   ) {}
 
-  /** Runs once at a time. Who calls while it runs gets a run that begins afterwards, and so sees all that has changed. */
+  /** Runs once at a time. A call during a run gets a run that begins afterwards, and so sees all that has changed. */
   execute(): Promise<void> {
     if (!this.running) {
       this.running = this.updateAllRootContentSize().finally(() => (this.running = undefined));
@@ -58,8 +58,13 @@ export class SizeOnDeviceUpdateTask {
     const collections = await this.db.execute<Collection>(COLLECTIONS, false, [Visibility.DEFAULT]);
     const own = await qvutility.getMetaData(collections.map(({ identifier, path }) => ({ identifier, path })));
     await this.db.executeMany(
-      'UPDATE content SET size_on_device = ? WHERE identifier = ?',
-      collections.map(({ identifier, children }) => [(own[identifier]?.size ?? 0) + children, identifier]),
+      // What was deleted while it was measured takes no space any more.
+      'UPDATE content SET size_on_device = ? WHERE identifier = ? AND ref_count > 0 AND visibility = ?',
+      collections.map(({ identifier, children }) => [
+        (own[identifier]?.size ?? 0) + children,
+        identifier,
+        Visibility.DEFAULT,
+      ]),
     );
     await this.setFinished(true);
   }

@@ -1,0 +1,63 @@
+import { firstValueFrom } from 'rxjs';
+import { afterEach, beforeEach, expect, inject, test, vi } from 'vitest';
+import { cdp } from 'vitest/browser';
+import { createServices } from '../api/testing/scripted-platform';
+import { book, Device, files, lesson } from './testing';
+
+const { sdkConfig } = createServices(inject('platformUrl'));
+const browser = cdp() as unknown as { send(method: string, params: object): Promise<{ usage: number }> };
+const { origin } = location;
+const setQuota = (quotaSize?: number) => browser.send('Storage.overrideQuotaForOrigin', { origin, quotaSize });
+
+/** Leaves so many bytes free; below 0, the browser has taken back space that is in use. */
+async function leaveFree(bytes: number): Promise<void> {
+  const { usage } = await browser.send('Storage.getUsageAndQuota', { origin });
+  await setQuota(usage + bytes);
+}
+
+let device: Device;
+beforeEach(async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  vi.spyOn(console, 'warn').mockReturnValue();
+  device = await Device.start(sdkConfig);
+  await device.import(book('maths', ['sums']));
+  await expect.poll(async () => (await device.rows())['maths'].size_on_device).toBeGreaterThan(0);
+});
+afterEach(async () => {
+  device.stop();
+  await setQuota();
+  vi.restoreAllMocks();
+});
+
+const request = { contentDeleteList: [{ contentId: 'maths', isChildContent: false }] };
+const alone = () => firstValueFrom(device.contents.deleteContent(request));
+const queued = () => firstValueFrom(device.contents.enqueueContentDelete(request));
+
+test.each([
+  ['alone, with not a byte free', alone, 0],
+  ['from the queue, with not a byte free', queued, 0],
+  ['alone, with more in use than is allowed', alone, -7_000_000],
+  ['from the queue, with more in use than is allowed', queued, -7_000_000],
+])('a book is deleted %s', async (_, deleteBook, free) => {
+  if (free) await files.write(`${device.home}content/sums/film.mp4`, new Uint8Array(10_000_000));
+  await leaveFree(free);
+  await deleteBook();
+  await expect.poll(() => device.tree()).toEqual(['content/sums/sums/cover.png']);
+  expect(await device.summary('maths', 'sums')).toEqual(['maths: 0 Parent ONLY_SPINE', 'sums: 0 Parent ONLY_SPINE']);
+  await expect.poll(() => firstValueFrom(device.contents.getContentDeleteQueue())).toEqual([]);
+});
+
+test('an update on a nearly full storage leaves one whole version, wherever the room ends', async () => {
+  const sourceFilePath = `${files.externalCacheDirectory}update.vkar`;
+  await device.import(lesson('poem', 1).package);
+  await files.write(sourceFilePath, lesson('poem', 2).package);
+  let version = 1;
+  for (let free = 2000; version === 1; free *= 1.5) {
+    await leaveFree(Math.round(free));
+    await firstValueFrom(
+      device.contents.importVkar({ sourceFilePath, destinationFolder: device.home, isChildContent: false }),
+    );
+    version = JSON.parse((await device.rows())['poem'].local_data!).pkgVersion;
+    expect(await files.readAsText(`${device.home}content/poem/index.html`)).toBe(`poem in version ${version}`);
+  }
+});

@@ -1,0 +1,52 @@
+import { SdkContentUtil } from '../content/content-util';
+import { MAX_TREE_DEPTH, MAX_TREE_NODES, OutlineTooLargeError } from '../content/tree-limits';
+import { type ContentData, ContentErrorCode } from '../content/types';
+import { ContentPackageError, type VkarManifest } from './types';
+
+/** A manifest is held in memory several times over. That of a book of a thousand lessons has some five megabytes. */
+export const MAX_MANIFEST_SIZE = 24 * 1024 * 1024;
+
+/** Where these are given, rows and folders are made of them. */
+const TEXTS = ['contentType', 'visibility', 'artifactUrl', 'appIcon', 'itemSetPreviewUrl'];
+
+export const refusal = (why: string) => new ContentPackageError(ContentErrorCode.INVALID_FILE, new Error(why));
+
+/** Anybody may have written a manifest: this throws unless its items can be stored and walked. */
+export function parseManifest(text: string): VkarManifest {
+  const manifest: VkarManifest = JSON.parse(text);
+  if (manifest.ver === 1) throw new ContentPackageError(ContentErrorCode.IMPORT_FAILED_UNSUPPORTED_MANIFEST);
+  const { items } = manifest.archive;
+  if (!items) throw new ContentPackageError(ContentErrorCode.IMPORT_FAILED_NO_CONTENT_METADATA);
+  if (!isListOf(items, isSound)) throw refusal('The manifest describes a content in a way that can’t be read.');
+  checkOutline(items);
+  return manifest;
+}
+
+const isText = (value: unknown) => typeof value === 'string';
+const isListOf = <T>(list: T[], test: (element: T) => boolean) => Array.isArray(list) && list.every(test);
+
+function isSound(item: ContentData | null): boolean {
+  return (
+    !!item &&
+    isText(item.identifier) &&
+    SdkContentUtil.isPlainIdentifier(item.identifier) &&
+    isText(item.mimeType) &&
+    TEXTS.every((field) => isText(item[field] ?? '')) &&
+    isListOf(item.childNodes ?? [], isText) &&
+    isListOf(item.children ?? [], (child) => isText(child?.identifier))
+  );
+}
+
+/** Chapters that share their children make a tree that doubles with each level. */
+function checkOutline(items: ContentData[]): void {
+  const childrenOf = new Map(items.map((item) => [item.identifier, SdkContentUtil.getChildContentsIdentifiers(item)]));
+  const reached = new Set<string>();
+  let nodes = 0;
+  const walk = (identifier: string, ancestors: string[]) => {
+    if (++nodes > MAX_TREE_NODES || ancestors.length > MAX_TREE_DEPTH) throw new OutlineTooLargeError();
+    if (ancestors.includes(identifier)) return;
+    reached.add(identifier);
+    for (const child of childrenOf.get(identifier) ?? []) walk(child, [...ancestors, identifier]);
+  };
+  for (const { identifier } of items) if (!reached.has(identifier)) walk(identifier, []);
+}

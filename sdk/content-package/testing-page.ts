@@ -1,0 +1,32 @@
+import { afterAll, vi } from 'vitest';
+import type { SdkConfig } from '../config';
+import type * as testing from './testing';
+
+let frame: HTMLIFrameElement;
+afterAll(() => frame?.remove());
+
+/** Starts the device on a page of its own; a page that is there is killed. */
+export async function startPage(sdkConfig: SdkConfig, name: string) {
+  frame?.remove();
+  frame = document.createElement('iframe');
+  const module = new URL('./testing.ts', import.meta.url).href;
+  frame.srcdoc = `<script type="module">import * as testing from '${module}'; window.testing = testing;</script>`;
+  document.body.append(frame);
+  const page = frame.contentWindow as Window & { testing?: typeof testing };
+  const { Device, ...phone } = await vi.waitUntil(() => page.testing, 10_000);
+  const device = await Device.start(sdkConfig, name);
+
+  /** Kills the page when it is about to do this with arguments that `isMeant` accepts. */
+  const killAt = <T extends object>(owner: T, operation: keyof T, isMeant = (..._args: never[]) => true) =>
+    new Promise<void>((resolve) => {
+      const original = (owner[operation] as (...args: never[]) => unknown).bind(owner);
+      owner[operation] = ((...args: never[]) => {
+        if (!isMeant(...args)) return original(...args);
+        frame.remove();
+        resolve();
+        return new Promise(() => undefined);
+      }) as never;
+    });
+  return { device, killAt, ...phone };
+}
+export type Page = Awaited<ReturnType<typeof startPage>>;

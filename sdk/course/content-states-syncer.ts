@@ -1,0 +1,80 @@
+import { KeyValueStoreEntry } from '../db/schema';
+import type { DbService } from '../db/types';
+import type { KeyValueStore } from '../store/types';
+import { serialQueue, singleFlight } from '../util/concurrency';
+import { groupBy } from '../util/group-by';
+import { parseRecord } from '../util/parse-record';
+import type { BackOff } from './back-off';
+import type { CourseRequests } from './course-requests';
+import { ProcessingError, type UpdateContentStateRequest as Update } from './types';
+
+const UPDATE_CONTENT_STATE_KEY_PREFIX = 'updateContentState';
+const FAILED = 'FAILED';
+
+const keyOf = ({ userId, courseId, contentId, batchId }: Update) =>
+  UPDATE_CONTENT_STATE_KEY_PREFIX + userId + courseId + contentId + batchId;
+
+/** The updates of content states that the server hasn't accepted yet. They are sent one request after the other. */
+export class ContentStatesSyncer {
+  private readonly inTurn = serialQueue();
+
+  /** Sends what is waiting, in one request for each user. Fails only when the queue can't be read. */
+  readonly sendAll = singleFlight(() =>
+    this.inTurn(async () => {
+      for (const [userId, updates] of groupBy(await this.waiting(), (update) => update.userId)) {
+        await this.backOff.attempt(userId, () => this.sendOf(userId, updates));
+      }
+    }),
+  );
+
+  constructor(
+    private readonly db: DbService,
+    private readonly store: KeyValueStore,
+    private readonly requests: CourseRequests,
+    private readonly backOff: BackOff,
+  ) {}
+
+  /** Queues an update in the place of an earlier one of its content and batch. */
+  async add(update: Update): Promise<void> {
+    await this.store.setValue(keyOf(update), JSON.stringify(update));
+  }
+
+  /** Tries to deliver one queued update. Never fails: what isn't accepted stays in the queue. */
+  send(update: Update): Promise<void> {
+    return this.inTurn(async () => {
+      // It may have gone with the others, or been replaced, while it waited for its turn.
+      if ((await this.store.getValue(keyOf(update))) !== JSON.stringify(update)) return;
+      const verdicts = await this.requests.updateContentStates(update.userId, [update]);
+      if (verdicts[update.contentId] === FAILED) throw new ProcessingError();
+      await this.remove([update]);
+    }).catch(() => this.backOff.forget(update.userId));
+  }
+
+  /** The queued updates of all users, oldest first. */
+  async waiting(): Promise<Update[]> {
+    const rows = await this.db.read({
+      table: KeyValueStoreEntry.TABLE_NAME,
+      columns: ['value'],
+      // By the begin of the key: the rest of other keys can come from a stranger's archive.
+      selection: 'key GLOB ?',
+      selectionArgs: [`${UPDATE_CONTENT_STATE_KEY_PREFIX}*`],
+      orderBy: '_id',
+    });
+    return rows.map(({ value }) => parseRecord<Update>(value)).filter((update): update is Update => !!update?.userId);
+  }
+
+  private async sendOf(userId: string, updates: Update[]): Promise<boolean> {
+    const verdicts = await this.requests.updateContentStates(userId, updates);
+    const accepted = updates.filter(({ contentId }) => (verdicts[contentId] ?? FAILED) !== FAILED);
+    await this.remove(accepted);
+    return accepted.length === updates.length;
+  }
+
+  /** A newer update that has taken the key meanwhile stays. */
+  private remove(updates: Update[]): Promise<void> {
+    return this.db.executeMany(
+      `DELETE FROM ${KeyValueStoreEntry.TABLE_NAME} WHERE key = ? AND value = ?`,
+      updates.map((update) => [keyOf(update), JSON.stringify(update)]),
+    );
+  }
+}

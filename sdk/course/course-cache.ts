@@ -1,0 +1,127 @@
+import type { KeyValueStore } from '../store/types';
+import { serialQueue } from '../util/concurrency';
+import { parseRecord } from '../util/parse-record';
+import type { Answer } from './course-requests';
+import {
+  type ContentState,
+  type ContentStateResponse,
+  type EnrolledCourse,
+  LearningStatus,
+  type UnenrollCourseRequest as Enrolment,
+  type UpdateContentStateRequest,
+} from './types';
+
+const GET_ENROLLED_COURSE_KEY_PREFIX = 'enrolledCourses';
+const GET_CONTENT_STATE_KEY_PREFIX = 'getContentState';
+
+type CourseList = { courses: EnrolledCourse[] };
+/** A stored value is the server's whole answer, or its result alone. */
+type Stored<Result> = Partial<Answer<Result> & Result>;
+
+const coursesKey = (userId: string) => GET_ENROLLED_COURSE_KEY_PREFIX + userId;
+const statesKey = (userId: string, courseId: string) => GET_CONTENT_STATE_KEY_PREFIX + userId + courseId;
+const isOf = (enrolment: Enrolment, { courseId, batchId }: EnrolledCourse) =>
+  courseId === enrolment.courseId && batchId === enrolment.batchId;
+
+/** The device's copy of each user's courses and of the states of their contents. Changes run one after the other. */
+export class CourseCache {
+  private readonly inTurn = serialQueue();
+
+  constructor(private readonly store: KeyValueStore) {}
+
+  /** Nothing when the list was never read. */
+  async courses(userId: string): Promise<EnrolledCourse[] | undefined> {
+    const stored = await this.read<CourseList>(coursesKey(userId));
+    return stored && ((stored.result ?? stored).courses ?? []);
+  }
+
+  /** Nothing when the states were never read. */
+  async states(userId: string, courseId: string): Promise<ContentState[] | undefined> {
+    const stored = await this.read<ContentStateResponse>(statesKey(userId, courseId));
+    return stored && ((stored.result ?? stored).contentList ?? []);
+  }
+
+  putCourses(userId: string, answer: Answer<CourseList>): Promise<boolean> {
+    return this.inTurn(() => this.write(coursesKey(userId), answer));
+  }
+
+  putStates(userId: string, courseId: string, answer: Answer<ContentStateResponse>): Promise<boolean> {
+    return this.inTurn(() => this.write(statesKey(userId, courseId), answer));
+  }
+
+  /** Shows an update before the server knows of it. True when a stored content state has changed. */
+  async apply(update: UpdateContentStateRequest): Promise<boolean> {
+    if (update.status === LearningStatus.COMPLETED) {
+      await this.changeCourse(update, (course) => withOneMore(course, update.contentId));
+    }
+    return this.inTurn(async () => {
+      const { userId, courseId, contentId, status } = update;
+      const states = await this.states(userId, courseId);
+      if (!states || states.some((state) => state.contentId === contentId && state.status === status)) return false;
+      return this.write(statesKey(userId, courseId), { contentList: withUpdate(states, update) });
+    });
+  }
+
+  /** Notes the completed contents as counted, so that playing one of them again adds nothing to the progress. */
+  noteCounted(enrolment: Enrolment, states: ContentState[]): Promise<void> {
+    const completed = states.filter(({ status }) => status === LearningStatus.COMPLETED).map((each) => each.contentId);
+    return this.changeCourse(enrolment, (course) => ({
+      ...course,
+      contentsPlayedOffline: [...new Set([...(course.contentsPlayedOffline ?? []), ...completed])],
+    }));
+  }
+
+  removeCourse(enrolment: Enrolment): Promise<void> {
+    return this.changeCourses(enrolment.userId, (courses) => courses.filter((course) => !isOf(enrolment, course)));
+  }
+
+  private changeCourse(enrolment: Enrolment, change: (course: EnrolledCourse) => EnrolledCourse): Promise<void> {
+    return this.changeCourses(enrolment.userId, (courses) =>
+      courses.map((course) => (isOf(enrolment, course) ? change(course) : course)),
+    );
+  }
+
+  private changeCourses(userId: string, change: (courses: EnrolledCourse[]) => EnrolledCourse[]): Promise<void> {
+    return this.inTurn(async () => {
+      const stored = await this.read<CourseList>(coursesKey(userId));
+      const list = stored?.result ?? stored;
+      if (!stored || !list?.courses?.length) return;
+      list.courses = change(list.courses);
+      await this.write(coursesKey(userId), stored);
+    });
+  }
+
+  private async read<Result>(key: string): Promise<Stored<Result> | undefined> {
+    return parseRecord<Stored<Result>>(await this.store.getValue(key));
+  }
+
+  private write(key: string, value: object): Promise<boolean> {
+    return this.store.setValue(key, JSON.stringify(value));
+  }
+}
+
+/** The states with that of the update at the end, in the place of an earlier one of its content. */
+export function withUpdate(states: ContentState[], update: UpdateContentStateRequest): ContentState[] {
+  const { userId, courseId, contentId, batchId, result, grade, score, progress } = update;
+  const status = update.status ?? LearningStatus.NOT_STARTED;
+  return [
+    ...states.filter((state) => state.contentId !== contentId),
+    { id: userId, courseId, contentId, batchId, result, grade, score, status, progress },
+  ];
+}
+
+function withOneMore(course: EnrolledCourse, contentId: string): EnrolledCourse {
+  const counted = course.contentsPlayedOffline ?? [];
+  if (counted.includes(contentId)) return course;
+  const progress = (course.progress ?? 0) + 1;
+  return {
+    ...course,
+    progress,
+    completionPercentage: getCourseCompletionPercentage(course.leafNodesCount, progress),
+    contentsPlayedOffline: [...counted, contentId],
+  };
+}
+
+function getCourseCompletionPercentage(leafNodesCount: number | undefined, progress: number): number {
+  return leafNodesCount ? Math.min(Math.floor((progress * 100) / leafNodesCount), 100) || 0 : 0;
+}

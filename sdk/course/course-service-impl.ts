@@ -1,0 +1,203 @@
+import { defer, delay, firstValueFrom, map, type Observable, switchMap } from 'rxjs';
+import { ContentKeys } from '../preference-keys';
+import type { SharedPreferences } from '../preferences/types';
+import { ObjectUtil } from '../profile/object-util';
+import type { ProfileService } from '../profile/types';
+import type { QuorvelTelemetry } from '../telemetry/types';
+import type { CertificateDownload } from './certificate-download';
+import type { ContentStatesSyncer } from './content-states-syncer';
+import { type CourseCache, withUpdate } from './course-cache';
+import type { CourseRequests } from './course-requests';
+import {
+  type CapturedAnswers,
+  generateAttemptId,
+  type SyncAssessmentEventsHandler,
+} from './sync-assessment-events-handler';
+import {
+  type ContentState,
+  type ContentStateResponse,
+  type CourseBatch,
+  type CourseBatchDetailsRequest,
+  type CourseBatchesRequest,
+  type CourseCertificate,
+  type CourseCertificateRequest,
+  type CourseContext,
+  type CourseService,
+  type EnrollCourseRequest,
+  type EnrolledCourse,
+  type FetchEnrolledCourseRequest,
+  type GenerateAttemptIdRequest,
+  type GetContentStateRequest,
+  lastReadContentKey,
+  LearningStatus,
+  NoCertificateFound,
+  type UnenrollCourseRequest,
+  type UpdateContentStateRequest,
+} from './types';
+
+/** The server's list of enrolments shows a change only after a moment. */
+const ENROLMENT_DELAY = 2000;
+
+export class CourseServiceImpl implements CourseService {
+  private readonly capturedAssessmentEvents = new Map<string, CapturedAnswers>();
+
+  constructor(
+    private readonly requests: CourseRequests,
+    private readonly cache: CourseCache,
+    private readonly updates: ContentStatesSyncer,
+    private readonly assessments: SyncAssessmentEventsHandler,
+    private readonly certificates: CertificateDownload,
+    private readonly profiles: ProfileService,
+    private readonly preferences: SharedPreferences,
+  ) {}
+
+  getBatchDetails({ batchId }: CourseBatchDetailsRequest): Observable<CourseBatch> {
+    return defer(() => this.requests.readBatch(batchId));
+  }
+
+  getCourseBatches(request: CourseBatchesRequest): Observable<CourseBatch[]> {
+    return defer(() => this.requests.listBatches(request));
+  }
+
+  getEnrolledCourses({ userId, returnFreshCourses }: FetchEnrolledCourseRequest): Observable<EnrolledCourse[]> {
+    return defer(async () => {
+      await Promise.all([this.assessments.uploadKept(), this.updates.sendAll()]);
+      const cached = await this.cache.courses(userId);
+      if (cached && !returnFreshCourses) return cached;
+      try {
+        return await this.refreshCourses(userId);
+      } catch (error) {
+        if (cached) return cached;
+        throw error;
+      }
+    });
+  }
+
+  enrollCourse(request: EnrollCourseRequest): Observable<boolean> {
+    const { userId, batchStatus } = request;
+    return defer(async () => {
+      await this.requests.enrol(request);
+      const context: CourseContext = { userId, batchStatus };
+      await firstValueFrom(this.preferences.putString(ContentKeys.COURSE_CONTEXT, JSON.stringify(context)));
+    }).pipe(
+      delay(ENROLMENT_DELAY),
+      switchMap(() => this.getEnrolledCourses({ userId, returnFreshCourses: true })),
+      map(() => true),
+    );
+  }
+
+  unenrollCourse(request: UnenrollCourseRequest): Observable<boolean> {
+    const freshCourses = this.getEnrolledCourses({ userId: request.userId, returnFreshCourses: true });
+    // Once the server has taken it the course is left, whether or not the list can be read again.
+    return defer(async () => {
+      await this.requests.unenrol(request);
+      await this.cache.removeCourse(request);
+    }).pipe(
+      delay(ENROLMENT_DELAY),
+      switchMap(() => firstValueFrom(freshCourses).catch(() => undefined)),
+      map(() => true),
+    );
+  }
+
+  updateContentState(request: UpdateContentStateRequest): Observable<boolean> {
+    return defer(async () => {
+      // The device comes first: a bad line can hold the request for a minute, and the app may be closed meanwhile.
+      await this.updates.add(request);
+      const hasChanged = await this.cache.apply(request);
+      await this.updates.send(request);
+      return hasChanged;
+    });
+  }
+
+  getContentState(request: GetContentStateRequest): Observable<ContentStateResponse | undefined> {
+    return defer(async () => {
+      const { userId, batchId, courseIds } = request;
+      const enrolment = { userId, batchId, courseId: courseIds[0] };
+      if (!request.returnRefreshedContentStates && (await this.cache.states(userId, enrolment.courseId))) {
+        return { contentList: await this.localStates(enrolment) };
+      }
+      try {
+        const answer = await this.requests.readContentStates(request);
+        if (!answer) return undefined;
+        await this.cache.putStates(userId, enrolment.courseId, answer);
+      } catch {
+        // What the device knows has to do.
+      }
+      const contentList = await this.localStates(enrolment);
+      await this.cache.noteCounted(enrolment, contentList);
+      return { contentList };
+    });
+  }
+
+  syncContentStates(): Observable<undefined> {
+    return defer(() => this.updates.sendAll()).pipe(map(() => undefined));
+  }
+
+  downloadCurrentProfileCourseCertificate({ courseId }: CourseCertificateRequest): Observable<{ path: string }> {
+    return defer(() => this.findCertificate(courseId)).pipe(switchMap((found) => this.certificates.run(found)));
+  }
+
+  hasCapturedAssessmentEvent({ courseContext }: { courseContext: CourseContext }): boolean {
+    return this.capturedAssessmentEvents.has(ObjectUtil.toOrderedString(courseContext));
+  }
+
+  captureAssessmentEvent(capture: { event: QuorvelTelemetry.Telemetry; courseContext: CourseContext }): void {
+    const key = ObjectUtil.toOrderedString(capture.courseContext);
+    const captured = this.capturedAssessmentEvents.get(key) ?? { context: { ...capture.courseContext }, events: [] };
+    captured.events.push(capture.event);
+    this.capturedAssessmentEvents.set(key, captured);
+  }
+
+  resetCapturedAssessmentEvents(): void {
+    this.capturedAssessmentEvents.clear();
+  }
+
+  syncAssessmentEvents({ persistedOnly } = { persistedOnly: false }): Observable<undefined> {
+    return defer(() => {
+      if (persistedOnly) return this.assessments.uploadKept();
+      const captured = [...this.capturedAssessmentEvents.values()];
+      this.resetCapturedAssessmentEvents();
+      return this.assessments.uploadCaptured(captured);
+    }).pipe(map(() => undefined));
+  }
+
+  generateAssessmentAttemptId(request: GenerateAttemptIdRequest): string {
+    return generateAttemptId(request);
+  }
+
+  private async refreshCourses(userId: string): Promise<EnrolledCourse[]> {
+    const answer = await this.requests.listEnrolments(userId);
+    await this.cache.putCourses(userId, answer);
+    const { courses } = answer.result;
+    this.noteLastRead(courses).catch((error) => console.error('The last read contents were not stored', error));
+    return courses;
+  }
+
+  private async noteLastRead(courses: EnrolledCourse[]): Promise<void> {
+    for (const { userId, contentId, batchId, lastReadContentId } of courses) {
+      if (!lastReadContentId) continue;
+      const key = lastReadContentKey({ userId, courseId: contentId, batchId });
+      await firstValueFrom(this.preferences.putString(key, lastReadContentId));
+    }
+  }
+
+  /** The stored states, and on top of them the progress that the server hasn't heard of yet. */
+  private async localStates({ userId, courseId, batchId }: UnenrollCourseRequest): Promise<ContentState[]> {
+    const waiting = await this.updates.waiting();
+    const states = (await this.cache.states(userId, courseId)) ?? [];
+    const statusOf = new Map(states.map(({ contentId, status }) => [contentId, status]));
+    return waiting
+      .filter((update) => update.userId === userId && update.courseId === courseId && update.batchId === batchId)
+      .filter(({ contentId, status = 0 }) => status > (statusOf.get(contentId) ?? 0))
+      .reduce(withUpdate, states);
+  }
+
+  private async findCertificate(courseId: string): Promise<CourseCertificate> {
+    const { uid } = await firstValueFrom(this.profiles.getActiveProfileSession());
+    const courses = await firstValueFrom(this.getEnrolledCourses({ userId: uid }));
+    const course = courses.find((each) => each.status === LearningStatus.COMPLETED && each.courseId === courseId);
+    const certificate = course?.certificates?.[0];
+    if (!certificate?.url) throw new NoCertificateFound(`No certificate found for ${course?.identifier ?? courseId}`);
+    return certificate;
+  }
+}

@@ -1,0 +1,202 @@
+import { firstValueFrom } from 'rxjs';
+import { afterEach, beforeEach, expect, inject, test, vi } from 'vitest';
+import { NetworkError } from '../api/types';
+import type { QuorvelSdk } from '../quorvel-sdk';
+import type { QuorvelTelemetry } from '../telemetry/types';
+import { startSdk } from '../testing/start-sdk';
+import { signInLike, STORYTELLING, watchLine } from './testing';
+import { CertificateDownloadError, type CourseContext, lastReadContentKey } from './types';
+
+const { courseId, batchId } = STORYTELLING;
+let sdk: QuorvelSdk;
+let userId: string;
+let line: ReturnType<typeof watchLine>;
+
+// Meera has done two of the four lessons, and took part in a second course.
+beforeEach(async () => {
+  sdk = await startSdk(inject('platformUrl'));
+  userId = await signInLike(sdk, 'meera.joshi');
+  line = watchLine();
+});
+afterEach(() => vi.useRealTimers());
+
+const courses = (returnFreshCourses = false) =>
+  firstValueFrom(sdk.courseService.getEnrolledCourses({ userId, returnFreshCourses }));
+const update = (contentId: string, status: number, others = {}) =>
+  firstValueFrom(sdk.courseService.updateContentState({ userId, courseId, batchId, contentId, status, ...others }));
+const sync = () => firstValueFrom(sdk.courseService.syncContentStates());
+const syncAnswers = (persistedOnly = false) =>
+  firstValueFrom(sdk.courseService.syncAssessmentEvents({ persistedOnly }));
+
+async function states(returnRefreshedContentStates = false) {
+  const request = { userId, batchId, courseIds: [courseId], returnRefreshedContentStates };
+  const { contentList } = (await firstValueFrom(sdk.courseService.getContentState(request)))!;
+  return contentList.map(({ contentId, status }) => `${contentId} ${status}`);
+}
+
+function capture(contentId: string, times: number[], context: CourseContext = {}) {
+  for (const ets of times) {
+    const event = { ets, object: { id: contentId } } as QuorvelTelemetry.Telemetry;
+    const courseContext = { userId, courseId, batchId, batchStatus: 1, ...context };
+    sdk.courseService.captureAssessmentEvent({ event, courseContext });
+  }
+}
+
+test('offline the courses are those last read, and without any the read fails', async () => {
+  line.isCut = true;
+  await expect(courses()).rejects.toThrow(NetworkError);
+  expect(await states()).toEqual([]);
+  line.isCut = false;
+  const list = await courses();
+  expect(list).toMatchObject([{ courseId, completionPercentage: 50 }, { batchId: 'phone-past' }]);
+  const lastRead = sdk.sharedPreferences.getString(lastReadContentKey({ userId, courseId, batchId }));
+  await expect.poll(() => firstValueFrom(lastRead)).toBe('story-voice');
+  line.isCut = true;
+  expect(await courses(true)).toEqual(list);
+});
+
+test('the page of a public network replaces nothing that is stored and counts as no delivery', async () => {
+  await courses();
+  const [before, list] = [await states(), await courses()];
+  vi.mocked(fetch).mockImplementation(() => Promise.resolve(new Response('<html>Please sign in</html>')));
+  expect([await courses(true), await states(true)]).toEqual([list, before]);
+  await update('grandmother', 2);
+  capture('story-check', [1]);
+  await syncAnswers();
+  expect(await sdk.dbService.read({ table: 'no_sql', selection: "key LIKE 'updateContentState%'" })).toHaveLength(1);
+  expect(await sdk.dbService.read({ table: 'course_assessment' })).toHaveLength(1);
+});
+
+test('each completed lesson counts once, also when updates overlap', async () => {
+  await courses();
+  await states();
+  line.isCut = true;
+  expect([await update('why-stories', 2), await update('grandmother', 1), await update('story-check', 0)]).toEqual([
+    false,
+    true,
+    true,
+  ]);
+  expect((await courses())[0]).toMatchObject({ progress: 2, completionPercentage: 50 });
+  await Promise.all([update('grandmother', 2), update('story-check', 2), update('grandmother', 2)]);
+  expect(await courses()).toMatchObject([{ progress: 4, completionPercentage: 100 }, { progress: 1 }]);
+  expect(await states()).toEqual(['why-stories 2', 'story-voice 2', 'grandmother 2', 'story-check 2']);
+});
+
+test('on a line that hangs progress shows at once, outlasts a fresh read and is sent once, in order', async () => {
+  await states();
+  let release!: () => void;
+  line.held = new Promise((resolve) => (release = resolve));
+  const sending = [update('grandmother', 1)];
+  await expect.poll(states).toContain('grandmother 1');
+  await vi.waitFor(() => expect(vi.mocked(fetch).mock.lastCall![1]!.method).toBe('PATCH'));
+  const synced = sync();
+  sending.push(update('grandmother', 2));
+  await expect.poll(states).toContain('grandmother 2');
+  expect(await states(true)).toContain('grandmother 2');
+  release();
+  await Promise.all([...sending, synced]);
+  await sync();
+  expect(line.states()).toEqual(['grandmother 1', 'grandmother 2']);
+});
+
+test('refused updates are tried less and less often, and hold back neither new ones nor a returning connection', async () => {
+  await update('lesson', 2, { batchId: 'not-joined' });
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const triedAt: number[] = [];
+  for (let minute = 0; minute < 20; minute++) {
+    line.patches = [];
+    await sync();
+    if (line.patches.length) triedAt.push(minute);
+    vi.setSystemTime(Date.now() + 60_000);
+  }
+  expect(triedAt).toEqual([0, 1, 3, 7, 15]);
+
+  line.isCut = true;
+  await update('grandmother', 2);
+  await sync();
+  line.isCut = false;
+  await sync();
+  expect(line.states()).toEqual(['lesson 2', 'grandmother 2']);
+  expect((await courses(true))[0].progress).toBe(3);
+});
+
+test("what one user left behind waits for her, and doesn't hold up the next one", async () => {
+  const [meera, herSession] = [userId, (await firstValueFrom(sdk.authService.getSession()))!];
+  line.isCut = true;
+  await update('grandmother', 2);
+  capture('story-check', [1]);
+  await syncAnswers();
+  line.isCut = false;
+  userId = await signInLike(sdk, 'meera.joshi');
+  line.isCut = true;
+  capture('story-check', [2]);
+  await syncAnswers();
+  line.isCut = false;
+  const keptFor = () => sdk.dbService.read({ table: 'course_assessment', columns: ['user_id'] });
+  expect((await courses())[0].progress).toBe(2);
+  expect(await keptFor()).toEqual([{ user_id: meera }]);
+
+  userId = meera;
+  await firstValueFrom(sdk.authService.setSession({ provide: () => Promise.resolve(herSession) }));
+  expect((await courses())[0].progress).toBe(3);
+  expect(await keptFor()).toEqual([]);
+});
+
+test('a stored document whose key only mentions updates is no update', async () => {
+  const planted = { userId, courseId, batchId, contentId: 'grandmother', status: 2 };
+  await sdk.keyValueStore.setValue('form--updateContentState', JSON.stringify(planted));
+  await sdk.keyValueStore.setValue('updateContentState-broken', '{');
+  await sync();
+  expect(line.patches).toEqual([]);
+});
+
+test('a course that is left is gone, also when the list can not be read again; a refused leave fails', async () => {
+  await courses();
+  const leave = (batchId: string) => firstValueFrom(sdk.courseService.unenrollCourse({ userId, courseId, batchId }));
+  await expect(leave('not-joined')).rejects.toMatchObject({ code: 'HTTP_CLIENT_ERROR' });
+  const left = leave(batchId);
+  await expect.poll(courses).toHaveLength(1);
+  line.isCut = true;
+  expect(await left).toBe(true);
+  expect(await courses()).toMatchObject([{ batchId: 'phone-past' }]);
+});
+
+test('captured answers go as one assessment for each context', async () => {
+  capture('story-check', [30, 10, 20]);
+  capture('phone-video', [40], { batchId: 'phone-past' });
+  await syncAnswers(true);
+  expect(line.patches).toEqual([]);
+  await Promise.all([syncAnswers(), syncAnswers()]);
+  expect(line.patches).toHaveLength(1);
+  expect(line.assessments()).toMatchObject([
+    { assessmentTs: 10, contentId: 'story-check', batchId, events: [{ ets: 30 }, { ets: 10 }, { ets: 20 }] },
+    { assessmentTs: 40, contentId: 'phone-video', batchId: 'phone-past' },
+  ]);
+});
+
+test('answers that could not be sent follow in portions, once, but not those of an ended batch', async () => {
+  line.isCut = true;
+  capture('phone-video', [1], { batchId: 'phone-past', batchStatus: 2 });
+  const quizzes = Array.from({ length: 30 }, (_, i) => `quiz-${i}`);
+  quizzes.forEach((quiz, i) => capture(quiz, [10 * i + 5, 10 * i]));
+  await syncAnswers();
+  line.isCut = false;
+  await Promise.all([syncAnswers(true), syncAnswers(true), courses()]);
+  await syncAnswers(true);
+  expect(line.patches).toHaveLength(2);
+  expect(line.assessments()).toMatchObject(
+    quizzes.map((contentId, i) => ({
+      contentId,
+      assessmentTs: 10 * i,
+      events: [{ ets: 10 * i + 5 }, { ets: 10 * i }],
+    })),
+  );
+});
+
+test('a certificate that the server does not hand out fails instead of waiting for ever', async () => {
+  await Promise.all([update('grandmother', 2), update('story-check', 2)]);
+  const fault = { path: `/certificates/${userId}`, status: 404, times: 10 };
+  await fetch(`${inject('platformUrl')}/_test/faults`, { method: 'POST', body: JSON.stringify(fault) });
+  const download = sdk.courseService.downloadCurrentProfileCourseCertificate({ courseId });
+  await expect(firstValueFrom(download)).rejects.toThrow(CertificateDownloadError);
+});

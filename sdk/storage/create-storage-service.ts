@@ -1,0 +1,26 @@
+import type { Container } from '../container';
+import { CONTENT_UPKEEP } from '../content-package/create-content-packages';
+import type { ContentRow } from '../content/content-rows';
+import * as tokens from '../tokens';
+import { ContentFolderScan } from './content-folder-scan';
+import { ContentRegistrar } from './content-registrar';
+import { ContentTransferHandler } from './content-transfer-handler';
+import { StorageServiceImpl } from './storage-service-impl';
+import type { StorageService } from './types';
+
+/** Puts the storage service together. */
+export function createStorageService(c: Container): StorageService {
+  const { appConfig } = c.get(tokens.SDK_CONFIG);
+  const db = c.get(tokens.DB_SERVICE);
+  const deviceInfo = c.get(tokens.DEVICE_INFO);
+  const { changes, workspaces, sizeTask, usage } = c.get(CONTENT_UPKEEP);
+  const registrarOf = (rows: ContentRow[]) => new ContentRegistrar(rows, appConfig, deviceInfo.getDeviceID());
+  return new StorageServiceImpl(
+    c.get(tokens.SHARED_PREFERENCES),
+    deviceInfo,
+    c.get(tokens.EVENTS_BUS_SERVICE),
+    changes,
+    new ContentFolderScan(db, changes, sizeTask, registrarOf),
+    new ContentTransferHandler(db, appConfig, changes, workspaces, usage, sizeTask, registrarOf),
+  );
+}

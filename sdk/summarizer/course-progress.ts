@@ -1,0 +1,121 @@
+import { firstValueFrom, type Observable, takeUntil, timer } from 'rxjs';
+import { type Content, ContentEventType, type ContentService, MimeType } from '../content/types';
+import { type CourseContext, type CourseService, lastReadContentKey, LearningStatus } from '../course/types';
+import { EventNamespace, type EventsBusService } from '../events/types';
+import { ContentKeys } from '../preference-keys';
+import type { SharedPreferences } from '../preferences/types';
+import type { QuorvelTelemetry } from '../telemetry/types';
+import { parseRecord } from '../util/parse-record';
+
+/** After its end a content has this long to submit its score. */
+const TIME_TO_SUBMIT = 2000;
+/** Content types that are complete only when their answers have been submitted. */
+const ASSESSMENTS = ['selfassess', 'onboardingresource'];
+/** The percentage at which a content counts as done, where it is less than all. */
+const ENOUGH_PROGRESS: Partial<Record<string, number>> = {
+  [MimeType.YOUTUBE]: 20,
+  [MimeType.VIDEO]: 20,
+  [MimeType.WEBM]: 20,
+  [MimeType.H5P]: 0,
+  [MimeType.HTML]: 0,
+};
+
+type Course = CourseContext & Required<Pick<CourseContext, 'userId' | 'courseId' | 'batchId'>>;
+
+/** From one START of the player to the next. */
+interface Play {
+  contentId?: string;
+  course?: Course;
+  /** Known once the next play has begun, which forgets the captured answers. */
+  leftAnswersUnsent?: boolean;
+}
+
+/** Follows what the learner does in the player while she is in a course, and tells the course service. */
+export class CourseProgress {
+  private play: Play = {};
+
+  constructor(
+    private readonly courses: CourseService,
+    private readonly contents: ContentService,
+    private readonly preferences: SharedPreferences,
+    private readonly eventsBus: EventsBusService,
+    private readonly stopped$: Observable<unknown>,
+  ) {}
+
+  async start(contentId: string): Promise<void> {
+    this.play.leftAnswersUnsent = this.hasUnsentAnswers(this.play.course);
+    this.courses.resetCapturedAssessmentEvents();
+    const play: Play = (this.play = { contentId });
+    const course = (play.course = await this.readCourse());
+    if (course?.batchStatus !== LearningStatus.IN_PROGRESS) return;
+    await this.noteLastRead(course, contentId);
+    if ((await this.statusOf(course, contentId)) !== LearningStatus.NOT_STARTED) return;
+    await this.update(course, contentId, LearningStatus.IN_PROGRESS, 5);
+  }
+
+  async answer(contentId: string, event: QuorvelTelemetry.Telemetry): Promise<void> {
+    if (!event.context.cdata?.some(({ type }) => type === 'AttemptId')) return;
+    // Without waiting, where the course is known: the score may be submitted right after the last answer.
+    const courseContext = (this.play.contentId === contentId && this.play.course) || (await this.readCourse());
+    if (courseContext) this.courses.captureAssessmentEvent({ event, courseContext });
+  }
+
+  async end(contentId: string, event: QuorvelTelemetry.Telemetry): Promise<void> {
+    const { play } = this;
+    const course = await this.readCourse();
+    if (course?.batchStatus !== LearningStatus.IN_PROGRESS) return;
+    // Not after the wait below: by then the learner may be in the next content.
+    if (play === this.play) await this.noteLastRead(course, contentId);
+    if ((await this.statusOf(course, contentId)) === LearningStatus.COMPLETED) return;
+
+    const content = await firstValueFrom(this.contents.getContentDetails({ contentId }));
+    const waited = timer(TIME_TO_SUBMIT).pipe(takeUntil(this.stopped$));
+    if ((await firstValueFrom(waited, { defaultValue: 'stopped' })) === 'stopped') return;
+    const hasUnsentAnswers = play.leftAnswersUnsent ?? this.hasUnsentAnswers(course);
+    // Once the next content has begun, the captured answers are its own.
+    if (play === this.play) this.courses.resetCapturedAssessmentEvents();
+    if (!isCompleted(content, event.edata['summary'], hasUnsentAnswers)) return;
+
+    await this.update(course, contentId, LearningStatus.COMPLETED, 100);
+    this.eventsBus.emit({
+      namespace: EventNamespace.CONTENT,
+      event: { type: ContentEventType.COURSE_STATE_UPDATED, payload: { contentId: course.courseId } },
+    });
+  }
+
+  async leaveCourse(): Promise<void> {
+    await firstValueFrom(this.preferences.putString(ContentKeys.COURSE_CONTEXT, ''));
+  }
+
+  /** Nothing unless the context is whole: an enrolment stores one that names no course. */
+  private async readCourse(): Promise<Course | undefined> {
+    const text = await firstValueFrom(this.preferences.getString(ContentKeys.COURSE_CONTEXT));
+    const course = parseRecord<Course>(text);
+    return course?.userId && course.courseId && course.batchId ? course : undefined;
+  }
+
+  private hasUnsentAnswers(courseContext: Course | undefined): boolean {
+    return !!courseContext && this.courses.hasCapturedAssessmentEvent({ courseContext });
+  }
+
+  private async statusOf({ userId, courseId, batchId }: Course, contentId: string): Promise<number> {
+    const request = { userId, batchId, courseIds: [courseId], contentIds: [contentId] };
+    const states = await firstValueFrom(this.courses.getContentState(request));
+    return states?.contentList.find((state) => state.contentId === contentId)?.status || LearningStatus.NOT_STARTED;
+  }
+
+  private update({ userId, courseId, batchId }: Course, contentId: string, status: LearningStatus, progress: number) {
+    return firstValueFrom(this.courses.updateContentState({ userId, contentId, courseId, batchId, status, progress }));
+  }
+
+  private noteLastRead(course: Course, contentId: string): Promise<undefined> {
+    return firstValueFrom(this.preferences.putString(lastReadContentKey(course), contentId));
+  }
+}
+
+function isCompleted({ contentType, mimeType }: Content, summary: unknown, hasUnsentAnswers: boolean): boolean {
+  if (!contentType || !Array.isArray(summary)) return false;
+  if (hasUnsentAnswers && ASSESSMENTS.includes(contentType.toLowerCase())) return false;
+  const enough = ENOUGH_PROGRESS[mimeType] ?? 100;
+  return summary.some((entry: { progress?: number } | null) => (entry?.progress ?? -1) >= enough);
+}

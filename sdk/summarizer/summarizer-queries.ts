@@ -1,0 +1,72 @@
+import { oneOf } from '../content/content-rows';
+import type { Statement } from '../content/get-contents-handler';
+import { MimeType, State } from '../content/values';
+
+const PROGRESS = `SELECT uid, content_id, COUNT(qid) AS no_of_questions, SUM(correct) AS correct_answers,
+    SUM(time_spent) AS total_time_spent, h_data, SUM(max_score) AS total_max_score, SUM(score) AS total_score
+  FROM learner_assessments`;
+const WITH_SUMMARY = 'learner_assessments a LEFT JOIN learner_content_summary s USING (uid, content_id)';
+const OF_USERS_AND_CONTENT = `${oneOf('a.uid')} AND a.content_id = ?`;
+
+const ofUsersAndContent = (sql: string, uids: string[], ...args: string[]): Statement => ({
+  sql,
+  args: [JSON.stringify(uids), ...args],
+});
+
+/** The statements behind the reports: each is one query, whatever the number of learners. */
+export const SummarizerQueries = {
+  /** Sums by content over the answers of these users. */
+  getChildProgressQuery: (uids: string[]): Statement => ({
+    sql: `${PROGRESS} WHERE ${oneOf('uid')} GROUP BY content_id`,
+    args: [JSON.stringify(uids)],
+  }),
+
+  /** Sums by user over the answers in this content. */
+  getContentProgressQuery: (contentId: string): Statement => ({
+    sql: `${PROGRESS} WHERE content_id = ? GROUP BY uid`,
+    args: [contentId],
+  }),
+
+  /** Name and declared score of those of the contents that can be played on this device. */
+  getContentNamesQuery: (contentIds: string[]): Statement => ({
+    sql: `SELECT identifier, local_data ->> 'name' AS name, local_data ->> 'totalScore' AS total_score FROM content
+      WHERE ${oneOf('identifier')} AND content_state = ? AND mime_type <> ? AND json_valid(local_data)`,
+    args: [JSON.stringify(contentIds), State.ARTIFACT_AVAILABLE, MimeType.COLLECTION],
+  }),
+
+  getDetailReportsQuery: (uids: string[], contentId: string): Statement =>
+    ofUsersAndContent(`SELECT a.*, s.total_ts FROM ${WITH_SUMMARY} WHERE ${OF_USERS_AND_CONTENT}`, uids, contentId),
+
+  getReportsByUserQuery: (uids: string[], contentId: string): Statement =>
+    ofUsersAndContent(
+      `SELECT s.total_ts, SUM(a.score) AS score, a.h_data, a.content_id, a.uid, p.handle, a.time_spent
+        FROM ${WITH_SUMMARY} LEFT JOIN profiles p ON p.uid = a.uid WHERE ${OF_USERS_AND_CONTENT} GROUP BY a.uid`,
+      uids,
+      contentId,
+    ),
+
+  /** Sums by question; `users_count` is the number of learners who scored on it. */
+  getQuestionReportsQuery: (uids: string[], contentId: string): Statement =>
+    ofUsersAndContent(
+      `SELECT a.*, SUM(score) AS marks, COUNT(qindex) AS occurence_count, SUM(max_score) AS sum_max_score,
+          COUNT(*) FILTER (WHERE score > 0) AS users_count
+        FROM learner_assessments a WHERE ${OF_USERS_AND_CONTENT} GROUP BY qid`,
+      uids,
+      contentId,
+    ),
+
+  getQuetsionDetailsQuery: (uids: string[], contentId: string, qid: string): Statement =>
+    ofUsersAndContent(
+      `SELECT uid, time_spent AS time, score AS result, max_score
+        FROM learner_assessments a WHERE ${OF_USERS_AND_CONTENT} AND qid = ?`,
+      uids,
+      contentId,
+      qid,
+    ),
+
+  /** Selects a learner's answer to a question. */
+  getUpdateSelection: () => 'uid = ? AND content_id = ? AND h_data = ? AND qid = ?',
+
+  /** Selects the summary of a learner's plays of a content. */
+  getLearnerSummaryReadSelection: () => 'uid = ? AND content_id = ? AND h_data = ?',
+};
