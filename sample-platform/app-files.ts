@@ -1,6 +1,6 @@
 import { existsSync, readFileSync, statSync } from 'node:fs';
 import { extname, join, normalize } from 'node:path';
-import { gzipSync } from 'node:zlib';
+import { brotliCompressSync, constants, gzipSync } from 'node:zlib';
 import { FileReply, type Reply } from './http';
 
 const TYPES: Record<string, string> = {
@@ -24,41 +24,49 @@ const TYPES: Record<string, string> = {
 };
 const PACKED = /^(text|application)\/|svg/;
 /** The build puts a hash into these names: a changed file has another name. */
-const HASHED = /-[A-Z0-9]{8}\.\w+$/;
+const HASHED = /-[A-Z0-9]{8}\.\w+$|chunk-[\w-]{8}\.js$/;
+
+/** The better one first. The build leaves copies of what the first screen needs, compressed with more patience. */
+const ENCODINGS = {
+  br: (file: string, bytes: Uint8Array) =>
+    existsSync(`${file}.br`)
+      ? readFileSync(`${file}.br`)
+      : brotliCompressSync(bytes, { params: { [constants.BROTLI_PARAM_QUALITY]: 6 } }),
+  gzip: (_file: string, bytes: Uint8Array) => gzipSync(bytes),
+};
+type Encoding = keyof typeof ENCODINGS;
 
 /** The files of the built app. Addresses without an ending are pages of the app, which its one page draws. */
 export class AppFiles {
-  private readonly kept = new Map<string, { changed: number; plain: FileReply; packed?: FileReply }>();
+  private readonly kept = new Map<string, { changed: number; reply: FileReply }>();
 
   constructor(private readonly root: string) {}
 
-  find(path: string, acceptsGzip: boolean): Reply | undefined {
+  find(path: string, acceptEncoding: string): Reply | undefined {
     const file = this.fileOf(decodeURIComponent(path));
     if (!file) return undefined;
     const changed = statSync(file).mtimeMs;
-    let entry = this.kept.get(file);
-    if (entry?.changed !== changed) this.kept.set(file, (entry = { changed, ...load(file) }));
-    return (acceptsGzip && entry.packed) || entry.plain;
+    const encoding = (Object.keys(ENCODINGS) as Encoding[]).find((name) => acceptEncoding.includes(name));
+    const key = `${encoding} ${file}`;
+    let entry = this.kept.get(key);
+    if (entry?.changed !== changed) this.kept.set(key, (entry = { changed, reply: load(file, encoding) }));
+    return entry.reply;
   }
 
   private fileOf(path: string): string | undefined {
     // The leading slash makes that no ".." leads out of the folder.
-    const file = join(this.root, normalize(`/${path}`));
+    const file = join(this.root, normalize(`/${path}`), path.endsWith('/') ? 'index.html' : '');
     if (existsSync(file) && statSync(file).isFile()) return file;
     const index = join(this.root, 'index.html');
     return !extname(path) && existsSync(index) ? index : undefined;
   }
 }
 
-function load(file: string): { plain: FileReply; packed?: FileReply } {
+function load(file: string, encoding?: Encoding): FileReply {
   const type = TYPES[extname(file)] ?? 'application/octet-stream';
   const bytes = readFileSync(file);
   const headers = { 'Cache-Control': HASHED.test(file) ? 'public, max-age=31536000, immutable' : 'no-cache' };
-  const plain = new FileReply(bytes, type, headers);
-  if (!PACKED.test(type) || bytes.length < 1024) return { plain };
-  const ready = existsSync(`${file}.gz`) ? readFileSync(`${file}.gz`) : gzipSync(bytes);
-  return {
-    plain,
-    packed: new FileReply(ready, type, { ...headers, 'Content-Encoding': 'gzip', Vary: 'Accept-Encoding' }),
-  };
+  if (!encoding || !PACKED.test(type) || bytes.length < 1024) return new FileReply(bytes, type, headers);
+  const packed = ENCODINGS[encoding](file, bytes);
+  return new FileReply(packed, type, { ...headers, 'Content-Encoding': encoding, Vary: 'Accept-Encoding' });
 }

@@ -25,6 +25,8 @@ export interface Call {
   now: number;
   /** The address at which the caller reached the server. */
   origin: string;
+  /** The server's second address, where the web pages of lessons run apart from the app. */
+  contentOrigin: string;
 }
 
 const STARTED = new Date().toUTCString();
@@ -71,6 +73,16 @@ export class FileReply extends Reply {
       ...this.headers,
       'Content-Range': `bytes ${start}-${end - 1}/${size}`,
     });
+  }
+}
+
+/** A file whose connection drops halfway, however often and from wherever it is asked for. */
+export class BrokenReply extends Reply {
+  readonly cutAfter: number;
+
+  constructor(bytes: Buffer) {
+    super(200, bytes);
+    this.cutAfter = bytes.length >> 1;
   }
 }
 

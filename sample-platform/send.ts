@@ -1,6 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { FileReply, type Reply } from './http';
+import { BrokenReply, FileReply, type Reply } from './http';
 
 export interface Pace {
   bytesPerSecond?: number;
@@ -23,7 +23,7 @@ export async function send(
     ...headers,
   });
   if (request.method === 'HEAD') return void response.end();
-  const { bytesPerSecond, cutAfter } = pace;
+  const { bytesPerSecond, cutAfter = reply instanceof BrokenReply ? reply.cutAfter : undefined } = pace;
   if (!bytesPerSecond && cutAfter === undefined) return void response.end(bytes);
 
   const end = Math.min(cutAfter ?? Infinity, bytes.length);

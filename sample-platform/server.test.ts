@@ -138,6 +138,25 @@ describe('content', () => {
     expect((await call('POST', '/quorvel/api/v1/vesk/request/middleware', {})).status).toBe(400);
   });
 
+  test.each([
+    ['hi', 'Hindi'],
+    ['ur', 'Urdu'],
+  ])(
+    'the partner answers textbooks first, and those in the language %s before the others',
+    async (languageCode, name) => {
+      const body = JSON.stringify({ url: `${platform}/api/content/v1/search`, body: { request: { languageCode } } });
+      const reply = await fetch(`${platform}/quorvel/api/v1/vesk/request/middleware`, { method: 'POST', body });
+      const hits: Json[] = (await reply.json()).result.result.content;
+      const kinds = hits.map((hit) => `${hit['contentType'] === 'TextBook'} ${!!hit['medium']?.includes(name)}`);
+      expect(kinds.filter((kind, at) => kind !== kinds[at - 1])).toEqual([
+        'true true',
+        'true false',
+        'false true',
+        'false false',
+      ]);
+    },
+  );
+
   test('a textbook comes as a whole and as an outline', async () => {
     const { get } = await install();
     const { content: book } = await get('/api/content/v1/read/science6');
@@ -191,6 +210,52 @@ describe('content', () => {
   });
 });
 
+describe('the textbook that has everything', () => {
+  const bytesAt = async (url: string | URL) => new Uint8Array(await (await fetch(url)).arrayBuffer());
+  const lessonsIn = (node: Json): string[] =>
+    node['mimeType'].endsWith('collection') ? (node['children'] ?? []).flatMap(lessonsIn) : [node['identifier']];
+
+  test('comes first, and a search by ids finds all of its lessons but one', async () => {
+    const { post } = await install();
+    const [book] = (await post('/api/content/v1/search', {}))['content'];
+    const found = (await post('/api/content/v1/search', { filters: { identifier: book.leafNodes } }))['content'];
+    expect(book.leafNodes.filter((id: string) => !idsOf(found).includes(id))).toEqual(['tank-unknown']);
+    expect(idsOf(found.filter((lesson: Json) => !lesson['downloadUrl']))).toEqual(['tank-no-package']);
+    const broken = found.find((lesson: Json) => lesson['identifier'] === 'tank-breaks').downloadUrl;
+    for (const headers of [{}, { Range: 'bytes=15000-' }] as Record<string, string>[])
+      await expect(fetch(broken, { headers }).then((reply) => reply.arrayBuffer())).rejects.toThrow();
+  });
+
+  test.each([
+    [1, 'well-depth', 'well-diary'],
+    [2, 'well-diary', 'well-depth'],
+  ])('in version %i its tree and its outline hold %s and not %s', async (pkgVersion, held, lacking) => {
+    const { get, control } = await install();
+    await control('versions', { id: 'water7', pkgVersion });
+    const { content: book } = await get('/api/course/v1/hierarchy/water7');
+    expect(lessonsIn(book)).toContain(held);
+    expect(lessonsIn(book)).not.toContain(lacking);
+    const { items } = JSON.parse(
+      strFromU8(unzipSync(await bytesAt(book.variants.online.vkarUrl))['manifest.json']),
+    ).archive;
+    const lessons = items.filter((item: Json) => !item['mimeType'].endsWith('collection'));
+    expect(idsOf(lessons)).toEqual(lessonsIn(book));
+    expect(new Set(lessons.map((item: Json) => item['contentDisposition']))).toEqual(new Set(['attachment']));
+  });
+
+  test('its film is streamed in three heights, each a minute long', async () => {
+    const { get } = await install();
+    const { streamingUrl } = (await get('/api/content/v1/read/water-cycle'))['content'];
+    const choice = strFromU8(await bytesAt(streamingUrl));
+    const seconds: Record<string, number> = {};
+    for (const [, height, address] of choice.matchAll(/RESOLUTION=\d+x(\d+)\n(.+)/g)) {
+      const list = strFromU8(await bytesAt(new URL(address, streamingUrl)));
+      seconds[height] = [...list.matchAll(/EXTINF:(\d+)/g)].reduce((sum, [, length]) => sum + Number(length), 0);
+    }
+    expect(seconds).toEqual({ 240: 60, 360: 60, 720: 60 });
+  });
+});
+
 describe('changes come back from the next read', () => {
   test('the place of a device and its telemetry', async () => {
     const { device, get, post, headers } = await install();
@@ -211,6 +276,23 @@ describe('changes come back from the next read', () => {
     expect((await fetch(`${platform}/api/data/v1/telemetry`, { method: 'POST', headers, body })).status).toBe(200);
     const received = await (await fetch(`${platform}/_test/telemetry/${device}`)).json();
     expect(received).toMatchObject([{ events: [{ eid: 'START' }] }]);
+  });
+
+  test('an event that is sent twice counts once', async () => {
+    const { device, headers } = await install();
+    const [a, b, c] = ['a', 'b', 'c'].map((name) => ({ mid: `${device}-${name}` }));
+    for (const events of [
+      [a, b, a, {}],
+      [b, c, {}],
+    ]) {
+      await fetch(`${platform}/api/data/v1/telemetry`, {
+        method: 'POST',
+        headers,
+        body: JSON.stringify({ params: { did: device }, events }),
+      });
+    }
+    const packets: { events: object[] }[] = await (await fetch(`${platform}/_test/telemetry/${device}`)).json();
+    expect(packets.flatMap(({ events }) => events)).toEqual([a, b, {}, c, {}]);
   });
 
   test('a profile and the terms', async () => {
@@ -244,7 +326,13 @@ describe('changes come back from the next read', () => {
     const contents = lessons.map((contentId) => ({ ...enrolment, contentId, status: 2, progress: 100 }));
     await call('PATCH', '/api/course/v1/content/state/update', { contents: contents.slice(1) });
     expect(await enrolled()).toMatchObject([{ completionPercentage: 75, status: 1, certificates: [] }]);
+    const pdfUrl = `${platform}/certificates/${session['userId']}/storytelling-now.pdf`;
+    expect((await call('POST', '/api/certreg/v1/certs/download', { pdfUrl })).status, 'not earned yet').toBe(400);
     await call('PATCH', '/api/course/v1/content/state/update', { contents });
+    const stranger = await install('meera.joshi');
+    expect((await stranger.call('POST', '/api/certreg/v1/certs/download', { pdfUrl })).status).toBe(400);
+    const inHisName = { userId: session['userId'], contents };
+    expect((await stranger.call('PATCH', '/api/course/v1/content/state/update', inHisName)).status).toBe(400);
     const [{ status, certificates }] = await enrolled();
     expect(status).toBe(2);
     const { signedUrl } = await post('/api/certreg/v1/certs/download', { pdfUrl: certificates[0].url });
@@ -283,11 +371,16 @@ test('the app is served beside the platform, and nothing outside its folder', as
   try {
     const page = await fetch(`${server.url}/tabs/resources`);
     expect([await page.text(), page.headers.get('cache-control')]).toEqual(['the app', 'no-cache']);
-    const script = await fetch(`${server.url}/main-ABCD1234.js`);
-    expect([script.headers.get('content-encoding'), script.headers.get('cache-control')]).toEqual([
-      'gzip',
-      'public, max-age=31536000, immutable',
-    ]);
+    for (const [accepted, encoding] of [
+      ['gzip, br', 'br'],
+      ['gzip', 'gzip'],
+      ['identity', null],
+    ]) {
+      const script = await fetch(`${server.url}/main-ABCD1234.js`, { headers: { 'Accept-Encoding': accepted! } });
+      expect(script.headers.get('content-encoding')).toBe(encoding);
+      expect(script.headers.get('cache-control')).toBe('public, max-age=31536000, immutable');
+      expect(await script.text()).toBe('let a;'.repeat(1000));
+    }
     for (const path of ['/missing.js', '/..%2fsecret.txt', '/_test/telemetry/x.y'])
       expect((await fetch(server.url + path)).status).toBe(404);
   } finally {

@@ -1,9 +1,9 @@
-import { createServer, type IncomingMessage } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { Credentials } from './access';
 import { Accounts } from './accounts';
 import { AppFiles } from './app-files';
+import { buildValuesRoute, listen, loaderFile, originAt } from './content-origin';
 import { Controls } from './controls';
 import { envelope, parseJson, readBody, Refusal, Reply, router, type Call, type Json } from './http';
 import { Content, contentRoutes } from './routes/content';
@@ -12,27 +12,36 @@ import { Devices, deviceRoutes } from './routes/devices';
 import { gatewayRoutes } from './routes/gateway';
 import { middlewareRoutes } from './routes/middleware';
 import { Pages, pageRoutes } from './routes/pages';
+import { previewRoutes } from './routes/preview';
 import { settingsRoutes } from './routes/settings';
 import { signInRoutes } from './routes/sign-in';
 import { siteRoutes } from './routes/site';
 import { userRoutes } from './routes/users';
+import { videoServiceRoutes } from './routes/video-service';
 import { allowOtherOrigins, send } from './send';
+
+/** For people, packages come as over a mobile line: on loopback no download would be seen to move. */
+const MOBILE_LINE = { bytesPerSecond: 400_000 };
 
 export interface SamplePlatformOptions {
   /** 0 takes any free port. */
   port: number;
   /** Folder of the built app, served beside the API. */
   appRoot?: string;
+  /** Folder of the built files of the second origin. */
+  contentRoot?: string;
   /** Offers the controls that only tests need. */
   testControls?: boolean;
 }
 
 export interface SamplePlatform {
   url: string;
+  /** The second origin: the next port, or any free one. */
+  contentUrl: string;
   close(): Promise<void>;
 }
 
-/** Starts the sample platform, and the app beside it, on one port. */
+/** Starts the sample platform, and the app beside it, on one port; the web pages of lessons get a second one. */
 export async function startSamplePlatform(options: SamplePlatformOptions): Promise<SamplePlatform> {
   const controls = new Controls();
   const credentials = new Credentials();
@@ -52,8 +61,13 @@ export async function startSamplePlatform(options: SamplePlatformOptions): Promi
     ...userRoutes(accounts, credentials),
     ...signInRoutes(accounts, credentials),
     ...siteRoutes,
+    ...previewRoutes(content, devices),
+    ...videoServiceRoutes(!!options.testControls),
+    ...(options.appRoot ? [buildValuesRoute(options.appRoot)] : []),
     ...(options.testControls ? controls.routes(credentials, accounts, devices) : []),
   ]);
+
+  const ports = { app: 0, content: 0 };
 
   const answer = async (request: IncomingMessage, url: URL): Promise<Reply> => {
     const method = request.method === 'HEAD' ? 'GET' : (request.method ?? 'GET');
@@ -61,10 +75,11 @@ export async function startSamplePlatform(options: SamplePlatformOptions): Promi
     const device = header('x-device-id');
     const now = controls.now(device);
     const id = apiId(url);
+    if (request.socket.localPort === ports.content && !url.pathname.startsWith('/content-files/'))
+      return loaderFile(options.contentRoot, url.pathname, originAt(url, ports.app));
     try {
       const found = find(method, url.pathname);
-      const file =
-        found || method !== 'GET' ? undefined : app?.find(url.pathname, header('accept-encoding').includes('gzip'));
+      const file = found || method !== 'GET' ? undefined : app?.find(url.pathname, header('accept-encoding'));
       if (file) return file;
       if (!found) throw new Refusal(404, 'RESOURCE_NOT_FOUND', `Nothing answers ${method} ${url.pathname}.`);
       const body = await readBody(request);
@@ -75,6 +90,7 @@ export async function startSamplePlatform(options: SamplePlatformOptions): Promi
         request: json['request'] ?? {},
         userId: '',
         origin: url.origin,
+        contentOrigin: originAt(url, ports.content),
       };
       const [, access, handler] = found.route;
       const refused = credentials.check(access, call);
@@ -87,7 +103,7 @@ export async function startSamplePlatform(options: SamplePlatformOptions): Promi
     }
   };
 
-  const server = createServer(async (request, response) => {
+  const serve = async (request: IncomingMessage, response: ServerResponse) => {
     allowOtherOrigins(request, response);
     if (request.method === 'OPTIONS') return void response.writeHead(204).end();
     const address = `http://${request.headers.host ?? 'localhost'}${request.url}`;
@@ -101,18 +117,24 @@ export async function startSamplePlatform(options: SamplePlatformOptions): Promi
     if (fault?.delay) await sleep(fault.delay);
     if (fault?.drop) return void request.socket.destroy();
     const reply = fault?.status ? new Reply(fault.status, fault.body, fault.headers) : await answer(request, url);
-    await send(reply, request, response, fault);
-  });
-  await new Promise<void>((done, fail) => server.once('error', fail).listen(options.port, '127.0.0.1', done));
+    const isPaced = !options.testControls && url.pathname.startsWith('/packages/');
+    await send(reply, request, response, isPaced ? MOBILE_LINE : fault);
+  };
+  const [first, second] = [createServer(serve), createServer(serve)];
+  ports.app = await listen(first, options.port);
+  ports.content = await listen(second, options.port && options.port + 1).catch(() => listen(second, 0));
   return {
-    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
-    close: () =>
-      new Promise((done) => {
-        server.close(() => done());
-        server.closeAllConnections();
-      }),
+    url: `http://127.0.0.1:${ports.app}`,
+    contentUrl: `http://127.0.0.1:${ports.content}`,
+    close: async () => void (await Promise.all([first, second].map(close))),
   };
 }
+
+const close = (server: Server) =>
+  new Promise((done) => {
+    server.close(done);
+    server.closeAllConnections();
+  });
 
 function refusalOf(error: unknown): Refusal {
   if (error instanceof Refusal) return error;

@@ -1,9 +1,9 @@
 import type { Json } from '../http';
 import { escapeHtml } from '../pages';
-import type { Lesson } from './library';
+import type { Lesson, Question } from './library';
 
 /** The document of an interactive lesson: a stage that tells something, then one that asks the questions in turn. */
-export function document(lesson: Lesson, asked: Lesson[]): Json {
+export function document(lesson: Lesson, asked: Question[]): Json {
   const ground = { type: 'rect', x: 0, y: 0, w: 100, h: 100, fill: '#f4f7fb' };
   const align = lesson.medium === 'urdu' ? 'right' : 'left';
   return {
@@ -84,7 +84,7 @@ export function document(lesson: Lesson, asked: Lesson[]): Json {
   };
 }
 
-function questions(asked: Lesson[]): Json {
+function questions(asked: Question[]): Json {
   return {
     identifier: 'questions',
     item_sets: [{ id: 'set', count: asked.length }],

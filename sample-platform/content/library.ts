@@ -1,9 +1,10 @@
 import { BOOKS } from '../data/books';
 import { BATCHES, COURSES, ENROLMENTS } from '../data/courses';
 import { rows } from '../data/names';
+import { TRAITS, WATER_BOOK, type Traits } from '../data/water-book';
 
 /** How a lesson is told: see KINDS in payloads.ts. */
-export type Kind = 'pdf' | 'epub' | 'mp4' | 'webm' | 'youtube' | 'web' | 'h5p' | 'play' | 'quiz';
+export type Kind = 'pdf' | 'epub' | 'mp4' | 'webm' | 'youtube' | 'web' | 'h5p' | 'play' | 'quiz' | 'link' | 'doc';
 
 /** For whom something is made: the codes of terms of its framework. */
 export interface Audience {
@@ -13,33 +14,36 @@ export interface Audience {
   subject: string;
 }
 
-export interface Lesson extends Audience {
+export interface Question {
   id: string;
-  kind: Kind;
-  title: string;
-  text: string;
   question: string;
   /** The first one is right. */
   answers: string[];
+}
+
+export interface Lesson extends Audience, Question, Traits {
+  kind: Kind;
+  title: string;
+  text: string;
+  /** What it asks after its first question. */
+  further: Question[];
   /** Found by its link only. */
   isUnlisted: boolean;
+  /** Found by its identifier only. */
+  isHidden: boolean;
 }
 
 export interface Unit {
   id: string;
   title: string;
-  /** The code printed at the head of the chapter; courses have none. */
+  /** The code printed at the head of a chapter; courses and parts of chapters have none. */
   code?: string;
-  lessons: Lesson[];
+  children: (Unit | Lesson)[];
 }
 
 /** A textbook or a course. */
-export interface Collection extends Audience {
-  id: string;
-  title: string;
-  code?: string;
+export interface Collection extends Audience, Unit {
   course?: { topic: string; purpose: string };
-  units: Unit[];
 }
 
 export interface Batch {
@@ -59,16 +63,24 @@ export const collections = new Map<string, Collection>();
 
 const cells = (line: string) => line.split('|').map((cell) => cell.trim());
 
+export const isUnit = (node: Unit | Lesson): node is Unit => 'children' in node;
+
 /** Reads an outline, as described in data/books.ts. */
 function read(outline: string, isCourse: boolean): void {
   let collection!: Collection;
+  let lesson!: Lesson;
+  /** The collection and the units in it that are being filled, the innermost last. */
+  let open: Unit[] = [];
   for (const line of outline.split('\n').filter(Boolean)) {
-    const content = line.slice(3);
-    if (line.startsWith('== ')) collection = addCollection(cells(content), isCourse);
-    else if (line.startsWith('-- ')) addUnit(content.trim(), collection);
-    else if (line.startsWith('>> ')) collection.units.at(-1)!.lessons.push(lessons.get(content.trim())!);
-    else if (line.startsWith('?? ')) addLesson(cells(content), collection, true);
-    else collection.units.at(-1)!.lessons.push(addLesson(cells(line), collection, false));
+    const [, sign = '', content] = /^(?:([-=>?~+]+) )?(.*)/.exec(line)!;
+    if (sign === '==') open = [(collection = addCollection(cells(content), isCourse))];
+    else if (sign.startsWith('--')) open = [...open.slice(0, sign.length - 1), addUnit(content, open[sign.length - 2])];
+    else if (sign === '>>') open.at(-1)!.children.push(lessons.get(content)!);
+    else if (sign === '+') lesson.further.push(questionOf(`${lesson.id}-${lesson.further.length + 2}`, cells(content)));
+    else {
+      lesson = addLesson(cells(content), collection, sign);
+      if (!sign) open.at(-1)!.children.push(lesson);
+    }
   }
 }
 
@@ -77,36 +89,40 @@ function addCollection(
   isCourse: boolean,
 ): Collection {
   const extra = isCourse ? { course: { topic: rest[0], purpose: rest[1] } } : { code: `${rest[0]}00` };
-  const collection = { id, title, framework, medium, schoolClass, subject, ...extra, units: [] };
+  const collection = { id, title, framework, medium, schoolClass, subject, ...extra, children: [] };
   collections.set(id, collection);
   return collection;
 }
 
-function addUnit(title: string, { id, code, units }: Collection): void {
-  const number = units.length + 1;
-  units.push({
+function addUnit(title: string, { id, code, children }: Unit): Unit {
+  const number = children.filter(isUnit).length + 1;
+  const unit = {
     id: `${id}-${number}`,
     title,
-    code: code && code.slice(0, 4) + String(number).padStart(2, '0'),
-    lessons: [],
-  });
+    code: code && collections.has(id) ? code.slice(0, 4) + String(number).padStart(2, '0') : undefined,
+    children: [],
+  };
+  children.push(unit);
+  return unit;
 }
 
-function addLesson(
-  line: string[],
-  { framework, medium, schoolClass, subject }: Collection,
-  isUnlisted: boolean,
-): Lesson {
-  const [id, kind, title, text, question, answers] = line;
+function questionOf(id: string, [question, answers]: string[]): Question {
+  return { id, question, answers: answers.split(';').map((answer) => answer.trim()) };
+}
+
+function addLesson(line: string[], { framework, medium, schoolClass, subject }: Collection, sign: string): Lesson {
+  const [id, kind, title, text, ...question] = line;
   const lesson: Lesson = {
-    ...{ id, kind: kind as Kind, title, text, question, isUnlisted },
-    answers: answers.split(';').map((answer) => answer.trim()),
+    ...questionOf(id, question),
+    ...{ kind: kind as Kind, title, text, further: [], isUnlisted: sign === '??', isHidden: sign === '~~' },
     ...{ framework, medium, schoolClass, subject },
+    ...TRAITS[id],
   };
   lessons.set(id, lesson);
   return lesson;
 }
 
+read(WATER_BOOK, false);
 read(BOOKS, false);
 read(COURSES, true);
 
@@ -129,7 +145,21 @@ export const enrolments = rows(ENROLMENTS).map(([userName, batchId, done]) => ({
   done: Number(done),
 }));
 
-/** The lessons of a collection, each once, in the order of its chapters. */
-export const lessonsOf = (collection: Collection): Lesson[] => [
-  ...new Set(collection.units.flatMap((unit) => unit.lessons)),
+/** All that a unit holds, in the order of reading. */
+const contentsOf = (unit: Unit): (Unit | Lesson)[] =>
+  unit.children.flatMap((child) => (isUnit(child) ? [child, ...contentsOf(child)] : child));
+
+export const unitsOf = (unit: Unit): Unit[] => contentsOf(unit).filter(isUnit);
+
+/** The lessons of a collection or unit, each once, in the order of its chapters. */
+export const lessonsOf = (unit: Unit): Lesson[] => [
+  ...new Set(contentsOf(unit).filter((node): node is Lesson => !isUnit(node))),
 ];
+
+/** A collection or unit with those lessons that belong to this version of its book. */
+export function editionOf<T extends Unit>(unit: T, version: number): T {
+  const children = unit.children
+    .filter((child) => isUnit(child) || ((child.since ?? 0) <= version && version <= (child.until ?? Infinity)))
+    .map((child) => (isUnit(child) ? editionOf(child, version) : child));
+  return { ...unit, children };
+}

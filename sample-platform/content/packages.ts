@@ -1,8 +1,15 @@
 import { strToU8, zipSync, type ZippableFile } from 'fflate';
 import type { Json } from '../http';
-import { collections, lessons, lessonsOf, type Lesson } from './library';
-import { filesOf, KINDS, MADE, printOf, YOUTUBE } from './payloads';
-import { pictures, records } from './records';
+import { collections, editionOf, lessons, lessonsOf, unitsOf, type Lesson } from './library';
+import { filesOf, KINDS, linkOf, MADE, printOf } from './payloads';
+import { pictures, recordIn } from './records';
+
+interface Variant {
+  pkgVersion: number;
+  isOutline: boolean;
+  /** The address of this server. */
+  origin: string;
+}
 
 const built = new Map<string, Uint8Array>();
 
@@ -10,14 +17,14 @@ const built = new Map<string, Uint8Array>();
  * The package of a lesson, textbook or course; undefined when there is none. As an outline it holds the pictures and
  * the metadata of all lessons, but not the lessons themselves.
  */
-export function contentPackage(id: string, pkgVersion: number, isOutline: boolean): Uint8Array | undefined {
-  const key = `${id} ${pkgVersion} ${isOutline}`;
-  if (!built.has(key) && (collections.has(id) || lessons.has(id))) built.set(key, build(id, pkgVersion, isOutline));
+export function contentPackage(id: string, variant: Variant): Uint8Array | undefined {
+  const key = JSON.stringify([id, variant]);
+  if (!built.has(key) && (collections.has(id) || lessons.has(id))) built.set(key, build(id, variant));
   return built.get(key);
 }
 
-function build(id: string, pkgVersion: number, isOutline: boolean): Uint8Array {
-  const collection = collections.get(id);
+function build(id: string, { pkgVersion, isOutline, origin }: Variant): Uint8Array {
+  const collection = collections.has(id) ? editionOf(collections.get(id)!, pkgVersion) : undefined;
   const leaves = collection ? lessonsOf(collection) : [lessons.get(id)!];
   const entries: Record<string, ZippableFile> = {};
   /** Puts a file in the folder of its item and returns its path. */
@@ -28,10 +35,10 @@ function build(id: string, pkgVersion: number, isOutline: boolean): Uint8Array {
   };
 
   const items = [
-    ...(collection ? [id, ...collection.units.map((unit) => unit.id)] : []),
+    ...(collection ? [id, ...unitsOf(collection).map((unit) => unit.id)] : []),
     ...leaves.map((lesson) => lesson.id),
   ].map((identifier): Json => {
-    const item: Json = { ...records.get(identifier)!, visibility: identifier === id ? 'Default' : 'Parent' };
+    const item: Json = { ...recordIn(pkgVersion, identifier), visibility: identifier === id ? 'Default' : 'Parent' };
     const picture = pictures.get(identifier);
     if (identifier === id) item['pkgVersion'] = pkgVersion;
     if (picture) item['appIcon'] = add(identifier, 'cover.svg', strToU8(picture));
@@ -43,10 +50,10 @@ function build(id: string, pkgVersion: number, isOutline: boolean): Uint8Array {
     const artifact = artifactOf(lesson);
     const print = printOf(lesson);
     if (print) item['itemSetPreviewUrl'] = add(lesson.id, 'print.pdf', print);
-    if (typeof artifact === 'string') item['artifactUrl'] = artifact;
-    // What is attached is left for a download of its own.
-    else if (isOutline)
-      Object.assign(item, { contentDisposition: 'attachment', artifactUrl: `${lesson.id}/${artifact.name}` });
+    // What is attached is left for a download of its own. A link would else count as being on the device.
+    if (isOutline) item['contentDisposition'] = 'attachment';
+    if (!artifact) item['artifactUrl'] = linkOf(lesson.kind, origin);
+    else if (isOutline || lesson.hasLostFile) item['artifactUrl'] = `${lesson.id}/${artifact.name}`;
     else item['artifactUrl'] = add(lesson.id, artifact.name, artifact.bytes);
   }
 
@@ -59,9 +66,9 @@ function build(id: string, pkgVersion: number, isOutline: boolean): Uint8Array {
   return zipSync({ 'manifest.json': strToU8(JSON.stringify(manifest)), ...entries }, { mtime: MADE });
 }
 
-/** What a package holds of a lesson: its one file, its folder as a zip, or the address of a film that lies elsewhere. */
-export function artifactOf(lesson: Lesson): { name: string; bytes: Uint8Array } | string {
-  if (lesson.kind === 'youtube') return YOUTUBE;
+/** What a package holds of a lesson: its one file, or its folder as a zip; nothing of a link. */
+export function artifactOf(lesson: Lesson): { name: string; bytes: Uint8Array } | undefined {
+  if (lesson.kind === 'youtube' || lesson.kind === 'link') return undefined;
   const files = filesOf(lesson);
   const { file } = KINDS[lesson.kind];
   if (file) return { name: `${lesson.id}.${file}`, bytes: files[`${lesson.id}.${file}`] };

@@ -1,10 +1,13 @@
-import { readFileSync } from 'node:fs';
-import { join } from 'node:path';
-import { strToU8, zipSync } from 'fflate';
+import { readdirSync, readFileSync, statSync } from 'node:fs';
+import { join, sep } from 'node:path';
+import { strToU8 } from 'fflate';
+import { STORY } from '../data/water-story';
 import { escapeHtml } from '../pages';
-import { lessons, type Kind, type Lesson } from './library';
+import { epub, type Book } from './epub';
+import type { Kind, Lesson, Question } from './library';
 import { document as lessonDocument, toXml } from './lesson-document';
 import { lessonScene } from './pictures';
+import { waterScene } from './water-scene';
 
 export type Files = Record<string, Uint8Array>;
 
@@ -22,6 +25,8 @@ export const KINDS: Record<Kind, KindOfLesson> = {
   mp4: { mimeType: 'video/mp4', contentType: 'ExplanationResource', resourceType: 'Video', file: 'mp4' },
   webm: { mimeType: 'video/webm', contentType: 'ExplanationResource', resourceType: 'Video', file: 'webm' },
   youtube: { mimeType: 'video/x-youtube', contentType: 'Resource', resourceType: 'Video' },
+  link: { mimeType: 'text/x-url', contentType: 'Resource', resourceType: 'Read' },
+  doc: { mimeType: 'application/msword', contentType: 'LessonPlan', resourceType: 'Teach', file: 'doc' },
   web: {
     mimeType: 'application/vnd.drovan.html-archive',
     contentType: 'ExperientialResource',
@@ -36,21 +41,47 @@ export const KINDS: Record<Kind, KindOfLesson> = {
   },
 };
 
-/** The film of the one lesson that lies elsewhere. */
-export const YOUTUBE = 'https://www.youtube.com/watch?v=aqz-KE-bpKQ';
+/** Where a lesson leads that is only a link. `origin`: the address of this server. */
+export function linkOf(kind: Kind, origin: string): string | undefined {
+  if (kind === 'youtube') return 'https://www.youtube.com/watch?v=aqz-KE-bpKQ';
+  return kind === 'link' ? `${origin}/weather/rainfall.html` : undefined;
+}
 
 /** Worksheets and films are made by make/files.ts and kept. The folder is found from the project's root. */
 const STORED = join(process.cwd(), 'sample-platform/files');
-const storedFile = (name: string): Uint8Array => readFileSync(join(STORED, name));
+export const storedFile = (name: string): Uint8Array => readFileSync(join(STORED, name));
+
+function storedFolder(name: string): Files {
+  const paths = readdirSync(join(STORED, name), { recursive: true, encoding: 'utf8' }).sort();
+  const files = paths.filter((path) => statSync(join(STORED, name, path)).isFile());
+  return Object.fromEntries(files.map((path) => [path.replaceAll(sep, '/'), storedFile(join(name, path))]));
+}
+
+/** Lessons whose files are written for them alone. All others are made from their line in the outline. */
+const OWN_FILES: Record<string, (lesson: Lesson) => Files> = {
+  'rain-gauge': ({ id }) => ({ ...storedFolder(id), 'film.webm': storedFile('shadows.webm') }),
+  'water-states': ({ id }) => storedFolder(id),
+  'drop-story': (lesson) => {
+    const chapters = STORY.trim()
+      .split('\n\n')
+      .map((chapter) => chapter.split('\n'))
+      .map(([title, ...paragraphs]) => ({ title, paragraphs }));
+    return book(lesson, waterScene(46), chapters);
+  },
+};
 
 const made = new Map<string, Files>();
 
 /** The files of a lesson, by their path in its folder. */
 export function filesOf(lesson: Lesson): Files {
   let files = made.get(lesson.id);
-  if (!files) made.set(lesson.id, (files = make(lesson)));
+  if (!files) made.set(lesson.id, (files = (OWN_FILES[lesson.id] ?? make)(lesson)));
   return files;
 }
+
+/** The name, without its ending, of a film in one of its heights. */
+export const filmName = ({ id, heights = [] }: Lesson, height: number): string =>
+  height === heights.at(-1) ? id : `${id}-${height}`;
 
 /** The sheet on which a practice can be printed. */
 export const printOf = ({ id, kind }: Pick<Lesson, 'id' | 'kind'>): Uint8Array | undefined =>
@@ -63,9 +94,15 @@ function make(lesson: Lesson): Files {
     case 'pdf':
     case 'mp4':
     case 'webm':
-      return { [`${id}.${kind}`]: storedFile(`${id}.${kind}`) };
+      return { [`${id}.${kind}`]: lesson.hasLostFile ? new Uint8Array() : storedFile(`${id}.${kind}`) };
     case 'epub':
-      return { [`${id}.epub`]: epub(lesson, picture) };
+      return book(lesson, lessonScene(lesson), [
+        { title: lesson.title, paragraphs: [...sentencesOf(lesson), lesson.question] },
+      ]);
+    // Word reads rich text under its own ending.
+    case 'doc':
+      return { [`${id}.doc`]: strToU8(`{\\rtf1\\ansi{\\b ${lesson.title}}\\par ${lesson.text}\\par}`) };
+    case 'link':
     case 'youtube':
       return {};
     case 'web':
@@ -94,14 +131,9 @@ function make(lesson: Lesson): Files {
   }
 }
 
-/** A practice asks its own question and those of other lessons of the same subject and class. */
-export function questionsFor(lesson: Lesson): Lesson[] {
-  const shared = ['framework', 'medium', 'schoolClass', 'subject'] as const;
-  const others = [...lessons.values()].filter(
-    (each) => each !== lesson && shared.every((name) => each[name] === lesson[name]),
-  );
-  return [lesson, ...others.slice(0, 2)];
-}
+export const questionsFor = (lesson: Lesson): Question[] => [lesson, ...lesson.further];
+
+export const sentencesOf = ({ text }: Lesson): string[] => text.split(/(?<=[.!?।۔])\s+/);
 
 export const LANGUAGES: Record<string, string> = { english: 'en', hindi: 'hi', urdu: 'ur' };
 const direction = ({ medium }: Lesson) => (medium === 'urdu' ? 'rtl' : 'ltr');
@@ -152,34 +184,10 @@ function activity(lesson: Lesson, source: string): string {
 </html>`;
 }
 
-/** A book of one cover and one chapter. Its first entry has to be the type, unpacked. */
-function epub(lesson: Lesson, picture: Uint8Array): Uint8Array {
-  const language = LANGUAGES[lesson.medium];
-  const title = escapeHtml(lesson.title);
-  const xhtml = (body: string) =>
-    strToU8(`<?xml version="1.0" encoding="utf-8"?>
-<html xmlns="http://www.w3.org/1999/xhtml" xmlns:epub="http://www.idpf.org/2007/ops" lang="${language}" xml:lang="${language}" dir="${direction(lesson)}">
-<head><title>${title}</title><style>body { font-size: 1.2em; line-height: 1.6; } img { display: block; width: 60%; margin: 0 auto; }</style></head>
-<body>${body}</body></html>`);
-  const sentences = lesson.text.split(/(?<=[.!?।۔])\s+/).map((sentence) => `<p>${escapeHtml(sentence)}</p>`);
-  return zipSync(
-    {
-      mimetype: [strToU8('application/epub+zip'), { level: 0 }],
-      'META-INF/container.xml': strToU8(
-        '<?xml version="1.0"?><container version="1.0" xmlns="urn:oasis:names:tc:opendocument:xmlns:container"><rootfiles><rootfile full-path="book.opf" media-type="application/oebps-package+xml"/></rootfiles></container>',
-      ),
-      'book.opf': strToU8(`<?xml version="1.0" encoding="utf-8"?>
-<package xmlns="http://www.idpf.org/2007/opf" version="3.0" unique-identifier="id">
-<metadata xmlns:dc="http://purl.org/dc/elements/1.1/"><dc:identifier id="id">${lesson.id}</dc:identifier><dc:title>${title}</dc:title><dc:language>${language}</dc:language><meta property="dcterms:modified">2024-04-01T00:00:00Z</meta></metadata>
-<manifest><item id="nav" href="nav.xhtml" media-type="application/xhtml+xml" properties="nav"/><item id="cover" href="cover.xhtml" media-type="application/xhtml+xml"/><item id="text" href="text.xhtml" media-type="application/xhtml+xml"/><item id="picture" href="picture.svg" media-type="image/svg+xml" properties="cover-image"/></manifest>
-<spine${direction(lesson) === 'rtl' ? ' page-progression-direction="rtl"' : ''}><itemref idref="cover"/><itemref idref="text"/></spine></package>`),
-      'nav.xhtml': xhtml(`<nav epub:type="toc"><ol><li><a href="text.xhtml">${title}</a></li></ol></nav>`),
-      'cover.xhtml': xhtml(`<h1>${title}</h1><img src="picture.svg" alt=""/>`),
-      'text.xhtml': xhtml(`${sentences.join('')}<h2>${escapeHtml(lesson.question)}</h2>`),
-      'picture.svg': picture,
-    },
-    { mtime: MADE },
-  );
+function book(lesson: Lesson, cover: string, chapters: Book['chapters']): Files {
+  const { id, title, medium } = lesson;
+  const language = LANGUAGES[medium];
+  return { [`${id}.epub`]: epub({ id, title, language, direction: direction(lesson), cover, chapters }, MADE) };
 }
 
 /** One date for all that is packed, so that the same content gives the same bytes. */

@@ -1,3 +1,4 @@
+import { LETTERS } from './letters';
 import type { Audience, Kind, Lesson } from './library';
 
 /** Ground, deep tone and light tone of a subject's pictures. */
@@ -7,10 +8,10 @@ type Scene = (colours: Colours) => string;
 
 /** Where a subject has two scenes, they take turns from class to class. */
 const SUBJECTS: Record<string, { colours: Colours; scenes: Scene[] }> = {
-  english: { colours: ['#ffd9a8', '#d9622b', '#fff6e9'], scenes: [openBook('Aa')] },
-  hindi: { colours: ['#ffc9c4', '#c63d4f', '#fff1ef'], scenes: [openBook('अ')] },
-  urdu: { colours: ['#bfe8d4', '#16805c', '#effaf4'], scenes: [openBook('ا ب')] },
-  sanskrit: { colours: ['#fbe3a1', '#b57a0b', '#fffaea'], scenes: [openBook('ॐ')] },
+  english: { colours: ['#ffd9a8', '#d9622b', '#fff6e9'], scenes: [openBook(LETTERS.english)] },
+  hindi: { colours: ['#ffc9c4', '#c63d4f', '#fff1ef'], scenes: [openBook(LETTERS.hindi)] },
+  urdu: { colours: ['#bfe8d4', '#16805c', '#effaf4'], scenes: [openBook(LETTERS.urdu)] },
+  sanskrit: { colours: ['#fbe3a1', '#b57a0b', '#fffaea'], scenes: [openBook(LETTERS.sanskrit)] },
   mathematics: {
     colours: ['#c3d8ff', '#2f5fd0', '#f0f5ff'],
     scenes: [
@@ -72,7 +73,7 @@ function openBook(letters: string): Scene {
   return ([, deep, light]) => `
     <path d="M100 66q-30-17-66-10v86q36-7 66 10 30-17 66-10V56q-36-7-66 10z" fill="${light}" stroke="${deep}" stroke-width="7" stroke-linejoin="round"/>
     <path d="M100 66v84" stroke="${deep}" stroke-width="5"/>
-    <text x="67" y="113" text-anchor="middle" font-family="'Noto Sans Devanagari', 'Noto Naskh Arabic', sans-serif" font-size="32" font-weight="700" fill="${deep}">${letters}</text>
+    <path d="${letters}" transform="translate(67 102) scale(.25)" fill="${deep}"/>
     <path d="M114 84q18-7 37-6M114 102q18-7 37-6M114 120q18-7 26-6" fill="none" stroke="#ffb03a" stroke-width="6" stroke-linecap="round"/>`;
 }
 
@@ -85,18 +86,21 @@ const blackboard: Scene = ([, deep, light]) => `
 
 const PLAY = '<path d="M-7-10v20L10 0z" fill="#fff"/>';
 const PAGE = '<path d="M-9-6H9M-9 1H9M-9 8H2" stroke="#fff" stroke-width="4" stroke-linecap="round"/>';
-const HAND =
-  '<path d="M-9 2l6 7L9-7" fill="none" stroke="#fff" stroke-width="5" stroke-linecap="round" stroke-linejoin="round"/>';
+const POINTER = '<path d="M-8-13V9l6-5 4 9 5-2-4-9h8z" fill="#fff"/>';
+const ARROW =
+  '<path d="M-8 8 8-8M-4-8H8V4" fill="none" stroke="#fff" stroke-width="4" stroke-linecap="round" stroke-linejoin="round"/>';
 const SIGNS: Record<Kind, string> = {
   mp4: PLAY,
   webm: PLAY,
   youtube: PLAY,
   pdf: PAGE,
   epub: PAGE,
-  web: HAND,
-  h5p: HAND,
-  play: HAND,
-  quiz: HAND,
+  doc: PAGE,
+  link: ARROW,
+  web: POINTER,
+  h5p: POINTER,
+  play: POINTER,
+  quiz: POINTER,
 };
 
 /** A picture of 400 by 400 pixels; `scene` is drawn on 200 by 200. */
@@ -138,4 +142,12 @@ function roundScene(lesson: Lesson): string {
   return `<rect width="200" height="200" fill="${colours[2]}"/><circle cx="100" cy="100" r="88" fill="${colours[0]}"/>${drawing}`;
 }
 
-export const LOGO = `<svg xmlns="http://www.w3.org/2000/svg" width="128" height="128" viewBox="0 0 64 64"><rect width="64" height="64" rx="16" fill="#0b63c5"/><path d="M32 22q-9-5-20-3v26q11-2 20 3 9-5 20-3V19q-11-2-20 3z" fill="#fff"/><path d="M32 22v26" stroke="#0b63c5" stroke-width="2.500"/><circle cx="32" cy="12" r="4" fill="#ffc234"/></svg>`;
+/** The same as the app's. */
+export const LOGO = `<svg xmlns="http://www.w3.org/2000/svg" width="128" height="128" viewBox="0 0 96 96"><rect width="96" height="96" rx="22" fill="#dff3ea"/><g transform="translate(48 49) scale(1)">
+  <path d="M0 12V-8" fill="none" stroke="#0f6b4b" stroke-width="3.5"/>
+  <path d="M1-7C-2-21-12-26-25-26C-24-12-14-6 1-7Z" fill="#07bc81"/>
+  <path d="M-1-12C0-27 10-34 23-35C24-21 15-12-1-12Z" fill="#168e64"/>
+  <path d="M0 12C-9 5-20 3-32 3a2 2 0 0 0-2 2V24a2 2 0 0 0 2 2C-20 26-9 28 0 34C9 28 20 26 32 26a2 2 0 0 0 2-2V5a2 2 0 0 0-2-2C20 3 9 5 0 12Z" fill="#168e64"/>
+  <path d="M0 12C-8 6-17 3-29 2V21C-17 22-8 24 0 29C8 24 17 22 29 21V2C17 3 8 6 0 12Z" fill="#fff"/>
+  <path d="M0 12V29" stroke="#168e64" stroke-width="2"/>
+  <path d="M-22 8.5q8 1 15 4.5M-22 14.5q8 1 15 4.5M22 8.5q-8 1-15 4.5M22 14.5q-8 1-15 4.5" fill="none" stroke="#9fd8c1" stroke-width="2" stroke-linecap="round"/></g></svg>`;

@@ -1,9 +1,21 @@
 import { COURSE_FRAMEWORK, frameworks } from '../data/frameworks';
 import { channelOf, CUSTODIAN, organisations } from '../data/organisations';
+import { REFERENCE_BOOK, TRAITS } from '../data/water-book';
 import type { Json } from '../http';
-import { collections, lessons, lessonsOf, type Audience, type Collection, type Lesson, type Unit } from './library';
+import {
+  collections,
+  editionOf,
+  isUnit,
+  lessons,
+  lessonsOf,
+  unitsOf,
+  type Audience,
+  type Collection,
+  type Lesson,
+  type Unit,
+} from './library';
 import { bookCover, courseCover, lessonPicture } from './pictures';
-import { filesOf, KINDS, printOf, questionsFor, YOUTUBE } from './payloads';
+import { filesOf, KINDS, printOf, questionsFor, linkOf } from './payloads';
 
 const COLLECTION = 'application/vnd.drovan.content-collection';
 const DAY = 24 * 60 * 60 * 1000;
@@ -11,6 +23,10 @@ const FIRST_DAY = Date.parse('2024-04-01T06:00:00Z');
 
 /** The metadata of everything that there is to learn, by identifier, without the addresses of its files. */
 export const records = new Map<string, Json>();
+/** The records of collections and units from version 2 of their collection on. */
+const revised = new Map<string, Json>();
+/** The collection of each unit. */
+const owners = new Map<string, string>();
 /** The pictures of lessons, textbooks and courses, by their identifier. */
 export const pictures = new Map<string, string>();
 
@@ -76,6 +92,7 @@ function addLesson(lesson: Lesson): void {
   const { id, title, text, kind, isUnlisted } = lesson;
   const { mimeType, contentType, resourceType, file } = KINDS[kind];
   const files = filesOf(lesson);
+  const isElsewhere = kind === 'youtube' || kind === 'link';
   if (!WITHOUT_PICTURE.includes(id)) pictures.set(id, lessonPicture(lesson));
   records.set(id, {
     ...common(id, title, lesson),
@@ -86,57 +103,68 @@ function addLesson(lesson: Lesson): void {
     keywords: [...new Set(title.toLowerCase().split(/[^\p{L}\p{M}\p{N}]+/u))].filter((word) => word.length > 3),
     ...(isUnlisted && { status: 'Unlisted' }),
     ...(kind === 'quiz' && { totalQuestions: questionsFor(lesson).length }),
-    contentDisposition: kind === 'youtube' ? 'online' : 'inline',
-    contentEncoding: file || kind === 'youtube' ? 'identity' : 'gzip',
+    attributions: ['Science Teachers of Amrapur', 'Open Pictures Project'],
+    origin: `${id}-original`,
+    originData: { name: title, author: PEOPLE[0], license: LICENCE.name, organisation: ['Teachers’ Resource Centre'] },
+    contentDisposition: isElsewhere ? 'online' : 'inline',
+    contentEncoding: file || isElsewhere ? 'identity' : 'gzip',
     size: Object.values(files).reduce((sum, bytes) => sum + bytes.length, 0),
+    ...lesson.fields,
   });
 }
 
 function addCollection(collection: Collection): void {
-  const { id, title, code, course, units } = collection;
-  const leaves = lessonsOf(collection);
+  const { id, title, course } = collection;
   const shared = common(id, title, collection);
   pictures.set(id, course ? courseCover(collection) : bookCover(collection));
-  records.set(id, {
+  for (const unit of unitsOf(collection)) owners.set(unit.id, id);
+  for (const record of recordsOf(editionOf(collection, 1), shared)) records.set(record['identifier'], record);
+  for (const record of recordsOf(editionOf(collection, 2), shared)) revised.set(record['identifier'], record);
+}
+
+/** The record of a collection, then those of its units. */
+function recordsOf(collection: Collection, shared: Json): Json[] {
+  const { course, children } = collection;
+  const leaves = lessonsOf(collection);
+  const root = {
     ...shared,
+    ...holdings(collection),
     description: course
-      ? `A course for teachers: ${units.map((unit) => unit.title).join(', ')}.`
+      ? `A course for teachers: ${children.map((unit) => unit.title).join(', ')}.`
       : `${shared['board']}, ${shared['gradeLevel']}`,
-    mimeType: COLLECTION,
     contentType: course ? 'Course' : 'TextBook',
     resourceType: course ? 'Course' : 'Book',
     ...(course && { topic: [course.topic], purpose: [course.purpose], audience: ['instructor', 'learner'] }),
-    ...(code && { zorvcodes: [code] }),
-    children: units.map((unit, i) => childOf(unit.id, unit.title, i)),
-    childNodes: [...units.map((unit) => unit.id), ...leaves.map((lesson) => lesson.id)],
     leafNodes: leaves.map((lesson) => lesson.id),
-    leafNodesCount: leaves.length,
     size: leaves.reduce((sum, lesson) => sum + records.get(lesson.id)!['size'], 0),
-  });
-  units.forEach((unit, i) => addUnit(unit, i, collection, shared));
+  };
+  const units = [collection, ...unitsOf(collection)].flatMap((parent) =>
+    parent.children.filter(isUnit).map((unit) => ({
+      ...shared,
+      ...holdings(unit),
+      identifier: unit.id,
+      name: unit.title,
+      description: unit.title,
+      visibility: 'Parent',
+      contentType: course ? 'CourseUnit' : 'TextBookUnit',
+      parent: parent.id,
+      index: parent.children.indexOf(unit) + 1,
+      ...TRAITS[unit.id]?.fields,
+    })),
+  );
+  return [root, ...units];
 }
 
-function addUnit(
-  { id, title, code, lessons: leaves }: Unit,
-  i: number,
-  { id: parent, course }: Collection,
-  shared: Json,
-): void {
-  records.set(id, {
-    ...shared,
-    identifier: id,
-    name: title,
-    description: title,
-    visibility: 'Parent',
+/** What the record of a collection or unit says of its contents. */
+function holdings(unit: Unit): Json {
+  const leaves = lessonsOf(unit);
+  return {
     mimeType: COLLECTION,
-    contentType: course ? 'CourseUnit' : 'TextBookUnit',
-    ...(code && { zorvcodes: [code] }),
-    parent,
-    index: i + 1,
-    children: leaves.map((lesson, k) => childOf(lesson.id, lesson.title, k)),
-    childNodes: leaves.map((lesson) => lesson.id),
+    ...(unit.code && { zorvcodes: [unit.code] }),
+    children: unit.children.map((child, i) => childOf(child.id, child.title, i)),
+    childNodes: [...unitsOf(unit), ...leaves].map(({ id }) => id),
     leafNodesCount: leaves.length,
-  });
+  };
 }
 
 const childOf = (identifier: string, name: string, i: number): Json => ({
@@ -150,35 +178,57 @@ const childOf = (identifier: string, name: string, i: number): Json => ({
 lessons.forEach(addLesson);
 collections.forEach(addCollection);
 
-/** The record with the addresses of its files. `origin`: the address of this server. */
-export function published(record: Json, origin: string): Json {
+/** Whose version decides on a record: for a unit that of its collection. */
+export const ownerOf = (id: string): string => owners.get(id) ?? id;
+
+export const recordIn = (version: number, id: string): Json | undefined =>
+  (version > 1 ? revised.get(id) : undefined) ?? records.get(id);
+
+/** The record with the addresses of its files. `origin`: the address of this server; web pages stream from `contentOrigin`. */
+export function published(record: Json, origin: string, contentOrigin: string): Json {
   const id = record['identifier'] as string;
   const packageOf = (variant = '') => `${origin}/packages/${id}/${record['pkgVersion']}/${id}${variant}.vkar`;
   const appIcon = pictures.has(id) ? { appIcon: `${origin}/pictures/${id}.svg` } : {};
   const lesson = lessons.get(id);
   if (lesson) {
-    return { ...record, ...appIcon, downloadUrl: packageOf(), ...addresses(lesson, `${origin}/content-files/${id}`) };
+    return {
+      ...record,
+      ...appIcon,
+      downloadUrl: packageOf(),
+      ...addresses(lesson, origin, contentOrigin),
+      ...lesson.fields,
+    };
   }
   if (record['visibility'] === 'Parent') return record;
   const outline = { vkarUrl: packageOf('-outline') };
-  const variants = record['contentType'] === 'Course' ? { online: outline, spine: outline } : { spine: outline };
+  const variants =
+    record['contentType'] === 'Course' || id === REFERENCE_BOOK
+      ? { online: outline, spine: outline }
+      : { spine: outline };
   return { ...record, ...appIcon, downloadUrl: packageOf(), variants };
 }
 
 /** Where the files of a lesson lie for those who don't download it. */
-function addresses({ id, kind }: Lesson, folder: string): Json {
-  const { file } = KINDS[kind];
-  const artifactUrl = kind === 'youtube' ? YOUTUBE : file ? `${folder}/${id}.${file}` : `${folder}/${id}.zip`;
+function addresses({ id, kind }: Lesson, origin: string, contentOrigin: string): Json {
+  const folder = `${origin}/content-files/${id}`;
+  const artifactUrl = linkOf(kind, origin) ?? `${folder}/${id}.${KINDS[kind].file ?? 'zip'}`;
   switch (kind) {
     case 'mp4':
       return { artifactUrl, previewUrl: artifactUrl, streamingUrl: `${folder}/${id}.m3u8` };
-    // No playlist can name it: it has to be downloaded.
+    // No player can stream it: it has to be downloaded.
     case 'webm':
+    case 'doc':
       return { artifactUrl, previewUrl: artifactUrl };
     case 'pdf':
     case 'epub':
     case 'youtube':
+    case 'link':
       return { artifactUrl, previewUrl: artifactUrl, streamingUrl: artifactUrl };
+    case 'web':
+    case 'h5p': {
+      const pages = `${contentOrigin}/content-files/${id}`;
+      return { artifactUrl, previewUrl: pages, streamingUrl: pages };
+    }
     default:
       return {
         artifactUrl,

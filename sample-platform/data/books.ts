@@ -2,10 +2,12 @@
  * The textbooks, written as outlines:
  *
  *   == id | title | framework | medium | class | subject | code
- *   -- a chapter
+ *   -- a chapter (--- a part of it, ---- a part of that)
  *   id | kind | title | text | question | right answer; wrong answer; wrong answer
+ *   + a further question of that lesson | its answers
  *   >> id of a lesson that stands in an earlier book
  *   ?? a lesson of no chapter, which only a link leads to
+ *   ~~ a lesson of no chapter, which only its identifier leads to
  *
  * `code` is the first part of the codes printed in the book: "SC6E" gives SC6E00 on the cover, SC6E01 in chapter 1.
  * The kinds of lessons are listed in content/payloads.ts. A chapter without lessons is one that is still being written.
@@ -39,6 +41,8 @@ market-sums | pdf | Shopping with 100 Rupees | Meena buys 2 kg of onions at 30 r
 fractions | play | Sharing a Chapati | Cut a chapati into four equal parts. Each part is one fourth. Two such parts make one half. | How many fourths make one half? | Two; Three; Four
 -- Long and Heavy
 measuring | quiz | How Long, How Heavy? | There are 100 centimetres in a metre and 1000 grams in a kilogram. | How many grams are there in 2 kilograms? | 2000; 200; 20
++ How many centimetres are there in half a metre? | 50; 5; 500
++ Which is heavier? | 1 kilogram; 900 grams; 100 grams
 -- Area and Boundary
 rangoli | h5p | Squares of a Rangoli | A rangoli covers 4 rows of 5 squares. Its area is 4 times 5, that is 20 squares. | What is the area of 3 rows of 6 squares? | 18 squares; 9 squares; 36 squares
 
@@ -52,7 +56,11 @@ compass | web | Make Your Own Compass | Stroke a needle thirty times with a magn
 -- Light and Shadows
 shadows | webm | Why Shadows Grow | In the morning and in the evening the sun stands low, and shadows are long. At noon they are short. | When is your shadow shortest? | At noon; In the morning; In the evening
 ?? quiz-week | quiz | Quiz of the Week: Planets | Eight planets travel around the sun. The largest of them is Jupiter. | How many planets travel around the sun? | Eight; Seven; Twelve
++ Which planet is the largest? | Jupiter; Mars; The earth
++ What do the planets travel around? | The sun; The moon; The pole star
 light-check | quiz | Light and Shadow: Check Yourself | Light travels in straight lines. An object that stops it throws a shadow. | How does light travel? | In straight lines; In circles; In waves of water
++ Which of these throws a dark shadow? | A wooden door; Clear glass; Clean air
++ On which side of a tree is its shadow? | Away from the sun; Towards the sun; On every side
 
 == social7 | Our Past and Our People: Kingdoms, Villages and Trade Routes from the Eighth to the Eighteenth Century | vasantpur-board | english | class7 | socialscience | SO7E
 -- Kingdoms and Villages
@@ -119,6 +127,8 @@ baarish | pdf | बारिश आई | बारिश आई, बारिश
 poshan | mp4 | पत्तियाँ भोजन कैसे बनाती हैं | पत्तियाँ सूरज की रोशनी, पानी और हवा से भोजन बनाती हैं। इस काम में हरा रंग उनकी मदद करता है। | पत्तियों को भोजन बनाने के लिए क्या चाहिए? | सूरज की रोशनी; चाँद की रोशनी; अँधेरा
 -- ऊष्मा
 ushma | quiz | ऊष्मा: अपनी जाँच करें | ऊष्मा गरम वस्तु से ठंडी वस्तु की ओर जाती है। लकड़ी ऊष्मा की कुचालक है। | ऊष्मा किस ओर जाती है? | गरम से ठंडी वस्तु की ओर; ठंडी से गरम वस्तु की ओर; किसी ओर नहीं
++ इनमें से ऊष्मा की कुचालक कौन है? | लकड़ी; लोहा; ताँबा
++ गरम चाय में रखा स्टील का चम्मच कैसा हो जाता है? | गरम; ठंडा; हल्का
 -- अम्ल और क्षारक
 haldi | pdf | हल्दी से जाँच | हल्दी का घोल साबुन के पानी में लाल हो जाता है, नींबू के रस में पीला ही रहता है। साबुन का पानी क्षारकीय है। | साबुन के पानी में हल्दी का रंग कैसा हो जाता है? | लाल; नीला; हरा
 
@@ -154,6 +164,8 @@ hawa | mp4 | ہوا کے کام | ہوا پتنگ کو اڑاتی ہے، کپڑ�
 == science6u | سائنس کی دنیا | vasantpur-board | urdu | class6 | science | SC6U
 -- روشنی اور سایہ
 roshni | quiz | روشنی: خود کو جانچیں | روشنی سیدھی لکیر میں چلتی ہے۔ جو چیز روشنی کو روکتی ہے، اس کا سایہ بنتا ہے۔ | روشنی کیسے چلتی ہے؟ | سیدھی لکیر میں; دائرے میں; رک رک کر
++ سایہ کب بنتا ہے؟ | جب کوئی چیز روشنی کو روکے; جب ہوا چلے; جب شور ہو
++ روشنی کس میں سے گزر جاتی ہے؟ | صاف شیشہ; لکڑی; پتھر
 -- ہماری غذا
 
 == sg-science6 | Science for Class 6 | suryagarh-board | english | class6 | science | SG6E
@@ -175,6 +187,8 @@ dab | play | दाब क्या है? | दाब बल और क्ष�
 == sg-ganit8 | गणित: कक्षा 8 | suryagarh-board | hindi | class8 | mathematics | SG8M
 -- परिमेय संख्याएँ
 parimey | quiz | परिमेय संख्याएँ: अभ्यास | दो पूर्णांकों के अनुपात को परिमेय संख्या कहते हैं। भिन्न का हर शून्य नहीं हो सकता। | भिन्न का हर क्या नहीं हो सकता? | 0; 1; 7
++ इनमें से परिमेय संख्या कौन-सी है? | 3/4; 5/0; √2
++ 1/2 के बराबर कौन-सी संख्या है? | 2/4; 2/1; 1/4
 -- आँकड़ों का प्रबंधन
 >> madhya
 

@@ -11,6 +11,8 @@ story-voice | pdf | Your Voice and Your Hands | Speak slowly. Change your voice 
 >> grandmother
 -- Check Yourself
 story-check | quiz | What Have You Learned? | A good story has a beginning, a problem and an end. | What stands between the beginning and the end? | A problem; A list; A test
++ What keeps children listening? | Wanting to know how the problem ends; A long list of names; A loud voice
++ What does the end of a story do? | It settles the problem; It names the author; It sets homework
 
 == assessment | Assessment without Fear | teacher-training | english | class6 | mathematics | Assessment | Teacher Training
 -- Watching Children Learn

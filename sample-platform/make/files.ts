@@ -1,19 +1,19 @@
 // Makes the files that the sample platform can't write by itself: worksheets and films. Needs Chromium and ffmpeg.
-import { execFileSync } from 'node:child_process';
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { chromium, type Page } from '@playwright/test';
-import { LANGUAGES, questionsFor } from '../content/payloads';
+import { filmName, LANGUAGES, questionsFor, sentencesOf } from '../content/payloads';
 import { lessons, type Lesson } from '../content/library';
 import { lessonScene } from '../content/pictures';
+import { CAPTIONS, waterScene } from '../content/water-scene';
 import { escapeHtml } from '../pages';
 import { launchOptions } from '../../tools/setup.mjs';
+import { shoot } from './film';
+import { reader, READER_STYLE } from './reader';
 
 const TARGET = 'sample-platform/files';
 const WIDTH = 640;
 const HEIGHT = 360;
-const RATE = 10;
 const SECONDS = 8;
 const LINE = '<hr><hr>';
 const FONTS = "'Noto Sans', 'Noto Sans Devanagari', 'Noto Naskh Arabic', sans-serif";
@@ -56,81 +56,59 @@ async function film(page: Page, lesson: Lesson) {
   const style = `
     body { display: flex; align-items: center; gap: 28px; height: 100vh; margin: 0; padding: 0 28px; box-sizing: border-box; font: 22px/1.5 ${FONTS}; color: #1c2733; background: #f4f7fb; }
     svg { flex: none; width: 230px; height: 230px; border-radius: 50%; } h1 { margin: 0 0 8px; font-size: 29px; line-height: 1.3; color: #0b63c5; } p { margin: 0 0 6px; opacity: 0; }`;
-  const sentences = lesson.text.split(/(?<=[.!?।۔])\s+/).map((sentence) => `<p>${escapeHtml(sentence)}</p>`);
+  const sentences = sentencesOf(lesson).map((sentence) => `<p>${escapeHtml(sentence)}</p>`);
   await page.setContent(
     frame(lesson, style, `${lessonScene(lesson)}<div><h1>${escapeHtml(lesson.title)}</h1>${sentences.join('')}</div>`),
   );
-  const frames = mkdtempSync(join(tmpdir(), 'film-'));
-  for (let i = 0; i < SECONDS * RATE; i++) {
-    await page.evaluate(
-      (part) => {
-        document.querySelector('svg')!.style.transform = `rotate(${Math.sin(part * 4 * Math.PI) * 5}deg)`;
-        const lines = [...document.querySelectorAll('p')];
-        lines.forEach(
-          (line, k) =>
-            (line.style.opacity = String(Math.min(1, Math.max(0, (part * 1.3 - (k + 0.3) / lines.length) * 8)))),
-        );
-      },
-      i / (SECONDS * RATE),
-    );
-    await page.screenshot({ path: join(frames, `${String(i).padStart(3, '0')}.png`) });
-  }
-  const melody = [262, 330, 392, 440, 392, 330, 294, 262]
-    .map((tone, i) => `between(mod(t,4),${i / 2},${(i + 1) / 2})*sin(${2 * Math.PI * tone}*t)`)
-    .join('+');
-  const codecs =
-    lesson.kind === 'webm'
-      ? ['-c:v', 'libvpx-vp9', '-crf', '48', '-b:v', '0', '-c:a', 'libopus', '-b:a', '16k']
-      : // In fragments, so that the same file can be streamed.
-        [
-          '-c:v',
-          'libx264',
-          '-preset',
-          'veryslow',
-          '-crf',
-          '30',
-          '-g',
-          '80',
-          '-pix_fmt',
-          'yuv420p',
-          '-c:a',
-          'aac',
-          '-b:a',
-          '24k',
-          '-movflags',
-          'frag_keyframe+empty_moov+default_base_moof',
-        ];
-  execFileSync('ffmpeg', [
-    ...['-y', '-loglevel', 'error', '-framerate', String(RATE), '-i', join(frames, '%03d.png')],
-    ...[
-      '-f',
-      'lavfi',
-      '-t',
-      String(SECONDS),
-      '-i',
-      `aevalsrc=0.15*exp(-4*mod(t\\,0.5))*(${melody.replaceAll(',', '\\,')}):s=24000`,
-    ],
-    ...[
-      ...codecs,
-      '-t',
-      String(SECONDS),
-      '-fflags',
-      '+bitexact',
-      '-map_metadata',
-      '-1',
-      join(TARGET, `${lesson.id}.${lesson.kind}`),
-    ],
-  ]);
-  rmSync(frames, { recursive: true });
+  const draw = (second: number) =>
+    page.evaluate((part) => {
+      document.querySelector('svg')!.style.transform = `rotate(${Math.sin(part * 4 * Math.PI) * 5}deg)`;
+      const lines = [...document.querySelectorAll('p')];
+      lines.forEach((line, k) => (line.style.opacity = String((part * 1.3 - (k + 0.3) / lines.length) * 8)));
+    }, second / SECONDS);
+  const path = join(TARGET, `${lesson.id}.${lesson.kind}`);
+  await shoot(page, { seconds: SECONDS, draw, outputs: [{ path, height: HEIGHT, crf: 48 }] });
+}
+
+/** A minute in which the water goes round once, in each of the lesson's heights. */
+async function waterCycle(page: Page, lesson: Lesson) {
+  const style = `
+    body { margin: 0; overflow: hidden; font: 17px/1.4 ${FONTS}; color: #fff; } svg { display: block; }
+    p { position: fixed; inset: auto 0 0; margin: 0; padding: 5px 0 7px; text-align: center; background: #12354dd9; }
+    b { display: block; color: #ffc234; }`;
+  await page.setContent(frame(lesson, style, '<body>'));
+  const draw = (second: number) => {
+    const [title, line] = CAPTIONS[Math.floor((second / 60) * CAPTIONS.length)];
+    const markup = `${waterScene(second)}<p><b>${title}</b>${line}</p>`;
+    return page.evaluate((html) => void (document.body.innerHTML = html), markup);
+  };
+  const outputs = lesson.heights!.map((height) => ({
+    path: join(TARGET, `${filmName(lesson, height)}.mp4`),
+    height,
+    crf: height > HEIGHT ? 24 : 38,
+  }));
+  await shoot(page, { seconds: 60, draw, outputs });
 }
 
 mkdirSync(TARGET, { recursive: true });
 const browser = await chromium.launch(launchOptions());
-const page = await browser.newPage({ viewport: { width: WIDTH, height: HEIGHT } });
 const wanted = process.argv.slice(2);
 for (const lesson of lessons.values()) {
-  if (wanted.length && !wanted.includes(lesson.id)) continue;
-  if (lesson.kind === 'pdf' || lesson.kind === 'quiz') await pdf(page, lesson.id, worksheet(lesson));
-  if (lesson.kind === 'mp4' || lesson.kind === 'webm') await film(page, lesson);
+  const { id, kind, heights, hasLostFile } = lesson;
+  if (hasLostFile || (wanted.length && !wanted.includes(id))) continue;
+  const page = await browser.newPage({
+    viewport: { width: WIDTH, height: HEIGHT },
+    deviceScaleFactor: heights ? 2 : 1,
+  });
+  if (id === 'water-reader')
+    await pdf(
+      page,
+      id,
+      frame(lesson, `body { margin: 0; font-family: ${FONTS}; color: #1c2733; } ${READER_STYLE}`, reader()),
+    );
+  else if (id === 'water-cycle') await waterCycle(page, lesson);
+  else if (kind === 'pdf' || kind === 'quiz') await pdf(page, id, worksheet(lesson));
+  else if (kind === 'mp4' || kind === 'webm') await film(page, lesson);
+  await page.close();
 }
 await browser.close();

@@ -1,12 +1,13 @@
 import { batchRecord } from '../content/batches';
-import { batches, collections, lessons } from '../content/library';
+import { batches, collections, lessons, type Lesson } from '../content/library';
 import { artifactOf, contentPackage } from '../content/packages';
-import { filesOf, printOf } from '../content/payloads';
+import { filesOf, filmName, printOf, storedFile } from '../content/payloads';
 import { LOGO } from '../content/pictures';
-import { pictures, published, records } from '../content/records';
+import { ownerOf, pictures, published, recordIn, records } from '../content/records';
 import { search, type Found } from '../content/search';
-import { playlist } from '../content/streaming';
-import { FileReply, Refusal, Reply, type Call, type Json, type Route } from '../http';
+import { choiceOfHeights, playlist } from '../content/streaming';
+import { REFERENCE_BOOK } from '../data/water-book';
+import { BrokenReply, FileReply, Refusal, Reply, type Call, type Json, type Route } from '../http';
 
 /** What the test controls may change of the content. */
 export interface ContentSettings {
@@ -20,12 +21,12 @@ export class Content {
   constructor(private readonly settings: ContentSettings) {}
 
   /** The record as clients read it. */
-  read(id: string, { device, origin, now }: Call): Json | undefined {
-    const record = records.get(id);
+  read(id: string, { device, origin, contentOrigin, now }: Call): Json | undefined {
+    const pkgVersion = this.settings.version(device, ownerOf(id)) ?? 1;
+    const record = recordIn(pkgVersion, id);
     if (!record) return undefined;
-    const pkgVersion = this.settings.version(device, id) ?? record['pkgVersion'];
     const own = batches.filter((batch) => batch.courseId === id).map((batch) => batchRecord(batch, now));
-    return published({ ...record, pkgVersion, ...(own.length && { batches: own }) }, origin);
+    return published({ ...record, pkgVersion, ...(own.length && { batches: own }) }, origin, contentOrigin);
   }
 
   /** Finds what is live and stands on its own, unless the request says otherwise. */
@@ -33,8 +34,10 @@ export class Content {
     const filters: Json = { ...request['filters'] };
     const isNamed = 'identifier' in filters || 'zorvcodes' in filters;
     const defaults = { status: ['Live'], ...(!isNamed && { visibility: ['Default'] }) };
-    const all = [...records.keys()].map((id) => this.read(id, call)!);
-    // Who asks for the publisher gets it besides the fields that he names.
+    const all = [...new Set([REFERENCE_BOOK, ...records.keys()])]
+      .filter((id) => isFindable(lessons.get(id), isNamed))
+      .map((id) => this.read(id, call)!);
+    // The publisher, when asked for, comes in addition to the named fields.
     const fields = [request['fields'] ?? []].flat();
     if (fields.length && call.url.searchParams.has('orgdetails')) fields.push('orgDetails');
     const complete = { ...request, filters: { ...defaults, ...filters }, fields };
@@ -58,9 +61,31 @@ export class Content {
   }
 }
 
+function isFindable(lesson: Lesson | undefined, isNamed: boolean): boolean {
+  if (lesson?.isUnsearchable) return false;
+  return isNamed || !(lesson?.isHidden || lesson?.since);
+}
+
+/** The playlists of a film, and its lesser heights. */
+function streamFile(lesson: Lesson, path: string): Uint8Array | undefined {
+  const { id, heights } = lesson;
+  if (!heights)
+    return path === `${id}.m3u8` ? Buffer.from(playlist(filesOf(lesson)[`${id}.mp4`], `${id}.mp4`)) : undefined;
+  const variants = heights.map((height) => {
+    const name = `${filmName(lesson, height)}.mp4`;
+    return { height, name, film: storedFile(name), address: `${height}.m3u8` };
+  });
+  if (path === `${id}.m3u8`) return Buffer.from(choiceOfHeights(variants));
+  const listed = variants.find(({ address }) => address === path);
+  return listed ? Buffer.from(playlist(listed.film, listed.name)) : variants.find(({ name }) => name === path)?.film;
+}
+
 const TYPES: Record<string, string> = {
+  css: 'text/css; charset=utf-8',
+  doc: 'application/msword',
   epub: 'application/epub+zip',
   html: 'text/html; charset=utf-8',
+  js: 'text/javascript; charset=utf-8',
   json: 'application/json; charset=utf-8',
   m3u8: 'application/vnd.apple.mpegurl',
   mp4: 'video/mp4',
@@ -72,11 +97,11 @@ const TYPES: Record<string, string> = {
 };
 /** Pages of lessons run apart from ours: what the app keeps in the browser is not for them. */
 const SANDBOX = { 'Content-Security-Policy': 'sandbox allow-scripts' };
-const file = (bytes: Uint8Array, name: string) =>
+const file = (bytes: Uint8Array, name: string, isApart = false) =>
   new FileReply(
     bytes,
     TYPES[name.split('.').pop()!] ?? 'application/octet-stream',
-    name.endsWith('.html') ? SANDBOX : {},
+    name.endsWith('.html') && !isApart ? SANDBOX : {},
   );
 const missing = () => new Refusal(404, 'CONTENT_NOT_FOUND', 'There is no such content.');
 
@@ -104,10 +129,13 @@ export const contentRoutes = (content: Content): Route[] => [
   [
     'GET /packages/:id/:version/:name',
     'open',
-    ({ params: { id, version, name } }) => {
+    ({ params: { id, version, name }, origin }) => {
       const isOutline = name === `${id}-outline.vkar`;
-      const bytes = isOutline || name === `${id}.vkar` ? contentPackage(id, Number(version), isOutline) : undefined;
-      return bytes ? new FileReply(bytes, 'application/vkar') : new Reply(404);
+      const variant = { pkgVersion: Number(version), isOutline, origin };
+      const bytes = isOutline || name === `${id}.vkar` ? contentPackage(id, variant) : undefined;
+      if (!bytes) return new Reply(404);
+      if (lessons.get(id)?.breaksOff) return new BrokenReply(Buffer.from(bytes));
+      return new FileReply(bytes, 'application/vkar');
     },
   ],
   [
@@ -122,16 +150,14 @@ export const contentRoutes = (content: Content): Route[] => [
   [
     'GET /content-files/:id/:path*',
     'open',
-    ({ params: { id, path } }) => {
+    ({ params: { id, path }, origin, contentOrigin }) => {
       const lesson = lessons.get(id);
-      if (!lesson) return new Reply(404);
-      if (path === `${id}.m3u8` && lesson.kind === 'mp4')
-        return file(Buffer.from(playlist(filesOf(lesson)[`${id}.mp4`], `${id}.mp4`)), path);
-      const bytes = path === 'print.pdf' ? printOf(lesson) : filesOf(lesson)[path];
-      if (bytes) return file(bytes, path);
+      if (!lesson || lesson.hasLostFile) return new Reply(404);
+      const streamed = lesson.kind === 'mp4' ? streamFile(lesson, path) : undefined;
+      const bytes = streamed ?? (path === 'print.pdf' ? printOf(lesson) : filesOf(lesson)[path]);
+      if (bytes) return file(bytes, path, origin === contentOrigin);
       const artifact = artifactOf(lesson);
-      const isArtifact = typeof artifact === 'object' && artifact.name === path;
-      return isArtifact ? file(artifact.bytes, path) : new Reply(404);
+      return artifact?.name === path ? file(artifact.bytes, path) : new Reply(404);
     },
   ],
 ];

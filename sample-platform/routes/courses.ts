@@ -191,6 +191,8 @@ export function courseRoutes(content: Content, accounts: Accounts, credentials: 
       'PATCH /api/course/v1/content/state/update',
       'user',
       ({ userId, now, request }) => {
+        const named = [request, ...((request['assessments'] ?? []) as Json[])].map((each) => each['userId'] ?? userId);
+        if (named.some((id) => id !== userId)) throw new Refusal(400, 'UNAUTHORIZED_USER', 'This is another user.');
         const own = enrolments.of(userId, now);
         const results = ((request['contents'] ?? []) as Json[]).map(({ contentId, batchId, status, progress }) => {
           const enrolment = own.get(batchId);
@@ -204,8 +206,14 @@ export function courseRoutes(content: Content, accounts: Accounts, credentials: 
     [
       'POST /api/certreg/v1/certs/download',
       'user',
-      ({ request, now }) => {
+      (call) => {
+        const { request, userId, now } = call;
         const url = String(request['pdfUrl']);
+        const own = [...enrolments.of(userId, now).values()].flatMap(
+          (each) => enrolledCourse(each, call)['certificates'],
+        );
+        if (!own.some((proof) => proof.url === url))
+          throw new Refusal(400, 'UNAUTHORIZED_USER', 'The user has no such certificate.');
         const token = signToken({ url, exp: now + DAY }, credentials.secretOf('certificate', ''));
         return { signedUrl: `${url}?signature=${token}` };
       },

@@ -14,8 +14,13 @@ export class Devices {
   readonly locations = new Map<string, Json>();
   private packets: TelemetryPacket[] = [];
 
+  /** An event whose `mid` has come before is dropped: a device that missed the answer sends its packet again. */
   add(packet: TelemetryPacket): void {
-    this.packets = [...this.packets, packet].slice(-KEPT_PACKETS);
+    const known = new Set(this.packetsOf(packet.device).flatMap(({ events }) => events.map((event) => event?.['mid'])));
+    const events = packet.events.filter(
+      (event) => !event?.['mid'] || (!known.has(event['mid']) && known.add(event['mid'])),
+    );
+    this.packets = [...this.packets, { ...packet, events }].slice(-KEPT_PACKETS);
   }
 
   packetsOf(device: string): TelemetryPacket[] {

@@ -6,6 +6,8 @@ import type { Content } from './content';
 import type { Pages } from './pages';
 
 const PREFIX = '/quorvel/api/v1/vesk';
+/** So many hits are answered where a search names no limit. */
+const PAGE = 100;
 
 /** Words of the titles, for suggestions and corrections. */
 const titles = [...records.values()]
@@ -15,7 +17,12 @@ const vocabulary = [...new Set(titles.flatMap(wordsOf))].filter((word) => word.l
 
 /** The partner's middleware: it makes requests to the platform on behalf of the app, and wraps their answers. */
 export function middlewareRoutes(content: Content, pages: Pages, accounts: Accounts): Route[] {
-  const librarySearch = (request: Json, call: Call) => content.search(criteria(request), call);
+  const librarySearch = (request: Json, call: Call) => {
+    if (Object.keys(request['sort_by'] ?? {}).length) return content.search(criteria(request), call);
+    const { offset = 0, limit = PAGE, languageCode } = request;
+    const found = content.search({ ...criteria(request), offset: 0, limit: records.size }, call);
+    return { ...found, content: byUse(found.content, languageCode).slice(offset, offset + limit) };
+  };
   const inner: Record<string, (request: Json, call: Call) => Json> = {
     '/api/content/v1/search': librarySearch,
     '/api/data/v1/page/assemble': (request, call) => ({ response: pages.assemble(request, call) }),
@@ -103,6 +110,17 @@ function criteria({
   const named = { gradeLevel: grade, medium, board, subject, mimeType, contentType: contentTypes, audience };
   const given = Object.entries(named).filter(([, values]) => (values as string[] | undefined)?.length);
   return { ...request, filters: { ...filters, ...Object.fromEntries(given) } };
+}
+
+/** Textbooks before lessons, and among each those in the user's language before the others. */
+function byUse(hits: Json[], languageCode: unknown): Json[] {
+  const isCode = typeof languageCode === 'string' && /^[a-z]{2}$/.test(languageCode);
+  const language = isCode && new Intl.DisplayNames('en', { type: 'language' }).of(languageCode);
+  const rank = ({ identifier }: Json) => {
+    const { contentType, medium } = records.get(identifier)!;
+    return (contentType === 'TextBook' ? 0 : 2) + ([medium].flat().includes(language) ? 0 : 1);
+  };
+  return hits.toSorted((a, b) => rank(a) - rank(b));
 }
 
 /** What the app's filter screen can narrow the search by. */

@@ -3,7 +3,7 @@ import { REALM, RETURN_PATH, type Credentials } from '../access';
 import type { Account, Accounts } from '../accounts';
 import { PASSWORD, TEACHER_IDS } from '../data/accounts';
 import { Refusal, Reply, type Call, type Json, type Route } from '../http';
-import { escapeHtml, page, windowPage } from '../pages';
+import { escapeHtml, page } from '../pages';
 
 /** The web pages of signing in, and the calls that turn their results into tokens. */
 export function signInRoutes(accounts: Accounts, credentials: Credentials): Route[] {
@@ -46,8 +46,9 @@ export function signInRoutes(accounts: Accounts, credentials: Credentials): Rout
       },
     ],
     [`GET ${REALM}/logout`, 'open', (call) => redirect(call, returnAddress(call), {})],
-    [`GET ${RETURN_PATH}`, 'open', () => windowPage('Done', '<h1>Done</h1><p>You can close this window.</p>')],
-    ['GET /sign-in/exit', 'open', () => windowPage('Cancelled', '<h1>Cancelled</h1><p>You can close this window.</p>')],
+    // The app answers this address itself, once its service worker runs.
+    [`GET ${RETURN_PATH}`, 'open', () => page('Done', '<h1>Done</h1><p>You can close this window.</p>')],
+    ['GET /sign-in/exit', 'open', () => page('Cancelled', '<h1>Cancelled</h1><p>You can close this window.</p>')],
     ['GET /sign-in/help', 'open', (call) => helpPage(call)],
 
     // With an account of Google: the app goes on in a browser tab, which comes back with the tokens themselves.
@@ -56,7 +57,7 @@ export function signInRoutes(accounts: Accounts, credentials: Credentials): Rout
       'open',
       ({ url }) => {
         const next = new URL(url.searchParams.get('googleRedirectUrl') ?? '/', url);
-        return windowPage(
+        return page(
           'Google',
           `<h1>One moment …</h1><a class="button" href="${escapeHtml(next.pathname + next.search)}">Continue</a>`,
         );
@@ -94,12 +95,12 @@ export function signInRoutes(accounts: Accounts, credentials: Credentials): Rout
         return redirect(call, '/sso/sign-in/success', { id: ticket(account) });
       },
     ],
-    ['GET /sso/sign-in/success', 'open', () => windowPage('Done', '<h1>Done</h1><p>You can close this window.</p>')],
+    ['GET /sso/sign-in/success', 'open', () => page('Done', '<h1>Done</h1><p>You can close this window.</p>')],
     [
       'GET /sso/sign-in/merge',
       'open',
       () =>
-        windowPage(
+        page(
           'Your account',
           '<h1>You have an account already</h1><p>Sign in to it: it will be joined with the one of your state.</p>',
         ),
@@ -108,7 +109,7 @@ export function signInRoutes(accounts: Accounts, credentials: Credentials): Rout
       'GET /sso/sign-in/error',
       'open',
       ({ url }) =>
-        windowPage('Sign in', `<h1>This did not work</h1><p>${escapeHtml(url.searchParams.get('error_message'))}</p>`),
+        page('Sign in', `<h1>This did not work</h1><p>${escapeHtml(url.searchParams.get('error_message'))}</p>`),
     ],
     ['GET /v1/sso/create/session', 'open', ({ url, now }) => collect(url.searchParams.get('id'), now)],
     [
@@ -139,13 +140,15 @@ function returnAddress(call: Call, name = 'redirect_uri'): string {
 function redirect(call: Call, path: string, query: Json): Reply {
   const address = new URL(path, call.origin);
   for (const [name, value] of Object.entries(query)) address.searchParams.set(name, value);
+  const state = call.url.searchParams.get('state');
+  if (state) address.searchParams.set('state', state);
   return new Reply(302, '', { Location: address.pathname + address.search, 'Cache-Control': 'no-store' });
 }
 
 function signInPage(call: Call, error = ''): Reply {
   const isMerge = call.url.searchParams.get('merge_account_process') === '1';
   returnAddress(call);
-  return windowPage(
+  return page(
     'Sign in',
     `<h1>${isMerge ? 'Sign in to the account to be merged' : 'Sign in'}</h1>
     ${error && `<p class="error" role="alert">${escapeHtml(error)}</p>`}
@@ -164,7 +167,7 @@ function signInPage(call: Call, error = ''): Reply {
 /** The way back is that of the web portal: the app then starts its own sign-in again. */
 function helpPage(call: Call): Reply {
   const back = `${REALM}/auth?client_id=portal&redirect_uri=${encodeURIComponent(call.origin + RETURN_PATH)}`;
-  return windowPage(
+  return page(
     'Your password',
     `<h1>Your password</h1>
     <p>All accounts of this sample platform have the password “${PASSWORD}”.</p>
@@ -188,7 +191,7 @@ function chooseAccount(call: Call, accounts: Accounts): Reply {
 }
 
 const statePage = (): Reply =>
-  windowPage(
+  page(
     'Sign in with your state',
     `<h1>Sign in with your state</h1>
     <form method="post">

@@ -21,6 +21,17 @@ export const siteRoutes: Route[] = [
     },
   ],
   [
+    'GET /store/details',
+    'open',
+    () =>
+      page(
+        `Get ${APP_NAME}`,
+        `<h1>Get the newest ${APP_NAME}</h1>
+          <p>In a browser the app updates itself. Close all of its tabs, then open it again.</p>
+          <p class="note">This page stands for the app store. The build value APP_STORE_URL names the real one.</p>`,
+      ),
+  ],
+  [
     'GET /term-of-use.html',
     'open',
     () =>
