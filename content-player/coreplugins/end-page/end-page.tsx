@@ -1,0 +1,91 @@
+import type { ComponentChildren, VNode } from 'preact';
+import { flattenMetadata } from '../../core/config';
+import { EventBus } from '../../core/event-bus';
+import { pageId } from '../../core/state';
+import { isbrowserpreview, isInApp } from '../../host/page';
+import { leaveByButton } from '../../player/exit';
+import { addStyles, mountView } from '../../player/view';
+import type { Direction, EndPageController } from './end-page-controller';
+import css from './end-page.css?inline';
+
+export interface LayoutProps {
+  page: EndPageController;
+  /** The address of one of the plugin's pictures. */
+  icon(name: string): string;
+  onReplay(): void;
+}
+
+let removeEndPage: (() => void) | undefined;
+
+/** Makes `view` the player's end page. Where a configuration names both plugins, the later one takes the other's place. */
+export function installEndPage(page: EndPageController, view: VNode): void {
+  if (removeEndPage) removeEndPage();
+  else addStyles(css);
+  pageId.value = 'quorvel-player-Endpage';
+  const Shown = () => (page.showEndPage.value ? view : null);
+  const removers = [
+    page.listen(),
+    EventBus.on('renderer:pelma:click', () => isbrowserpreview || leaveByButton()),
+    mountView(<Shown />),
+  ];
+  removeEndPage = () => removers.forEach((remove) => remove());
+}
+
+export const exit = (): void => EventBus.dispatch('renderer:pelma:click');
+
+/** The page with the two neighbours at its sides. */
+export function EndPage({ page, icon, children }: LayoutProps & { children: ComponentChildren }) {
+  return (
+    <section class="end-page" aria-label="End of the content">
+      <div class="end-page-grid">
+        <Neighbour page={page} direction="previous" arrow={icon('left-arrow.svg')} />
+        {children}
+        <Neighbour page={page} direction="next" arrow={icon('right-arrow.svg')} />
+      </div>
+    </section>
+  );
+}
+
+const LONGEST_NAME = 40;
+
+function Neighbour({ page, direction, arrow }: { page: EndPageController; direction: Direction; arrow: string }) {
+  const target = page.neighbours.value[direction];
+  if (!target) return null;
+  const letters = [...(flattenMetadata(target).name ?? '')];
+  return (
+    <button class={`end-neighbour end-${direction}`} onClick={() => page.contentLaunch(direction)}>
+      <img src={arrow} alt="" />
+      <small>Go to</small> <strong>{direction === 'next' ? 'Next' : 'Previous'}</strong>{' '}
+      <span dir="auto">{letters.slice(0, LONGEST_NAME).join('') + (letters.length > LONGEST_NAME ? '...' : '')}</span>
+    </button>
+  );
+}
+
+export function AssessmentLayout(props: LayoutProps) {
+  const score = props.page.score.value;
+  const { displayScore = true } = props.page.playerMetadata.value;
+  return (
+    <EndPage {...props}>
+      <div class="end-centre end-assessment">
+        {displayScore ? (
+          <>
+            {score && <h1>{`Your score is ${score.userScore}/${score.totalScore}`}</h1>}
+            <p>You can redo the assessment to improve your score.</p>
+          </>
+        ) : (
+          <h1>Your responses have been recorded.</h1>
+        )}
+        <div>
+          <button class="pc-button" onClick={props.onReplay}>
+            Redo
+          </button>
+          {isInApp && (
+            <button class="pc-button pc-outline" onClick={exit}>
+              Exit
+            </button>
+          )}
+        </div>
+      </div>
+    </EndPage>
+  );
+}

@@ -1,0 +1,122 @@
+import { EventBus } from '../../core/event-bus';
+import { nowInSeconds, PLAYER_STAGE_START_TIME } from '../../core/state';
+import { onAppPause } from '../../host/app-window';
+import { isInApp } from '../../host/page';
+import { BaseLauncher } from '../../player/base-launcher';
+import { logErrorEvent } from '../../player/errors';
+import { exitWithMessage } from '../../player/exit';
+import { TelemetryService } from '../../telemetry/telemetry-service';
+
+const NO_INTERNET = 'Internet not available. Please connect and try again.';
+
+/** What the launchers of films share: they count the seconds watched and report what the viewer does. Times are in ms. */
+export abstract class FilmLauncher extends BaseLauncher {
+  /** The page id of its telemetry. */
+  protected abstract readonly stage: string;
+  /** The seconds watched: seeking adds nothing, and a part watched twice counts twice. */
+  currentTime = 1;
+  private progressTime?: number;
+  private overlayTime?: number;
+
+  /** Stops the film because the app has gone to the background. */
+  protected abstract interrupt(): void;
+
+  override initLauncher(): void {
+    onAppPause(() => this.sleepMode || this.interrupt());
+  }
+
+  override start(): void {
+    super.start();
+    this.heartBeatData = { stageId: this.stage };
+    this.configOverlay();
+  }
+
+  override replay(): void {
+    if (this.sleepMode) return;
+    EventBus.dispatch('renderer:overlay:unmute');
+    this.start();
+  }
+
+  override cleanUp(): void {
+    if (this.sleepMode) return;
+    super.cleanUp();
+    this.progressTimer(false);
+    clearTimeout(this.overlayTime);
+    EventBus.dispatch('renderer:next:show');
+    EventBus.dispatch('renderer:stagereload:show');
+    EventBus.dispatch('renderer:previous:show');
+  }
+
+  play(time: number): void {
+    if (time === 0) {
+      TelemetryService.navigate(this.stage, this.stage, { duration: nowInSeconds() - PLAYER_STAGE_START_TIME.value });
+    }
+    this.heartBeatEvent(true);
+    this.progressTimer(true);
+    this.logTouch('PLAY', time);
+  }
+
+  pause(time: number): void {
+    this.heartBeatEvent(false);
+    this.progressTimer(false);
+    this.logTouch('PAUSE', time);
+  }
+
+  seeked(time: number): void {
+    this.logTouch('DRAG', time);
+  }
+
+  ended(): void {
+    this.progressTimer(false);
+    TelemetryService.interact('END', '', '', { stageId: this.stage, subtype: 'STOP' });
+    EventBus.dispatch('renderer:content:end');
+  }
+
+  logResolution(resolution: string): void {
+    const cdata = [
+      { type: 'Feature', id: 'video:resolutionChange' },
+      { type: 'Task', id: 'QV-13358' },
+      { type: 'Resolution', id: resolution },
+      { type: 'ResolutionChange', id: 'Auto' },
+    ];
+    TelemetryService.interact('TOUCH', '', '', { stageId: 'videostage', subtype: 'CHANGE' }, '', {
+      context: { cdata },
+    });
+  }
+
+  /** Whether a film that isn't paused really moves. */
+  protected isAdvancing(): boolean {
+    return true;
+  }
+
+  /** Never 0, which END would report as half. */
+  protected shareWatched(seconds: number): number {
+    return this.progres(this.currentTime, seconds) || 1;
+  }
+
+  /** Inside the app the player closes, and the app tells why. */
+  protected reportNoInternet(): void {
+    logErrorEvent(new Error('No internet'), { type: 'content', action: 'play', severity: 'error' });
+    // START and ERROR leave on the next turn; END has to follow them.
+    if (isInApp) setTimeout(() => exitWithMessage(NO_INTERNET));
+    else this.throwError(new Error(NO_INTERNET));
+  }
+
+  private configOverlay(): void {
+    this.overlayTime = window.setTimeout(() => {
+      EventBus.dispatch('renderer:overlay:show');
+      EventBus.dispatch('renderer:next:hide');
+      EventBus.dispatch('renderer:stagereload:hide');
+      EventBus.dispatch('renderer:previous:hide');
+    }, 100);
+  }
+
+  private progressTimer(on: boolean): void {
+    clearInterval(this.progressTime);
+    if (on) this.progressTime = window.setInterval(() => this.isAdvancing() && this.currentTime++, 1000);
+  }
+
+  private logTouch(subtype: string, time: number): void {
+    TelemetryService.interact('TOUCH', '', '', { stageId: this.stage, subtype, values: [{ time }] });
+  }
+}

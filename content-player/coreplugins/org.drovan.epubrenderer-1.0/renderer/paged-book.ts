@@ -1,0 +1,162 @@
+import { Rendition, type Book, type Location } from '@likecoin/epub-ts';
+
+export interface Place {
+  page: number;
+  /** 0 until the pages are counted. */
+  total: number;
+  isLast: boolean;
+}
+
+/** `isTurn` is false when the reader stays where they are and only the numbers change. */
+export type PlaceListener = (place: Place, isTurn: boolean) => void;
+
+/** How long a changed size has to stay before the book is laid out anew. */
+const RESIZE_REST = 150;
+
+/** A book shown one page at a time, its pages numbered through all chapters. */
+export class PagedBook {
+  private readonly view: Rendition;
+  /** The number of pages of each chapter, by its index. */
+  private readonly counts = new Map<number, number>();
+  private isCounted = false;
+  /** Ends the count that is running. */
+  private counting?: AbortController;
+  /** While the view is being moved, what it reports on the way isn't told, and further presses are ignored. */
+  private isMoving = false;
+  private isReflowing = false;
+
+  /** `signal` frees the book. */
+  constructor(
+    private readonly book: Book,
+    private readonly host: HTMLElement,
+    private readonly onPlace: PlaceListener,
+    private readonly signal: AbortSignal,
+  ) {
+    this.view = this.newRendition();
+    // A link inside the book was followed, or the text has settled.
+    this.view.on('relocated', () => this.isMoving || this.tell(!this.isReflowing));
+    signal.addEventListener('abort', () => {
+      this.counting?.abort();
+      this.view.destroy();
+      book.destroy();
+    });
+  }
+
+  /** Resolves when the first page shows. */
+  async open(): Promise<void> {
+    await this.view.attachTo(this.host);
+    await this.first();
+    this.watchSize();
+    void this.count();
+  }
+
+  first(): Promise<void> {
+    return this.move(() => arrival(this.view, () => this.view.display(this.book.spine.first()!.index)));
+  }
+
+  next(): Promise<void> {
+    return this.move(() => arrival(this.view, () => this.view.next()));
+  }
+
+  previous(): Promise<void> {
+    return this.move(async () => {
+      const from = this.view.location?.start.index;
+      let { start } = await arrival(this.view, () => this.view.prev());
+      // A chapter can grow after it was shown; its last page is then further on.
+      while (start.index !== from && start.displayed.page < start.displayed.total) {
+        ({ start } = await arrival(this.view, () => this.view.next()));
+      }
+    });
+  }
+
+  private async move(step: () => Promise<unknown>): Promise<void> {
+    if (this.isMoving) return;
+    this.isMoving = true;
+    this.isReflowing = false;
+    try {
+      await step();
+    } finally {
+      this.isMoving = false;
+    }
+    this.tell(true);
+  }
+
+  private tell(isTurn: boolean): void {
+    if (!this.view.location || this.signal.aborted) return;
+    const { start, atEnd = false } = this.view.location;
+    this.counts.set(start.index, start.displayed.total);
+    const page = this.pagesBefore(start.index) + start.displayed.page;
+    this.onPlace({ page, total: this.isCounted ? this.pagesBefore(Infinity) : 0, isLast: atEnd }, isTurn);
+  }
+
+  private pagesBefore(chapter: number): number {
+    return [...this.counts].reduce((sum, [index, pages]) => sum + (index < chapter ? pages : 0), 0);
+  }
+
+  /** The library knows only the pages of the chapter that it shows: each chapter is laid out once, unseen. */
+  private async count(): Promise<void> {
+    this.counting?.abort();
+    const { signal } = (this.counting = new AbortController());
+    this.isCounted = false;
+    const box = this.host.appendChild(document.createElement('div'));
+    box.style.cssText = 'position: absolute; top: 0; visibility: hidden';
+    const ruler = this.newRendition();
+    // Each rendition adds a hook to the book, which would outlive it and then fail at every chapter.
+    const { content: hooks } = this.book.spine.hooks;
+    hooks.deregister(hooks.list().at(-1)!);
+    signal.addEventListener('abort', () => {
+      ruler.destroy();
+      box.remove();
+    });
+    await ruler.attachTo(box);
+    for (const { index, linear } of this.book.spine.spineItems) {
+      if (!linear) continue;
+      const at = await arrival(ruler, () => ruler.display(index)).catch(() => undefined);
+      if (signal.aborted) return;
+      this.counts.set(index!, at?.start.displayed.total ?? 1);
+    }
+    this.counting.abort();
+    this.isCounted = true;
+    if (!this.isMoving) this.tell(false);
+    this.isReflowing = false;
+  }
+
+  private watchSize(): void {
+    let restTime: number | undefined;
+    const reflow = () => {
+      const { clientWidth: width, clientHeight: height } = this.host;
+      // Behind the end page the book has no size.
+      if (!width || (width === this.view.settings.width && height === this.view.settings.height)) return;
+      this.isReflowing = true;
+      this.view.resize(width, height);
+      void this.count();
+    };
+    const observer = new ResizeObserver(() => {
+      clearTimeout(restTime);
+      restTime = window.setTimeout(reflow, RESIZE_REST);
+    });
+    observer.observe(this.host);
+    this.signal.addEventListener('abort', () => {
+      observer.disconnect();
+      clearTimeout(restTime);
+    });
+  }
+
+  private newRendition(): Rendition {
+    const { clientWidth: width, clientHeight: height } = this.host;
+    // A book may ask for two pages side by side; no screen is wide enough to grant it.
+    const singlePages = { spread: 'none', minSpreadWidth: Infinity, flow: 'paginated' };
+    return new Rendition(this.book, { width, height, ...singlePages, allowScriptedContent: false });
+  }
+}
+
+/** Where a view stands after a step. The step's own promise resolves before that is known. */
+function arrival(view: Rendition, step: () => Promise<unknown>): Promise<Location> {
+  return new Promise((resolve, reject) => {
+    const arrive = (at: Location) => {
+      view.off('relocated', arrive);
+      resolve(at);
+    };
+    step().then(() => view.on('relocated', arrive), reject);
+  });
+}

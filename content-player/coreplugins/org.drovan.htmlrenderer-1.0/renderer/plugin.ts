@@ -1,0 +1,86 @@
+import { EventBus } from '../../../core/event-bus';
+import { content, globalConfig } from '../../../core/state';
+import { getAsseturl, isbrowserpreview, isInApp } from '../../../host/page';
+import { BaseLauncher } from '../../../player/base-launcher';
+import { showPlainOverlay } from '../../plain-overlay';
+import manifest from '../manifest.json';
+import { showPage } from './page-frame';
+
+/** Plays HTML and H5P packages: web pages with an "index.html". */
+export default class HtmlLauncher extends BaseLauncher {
+  override readonly _constants = {
+    mimeType: manifest.mimeTypes,
+    events: { launchEvent: 'renderer:launch:html' },
+  } as const;
+  override enableHeartBeatEvent = true;
+  /** A page doesn't tell how far its reader has come: it counts as half seen until it is ended. */
+  private progress = 0;
+  private play?: AbortController;
+
+  override initLauncher(): void {
+    EventBus.on(this._constants.events.launchEvent, () => this.start());
+  }
+
+  override start(): void {
+    super.start();
+    this.progress = 50;
+    const { signal } = (this.play = new AbortController());
+    this.open(signal).catch((error) => signal.aborted || this.fail(error));
+  }
+
+  override end(): void {
+    this.progress = 100;
+    // Its sound would go on behind the end page.
+    this.play?.abort();
+    super.end();
+  }
+
+  override contentProgress(): number {
+    return this.progress;
+  }
+
+  override cleanUp(): void {
+    this.play?.abort();
+    super.cleanUp();
+    EventBus.dispatch('renderer:next:show');
+    EventBus.dispatch('renderer:previous:show');
+  }
+
+  private async open(signal: AbortSignal): Promise<void> {
+    const page = pageAddress();
+    // A frame would show the server's error page and tell nobody.
+    const isThere = await fetch(page, { method: 'HEAD', signal }).then(
+      ({ ok }) => ok,
+      () => false,
+    );
+    if (!isThere) throw new Error('index.html file not found.');
+    await showPage(page, (frame) => this.addToGameArea(frame), signal);
+    EventBus.dispatch('renderer:splash:hide');
+    showPlainOverlay(signal);
+  }
+
+  private fail(error: unknown): void {
+    this.progress = 0;
+    this.play?.abort();
+    EventBus.dispatch('renderer:toast:show', undefined, {
+      message: 'Sorry!!.. Unable to open the Game!',
+      type: 'error',
+      custom: { timeOut: 200_000 },
+      errorInfo: { errorStack: error, data: { type: 'content', action: 'play', severity: 'fatal' } },
+    });
+  }
+}
+
+function pageAddress(): URL {
+  const { basepath, appInfo = {} } = globalConfig.value;
+  const folder = isbrowserpreview ? getAsseturl(content.value, 'h5p') : basepath;
+  const query = Object.entries({
+    contentId: content.value.identifier,
+    launchData: JSON.stringify({ env: isInApp ? 'app' : 'portal', envpath: 'dev' }),
+    appInfo: JSON.stringify(appInfo),
+    ...(isbrowserpreview && { flavor: `t=${Date.now()}` }),
+  }).map(([name, value]) => `${name}=${encodeURIComponent(value)}`);
+  const page = new URL(`${folder}/index.html?${query.join('&')}`, location.href);
+  if (!folder || !/^https?:$/.test(page.protocol)) throw new Error('The content has no folder.');
+  return page;
+}

@@ -1,0 +1,71 @@
+import type { ContentMetadata } from '../../../core/config';
+import { EventBus } from '../../../core/event-bus';
+import type { RegisteredLauncher } from '../../../core/events';
+import { GlobalContext } from '../../../core/global-context';
+import { content, pageId } from '../../../core/state';
+import { BaseLauncher } from '../../../player/base-launcher';
+import { logErrorEvent } from '../../../player/errors';
+import { Plugin } from '../../../player/plugin';
+import { launchersFor } from '../../../player/plugins/launchers';
+import { pluginManager } from '../../../player/plugins/plugin-manager';
+import { pageElement } from '../../../player/view';
+import { keepAnswers } from './answers';
+
+/** Knows which launcher plays which type, starts it, and shows and hides the player. */
+export default class LauncherRegistry extends Plugin {
+  readonly rendererMap = new Map<string, { event: `renderer:launch:${string}`; pluginId: string }>();
+
+  override initialize(): void {
+    EventBus.on('renderer:launcher:register', ({ target }) => this.registerLauncher(target));
+    EventBus.on('renderer:launcher:load', (_, metadata) => this.start(metadata));
+    EventBus.on('renderer:player:show', () => (pageElement('player').hidden = false));
+    EventBus.on('renderer:player:hide', () => (pageElement('player').hidden = true));
+    EventBus.on('renderer:content:replay', () => {
+      EventBus.dispatch('renderer:overlay:unmute');
+      this.showPlayer();
+    });
+    keepAnswers();
+  }
+
+  private registerLauncher({ _constants, manifest }: RegisteredLauncher): void {
+    if (!_constants?.mimeType) return console.error('Plugin mimetype is not defined ', manifest.id);
+    const entry = { event: _constants.events.launchEvent, pluginId: manifest.id };
+    for (const mimeType of _constants.mimeType) this.rendererMap.set(mimeType, entry);
+  }
+
+  private async start(metadata: ContentMetadata): Promise<void> {
+    const { identifier, mimeType } = metadata;
+    EventBus.dispatch('renderer:launcher:clean');
+    content.value = metadata;
+    GlobalContext.currentContentId = identifier;
+    GlobalContext.currentContentMimeType = mimeType;
+    // Launchers measure the page as they start.
+    this.showPlayer();
+    if (!this.rendererMap.has(mimeType)) {
+      await pluginManager.loadAllPlugins(launchersFor(mimeType));
+      if (content.value !== metadata) return;
+    }
+    EventBus.dispatch('telemetryPlugin:intialize');
+    const entry = this.rendererMap.get(mimeType);
+    const launcher = entry && pluginManager.pluginObjs[entry.pluginId];
+    if (!entry || !(launcher instanceof BaseLauncher)) return this.refuse(mimeType);
+    EventBus.dispatch(entry.event, undefined, undefined, (error) => {
+      console.error(error);
+      // Its own words are for developers.
+      launcher.throwError({ stack: (error as Error).stack });
+    });
+  }
+
+  private showPlayer(): void {
+    pageId.value = 'ContentApp-Renderer';
+    EventBus.dispatch('renderer:player:show');
+  }
+
+  private refuse(mimeType: string): void {
+    const text = 'Plugin not available';
+    const data = `No plugin available to handle '${mimeType}' Mimetype`;
+    logErrorEvent({ stack: `${data} in launch manager` }, { severity: 'fatal', type: 'content', action: 'play' });
+    EventBus.dispatch('renderer:splash:hide');
+    EventBus.dispatch('renderer:alert:show', undefined, { title: 'Error', text, type: 'error', data: { text, data } });
+  }
+}

@@ -1,0 +1,194 @@
+import { signal } from '@preact/signals';
+import { render } from 'preact';
+import { EventBus } from '../../../core/event-bus';
+import { content, nowInSeconds, PLAYER_STAGE_START_TIME } from '../../../core/state';
+import { openInBrowser } from '../../../host/app-window';
+import { isInApp } from '../../../host/page';
+import { BaseLauncher } from '../../../player/base-launcher';
+import { addStyles } from '../../../player/view';
+import { TelemetryService } from '../../../telemetry/telemetry-service';
+import { contentAddress } from '../../media/content-address';
+import manifest from '../manifest.json';
+import { PdfPages } from './pdf-pages';
+import { PdfView } from './pdf-view';
+import css from './pdf.css?inline';
+import { watchPinch, zoomedIn, zoomedOut } from './zoom';
+
+/** The page id of those events that belong to no single page. */
+const NO_PAGE = '0';
+const SCROLL_REST = 50;
+
+/** Shows a PDF as one scrolling column of pages. */
+export default class PdfLauncher extends BaseLauncher {
+  override readonly _constants = {
+    mimeType: manifest.mimeTypes,
+    events: { launchEvent: 'renderer:launch:pdf' },
+  } as const;
+  override enableHeartBeatEvent = true;
+  override heartBeatData = { stageId: NO_PAGE };
+
+  private pages?: PdfPages;
+  /** Ends all that belongs to the document that is open. */
+  private reading?: AbortController;
+  /** A replay adds to the pages seen; another document begins anew. */
+  private seen = { identifier: '', pages: new Set<number>() };
+  private readonly state = signal<'loading' | 'shown' | 'failed'>('loading');
+  private readonly total = signal(0);
+  private readonly pageBox = signal('');
+
+  override initLauncher(): void {
+    addStyles(css);
+    EventBus.on(this._constants.events.launchEvent, () => this.start());
+    EventBus.on('nextClick', () => this.nextNavigation());
+    EventBus.on('previousClick', () => this.previousNavigation());
+  }
+
+  override start(): void {
+    super.start();
+    const { identifier } = content.value;
+    if (identifier !== this.seen.identifier) this.seen = { identifier, pages: new Set() };
+    const { from, address } = contentAddress();
+    const block = Object.assign(document.createElement('div'), { className: 'qv-pdf' });
+    this.addToGameArea(block);
+    this.reading = new AbortController();
+    this.renderPDF(from === 'stream' ? address : `${address}?${new Date().getSeconds()}`, block, this.reading.signal);
+  }
+
+  override cleanUp(): void {
+    super.cleanUp();
+    this.reading?.abort();
+    this.pages = undefined;
+  }
+
+  override contentProgress(): number {
+    return this.progres(this.seen.pages.size, this.total.value);
+  }
+
+  nextNavigation(): void {
+    if (!this.pages) return;
+    const { current, count } = this.pages;
+    TelemetryService.navigate(String(current), String(current + 1));
+    if (current === count) EventBus.dispatch('renderer:content:end');
+    else this.goTo(current + 1);
+  }
+
+  previousNavigation(): void {
+    if (!this.pages) return;
+    const { current } = this.pages;
+    TelemetryService.navigate(String(current), String(current - 1));
+    this.goTo(current - 1);
+  }
+
+  private renderPDF(path: string, block: HTMLDivElement, signal: AbortSignal): void {
+    EventBus.dispatch('renderer:splash:hide');
+    this.state.value = 'loading';
+    this.total.value = 0;
+    render(
+      <PdfView
+        name={content.value.name}
+        state={this.state}
+        total={this.total}
+        pageBox={this.pageBox}
+        onGo={() => this.jump()}
+        onDownload={!isInApp && path ? () => this.download(path) : undefined}
+      />,
+      block,
+    );
+    const overlayTime = setTimeout(() => this.enableOverly(), 100);
+    signal.addEventListener('abort', () => {
+      clearTimeout(overlayTime);
+      render(null, block);
+    });
+    EventBus.dispatch('renderer:navigation:load', { tempName: 'navigationTop' });
+
+    try {
+      const pages = (this.pages = new PdfPages(block, signal));
+      pages.load(path, this.resource('renderer/libs/')).then(
+        () => signal.aborted || this.show(pages, block, signal),
+        (error: unknown) => signal.aborted || this.fail(error),
+      );
+    } catch (error) {
+      const plugin = { id: manifest.id, ver: manifest.ver, category: 'core' };
+      const err = (error as { code?: string }).code;
+      TelemetryService.error({ err, errtype: 'CONTENT', stacktrace: '', pageid: 'PDF-renderer', plugin });
+      this.fail(error);
+    }
+  }
+
+  private show(pages: PdfPages, block: HTMLElement, signal: AbortSignal): void {
+    this.state.value = 'shown';
+    this.total.value = pages.count;
+    this.pageBox.value = String(pages.current);
+    this.seen.pages.add(pages.current);
+    this.onScrollEvents(pages, block, signal);
+    watchPinch(block, (isOpening) => pages.zoom(isOpening ? zoomedIn : zoomedOut), signal);
+  }
+
+  private fail(cause: unknown): void {
+    this.state.value = 'failed';
+    this.throwError(new Error('Missing PDF', { cause }));
+  }
+
+  private enableOverly(): void {
+    EventBus.dispatch('renderer:overlay:show');
+    EventBus.dispatch('renderer:stagereload:hide');
+  }
+
+  private onScrollEvents(pages: PdfPages, block: HTMLElement, signal: AbortSignal): void {
+    let restTime: number | undefined;
+    let wasAtEnd = false;
+    let opening: number | undefined = block.scrollTop;
+    const follow = () => {
+      // A hidden block has no height, and so would be at its end.
+      if (signal.aborted || !block.clientHeight) return;
+      this.notePage(pages.current);
+      // On a screen with small pixels the offset has a fraction and never quite gets there.
+      const isAtEnd = block.clientHeight + block.scrollTop >= block.scrollHeight - 1;
+      if (isAtEnd && !wasAtEnd) EventBus.dispatch('renderer:content:end');
+      wasAtEnd = isAtEnd;
+    };
+    const onScroll = () => {
+      // The viewer has scrolled to its first page by itself.
+      if (block.scrollTop === opening) return;
+      opening = undefined;
+      // The viewer finds its current page in the next frame.
+      requestAnimationFrame(follow);
+      clearTimeout(restTime);
+      restTime = window.setTimeout(() => this.logInteractEvent('SCROLL', 'page', '', NO_PAGE), SCROLL_REST);
+    };
+    block.addEventListener('scroll', onScroll, { signal });
+    signal.addEventListener('abort', () => clearTimeout(restTime));
+  }
+
+  private notePage(page: number): void {
+    const shown = Number(this.pageBox.value);
+    this.seen.pages.add(page);
+    this.pageBox.value = String(page);
+    if (shown !== page) this.logInteractEvent('TOUCH', shown > page ? 'previous' : 'next', 'TOUCH', String(page));
+  }
+
+  /** Counts the page at once: the next press may come before the scroll event. */
+  private goTo(page: number): void {
+    if (!this.pages?.count) return;
+    this.pages.goTo(page);
+    this.seen.pages.add(this.pages.current);
+  }
+
+  private jump(): void {
+    const typed = this.pageBox.value;
+    this.goTo(Math.trunc(Number(typed)));
+    const page = (this.pageBox.value = String(this.pages?.current));
+    this.logInteractEvent('TOUCH', 'navigate', 'TOUCH', page);
+    TelemetryService.navigate(page, typed, { duration: nowInSeconds() - PLAYER_STAGE_START_TIME.value });
+  }
+
+  private download(path: string): void {
+    void openInBrowser(new URL(path, location.href).href);
+    this.logInteractEvent('TOUCH', 'Download', 'TOUCH', NO_PAGE);
+  }
+
+  private logInteractEvent(type: string, id: string, extype: string, stageId: string): void {
+    PLAYER_STAGE_START_TIME.value = nowInSeconds();
+    TelemetryService.interact(type, id, extype, { stageId, subtype: '' });
+  }
+}

@@ -1,0 +1,93 @@
+import { expect, inject, test, vi } from 'vitest';
+import { contentRecord, loadPlayer, play, type Play } from '../../../testing/play';
+
+vi.setConfig({ testTimeout: 60_000 });
+const until = <T>(value: () => T) => expect.poll(value, { timeout: 30_000 });
+
+const file = (artifactUrl: string) => contentRecord({ mimeType: 'video/mp4', contentData: { artifactUrl } });
+function stream(id: string) {
+  const streamingUrl = `${inject('platformUrl')}/content-files/${id}/${id}.m3u8`;
+  return contentRecord({
+    mimeType: 'video/mp4',
+    basePath: streamingUrl,
+    isAvailableLocally: false,
+    contentData: { streamingUrl },
+  });
+}
+const videoOf = (app: Play) => app.document.querySelector('video')!;
+const doings = (app: Play) => app.events('INTERACT').flatMap(({ edata }) => edata['subtype'] || []);
+const progress = (app: Play) => (app.events('END')[0].edata['summary'] as [{ progress: number }])[0].progress;
+
+/** Muted, a film may play without a tap. */
+async function watch(content: ReturnType<typeof file>) {
+  const app = await play({ content });
+  await until(() => videoOf(app)?.readyState).toBeGreaterThan(2);
+  app.dispatch('renderer:overlay:mute');
+  await videoOf(app).play();
+  return app;
+}
+
+test('skipping to the end ends a film without completing it, and a replay has its sound back', async () => {
+  const app = await watch(file('water-cycle.mp4'));
+  videoOf(app).currentTime = 59.5;
+  await until(() => app.events('END')).toHaveLength(1);
+  expect(doings(app).slice(0, 4)).toEqual(['PLAY', 'DRAG', 'PAUSE', 'STOP']);
+  expect(progress(app)).toBeLessThan(20);
+  expect(videoOf(app).checkVisibility()).toBe(false);
+
+  app.dispatch('renderer:content:replay');
+  await until(() => app.events('START')).toHaveLength(2);
+  const films = [...app.document.querySelectorAll('video')];
+  expect(films.map((video) => [video.checkVisibility(), video.muted])).toEqual([[true, false]]);
+});
+
+test('it pauses when the app goes to the background, and reports the seconds watched', async () => {
+  const app = await watch(file('drip.mp4'));
+  await until(() => videoOf(app).currentTime).toBeGreaterThan(2.5);
+  app.window.postMessage('pause.youtube', '*');
+  await until(() => doings(app)).toEqual(['PLAY', 'PAUSE']);
+  app.dispatch('renderer:telemetry:end');
+  expect(progress(app)).toBeGreaterThanOrEqual(25);
+});
+
+test('a stream offers its heights and reports the one that is chosen', async () => {
+  const app = await watch(stream('water-cycle'));
+  const menu = app.document.querySelector('select')!;
+  expect([...menu.options].map(({ text }) => text)).toEqual(['Auto', '720p', '360p', '240p']);
+  menu.selectedIndex = 3;
+  menu.dispatchEvent(new Event('change'));
+  await until(() => videoOf(app).videoHeight).toBe(240);
+  await until(() => app.events('INTERACT').flatMap(({ context }) => context.cdata)).toContainEqual({
+    type: 'Resolution',
+    id: '240',
+  });
+});
+
+test.each([
+  ['stream', () => stream('nothing'), 'Video URL not accessible'],
+  ['file', () => file('leaves.pdf'), 'This video could not be played.'],
+])('a %s that fails says so, and leaving completes nothing', async (_, content, message) => {
+  const app = await play({ content: content() });
+  await until(() => app.text()).toContain(message);
+  await app.tap('Exit');
+  await until(() => app.closed).toBe(true);
+  expect(progress(app)).toBe(1);
+});
+
+test('without a network a stream closes the player, and the app tells why', async () => {
+  const app = await loadPlayer({ content: stream('water-cycle') });
+  Object.defineProperty(app.window.navigator, 'onLine', { value: false });
+  app.start();
+  await until(() => app.closed).toBe(true);
+  expect(app.toasts).toEqual(['Internet not available. Please connect and try again.']);
+  expect(app.events('ERROR').map(({ edata }) => edata['err'])).toEqual(['No internet']);
+});
+
+test('the next content gets its arrows back, and the film is gone', async () => {
+  const app = await watch(file('drip.mp4'));
+  await until(() => app.button('Next')).toBeUndefined();
+  const next = { identifier: 'leaves', mimeType: 'application/pdf', artifactUrl: 'leaves.pdf' };
+  app.dispatch('renderer:launcher:load', undefined, next);
+  await until(() => app.button('Next')).toBeDefined();
+  expect(videoOf(app)).toBeNull();
+});

@@ -1,0 +1,93 @@
+import type { PauseMessage } from '@platform/player/types';
+import { EventBus } from '../../../core/event-bus';
+import { content, globalConfig } from '../../../core/state';
+import { isOnline } from '../../../host/page';
+import { FilmLauncher } from '../../media/film-launcher';
+import manifest from '../manifest.json';
+import { getYouTubeID } from './video-id';
+
+/** What the embed page tells. */
+interface Report {
+  eid: 'onReady' | 'paly' | 'pause' | 'seeked' | 'end' | 'qualityChange';
+  /** In seconds. */
+  duration: number;
+  /** In milliseconds. */
+  time: number;
+  resolutionVal: string;
+}
+
+/** Plays a YouTube link in the platform's embed page, with which it talks by messages only. */
+export default class YoutubeLauncher extends FilmLauncher {
+  override readonly _constants = {
+    mimeType: manifest.mimeTypes,
+    events: { launchEvent: 'renderer:launch:youtube' },
+  } as const;
+  protected readonly stage = 'youtubestage';
+
+  private frame?: HTMLIFrameElement;
+  private totalDuration = 0;
+
+  override initLauncher(): void {
+    super.initLauncher();
+    EventBus.on(this._constants.events.launchEvent, () => this.start());
+    addEventListener('message', ({ data, source }) => {
+      if (source && source === this.frame?.contentWindow) this.handle(parse(data));
+    });
+  }
+
+  override start(): void {
+    super.start();
+    this.currentTime = 1;
+    this.totalDuration = 0;
+    EventBus.dispatch('renderer:splash:hide');
+    if (!isOnline()) return this.reportNoInternet();
+
+    const origin = globalConfig.value.context.origin || location.origin;
+    const query = new URLSearchParams({ origin, id: getYouTubeID(content.value.artifactUrl ?? '') });
+    this.frame = Object.assign(document.createElement('iframe'), {
+      title: content.value.name ?? 'Video',
+      allow: 'autoplay; fullscreen; encrypted-media',
+      src: `${origin}/content/preview/youtube.html?${query}`,
+    });
+    this.frame.style.cssText = 'border: 0; background: #000';
+    this.addToGameArea(this.frame);
+  }
+
+  override cleanUp(): void {
+    super.cleanUp();
+    this.frame?.remove();
+    this.frame = undefined;
+  }
+
+  override contentProgress(): number {
+    return this.shareWatched(this.totalDuration);
+  }
+
+  protected interrupt(): void {
+    this.frame?.contentWindow?.postMessage('pause.youtube' satisfies PauseMessage, '*');
+  }
+
+  private handle(report: Report | undefined): void {
+    switch (report?.eid) {
+      case 'paly':
+        this.totalDuration = report.duration;
+        return this.play(report.time);
+      case 'pause':
+        return this.pause(report.time);
+      case 'seeked':
+        return this.seeked(report.time);
+      case 'end':
+        return this.ended();
+      case 'qualityChange':
+        return this.logResolution(report.resolutionVal);
+    }
+  }
+}
+
+function parse(message: unknown): Report | undefined {
+  try {
+    return typeof message === 'string' ? JSON.parse(message) : undefined;
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,54 @@
+import type {
+  PauseMessage,
+  PlayerAction,
+  PlayerActions,
+  PlayerHierarchy,
+  PlayerReadyMessage,
+  SubmitScoreMessage,
+} from '@platform/player/types';
+import { appWindow, nativeBridge } from './page';
+
+/** Asks the app. Throws on a page that has none. */
+export function callApp<Action extends PlayerAction>(
+  action: Action,
+  ...params: Parameters<PlayerActions[Action]>
+): ReturnType<PlayerActions[Action]> {
+  if (!appWindow) throw new Error(`There is no app to answer "${action}".`);
+  return params.length ? appWindow.handleAction(action, params) : appWindow.handleAction(action);
+}
+
+/** Hands a content to the app, which closes the player and opens it. False when no app takes it. */
+export function onContentNotFound(identifier: string, hierarchyInfo?: PlayerHierarchy): boolean {
+  if (!appWindow?.onContentNotFound) return false;
+  appWindow.onContentNotFound(identifier, hierarchyInfo);
+  return true;
+}
+
+export function onUserSwitch(uid: string): void {
+  appWindow?.onUserSwitch?.({ uid });
+}
+
+/** Opens a web, mail or telephone address outside the player; refuses any other. */
+export async function openInBrowser(url: string): Promise<void> {
+  if (!/^(https?|mailto|tel):/i.test(url)) throw new Error(`The address "${url}" can't be opened.`);
+  const bridge = nativeBridge();
+  if (bridge) await bridge.openInBrowser(url);
+  else window.open(url, '_blank', 'noopener');
+}
+
+export function announceReady(): void {
+  window.parent.postMessage('renderer:player:ready' satisfies PlayerReadyMessage, location.origin);
+}
+
+/** Delivered at once: a posted message would be lost with a frame that is closing. */
+export function announceScore(): void {
+  const data: SubmitScoreMessage = 'renderer:question:submitscore';
+  window.dispatchEvent(new MessageEvent('message', { data, source: window, origin: location.origin }));
+}
+
+/** Tells when the app says that it goes to the background. */
+export function onAppPause(listener: () => void): void {
+  window.addEventListener('message', ({ data, source }) => {
+    if (source === window.parent && data === ('pause.youtube' satisfies PauseMessage)) listener();
+  });
+}

@@ -1,0 +1,48 @@
+import { EventBus } from '../core/event-bus';
+import { getCurrentStageId } from '../core/state';
+import { AppLables } from '../core/texts';
+import { isInApp } from '../host/page';
+import { TelemetryService } from '../telemetry/telemetry-service';
+import { logErrorEvent } from './errors';
+import { leaveByButton } from './exit';
+import { hideToast, showToaster } from './toast';
+
+/** What the page itself answers, whichever plugins are loaded. */
+export function addPageEvents(): void {
+  EventBus.on('renderer:content:close', (_, { interactId, callback } = {}) => {
+    if (interactId) {
+      const eid = TelemetryService.instance?.telemetryStartActive() ? 'OE_INTERACT' : 'PE_INTERACT';
+      TelemetryService.interact('TOUCH', interactId, 'TOUCH', { stageId: getCurrentStageId() }, eid);
+    }
+    EventBus.dispatch('renderer:telemetry:end');
+    callback?.();
+  });
+
+  EventBus.on('renderer:toast:show', (_, { type, message, custom, errorInfo }) => {
+    const action = errorInfo && isInApp ? { label: AppLables.exit, run: leaveByButton } : undefined;
+    showToaster(type, message, { ...custom, action });
+    if (!errorInfo) return;
+    logErrorEvent(errorInfo.errorStack, errorInfo.data);
+    // The content won't start; its menu is the way to try again.
+    EventBus.dispatch('renderer:splash:hide');
+    EventBus.dispatch('renderer:overlay:show');
+  });
+  EventBus.on('renderer:launcher:clean', hideToast);
+  EventBus.on('renderer:content:replay', hideToast);
+
+  EventBus.on('plugin:error', (_, { err, action, plugin, version, objectid }) => {
+    console.error(`The plugin ${plugin} failed`, err);
+    const details = { action, objectType: plugin, objectId: objectid, plugin: { id: plugin, ver: version } };
+    logErrorEvent(err, { type: 'plugin', ...details });
+  });
+
+  window.addEventListener('pagehide', ({ persisted }) => {
+    TelemetryService.interrupt('OTHER', getCurrentStageId());
+    EventBus.dispatch('renderer:content:close');
+    // The page is about to be hidden too, which must not read as the app going to the background.
+    if (!persisted) TelemetryService.exit();
+  });
+  window.addEventListener('keydown', ({ key, defaultPrevented }) => {
+    if (key === 'Escape' && !defaultPrevented) EventBus.dispatch('renderer:device:back');
+  });
+}

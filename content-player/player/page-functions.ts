@@ -1,0 +1,53 @@
+import { COLLECTION_MIMETYPE } from '../core/config';
+import { globalConfig, lessonStageId, Renderer } from '../core/state';
+import { nativeBridge } from '../host/page';
+import { exitApp, exitWithMessage } from './exit';
+import { getAllStages } from './lesson-api';
+import { showToaster } from './toast';
+
+export const pelmaPackageName = 'org.drovan.pelmaservices';
+
+/** The given progress, else how far the lesson's current stage is along its list. */
+export function logContentProgress(progress?: number): number {
+  if (progress !== undefined) return progress;
+  if (!Renderer.value?.theme) return 100;
+  const stages = getAllStages();
+  return ((stages.findIndex((stage) => stage['id'] === lessonStageId()) + 1) / (stages.length || 1)) * 100;
+}
+
+/** Ends a lesson that has no stage to show. */
+export function checkStage(flag?: string): void {
+  const isInCollection = globalConfig.value.appInfo?.['mimeType'] === COLLECTION_MIMETYPE;
+  if (flag !== 'showAlert') exitApp();
+  else if (isInCollection) exitWithMessage('No stage found, redirecting to collection list page');
+  else exitWithMessage('No Stage found, existing canvas');
+  if (Renderer.value) Renderer.value.running = false;
+}
+
+/** Leaves for another app, where the phone can start one. */
+export async function startApp(packageId = pelmaPackageName): Promise<void> {
+  const bridge = nativeBridge();
+  if (!bridge?.startApp) return;
+  try {
+    await bridge.startApp(packageId);
+    exitApp();
+  } catch {
+    if (packageId === pelmaPackageName) showToaster('error', 'Unable to start Pelma App.');
+    else if (confirm('App not found. Do you want to search on PlayStore?')) await bridge.openStorePage?.(packageId);
+  }
+}
+
+export function removeRecordingFiles(): void {
+  for (const path of Renderer.value?.managers.recorder.mediaFiles ?? []) {
+    nativeBridge()
+      ?.removeFile?.(path)
+      .catch((error) => console.error('err : ', error));
+  }
+}
+
+export function imageExists<T>(url: string, callback: (exists: boolean, data?: T) => void, data?: T): void {
+  const image = new Image();
+  image.onload = () => callback(true, data);
+  image.onerror = () => callback(false, data);
+  image.src = url;
+}

@@ -1,0 +1,105 @@
+import { Class } from '../../core/class';
+
+export interface PluginManifest {
+  id: string;
+  ver: string;
+  shortId?: string;
+  /** What a launcher plays. */
+  mimeTypes?: string[];
+  /** Plugins that are loaded first. */
+  dependencies?: { plugin: string; ver: string; scope?: string }[];
+  /** The files of a plugin that isn't part of the player's bundle. */
+  renderer?: {
+    main?: string;
+    dependencies?: { type: string; src: string }[];
+    views?: { template: string; controller?: string }[];
+  };
+}
+
+export type Callback<T> = (error?: unknown, answer?: T) => void;
+export type ResourceType = 'script' | 'json' | 'TEXT' | 'css';
+
+/** A folder of plugins. */
+export class iRepo extends Class {
+  id = '';
+  basePath = '';
+
+  resolveResource(pluginId: string, version: string, file: string): string {
+    return `${this.basePath}/${pluginId}-${version}/${file}`;
+  }
+
+  discoverManifest(
+    pluginId: string,
+    version: string,
+    callback: Callback<{ manifest?: PluginManifest; repo: iRepo }>,
+  ): void {
+    resourceManager.loadResource<PluginManifest>(
+      this.resolveResource(pluginId, version, 'manifest.json'),
+      'json',
+      (error, manifest) => callback(error, { manifest, repo: this }),
+    );
+  }
+}
+
+/** Code comes only from beside the page: not from another origin, and not from where packages lie. */
+function besidePage(address: string): string {
+  const url = new URL(address, location.href);
+  const isInside = url.href.startsWith(new URL('.', location.href).href) && !/%2f|%5c/i.test(url.pathname);
+  if (!isInside) throw new Error(`"${address}" is not a file of the player.`);
+  return url.href;
+}
+
+export async function fetchResource<T>(address: string, type: ResourceType): Promise<T> {
+  if (type === 'script' || type === 'css') {
+    const url = besidePage(address);
+    const element =
+      type === 'script'
+        ? Object.assign(document.createElement('script'), { src: url })
+        : Object.assign(document.createElement('link'), { rel: 'stylesheet', href: url });
+    return new Promise((resolve, reject) => {
+      element.onload = () => resolve(undefined as T);
+      element.onerror = () => reject(new Error(`"${address}" could not be loaded.`));
+      document.head.append(element);
+    });
+  }
+  const response = await fetch(address, { signal: AbortSignal.timeout(10_000) });
+  if (!response.ok) throw new Error(`"${address}" answered ${response.status}.`);
+  return type === 'json' ? response.json() : (response.text() as T);
+}
+
+/** Adds an outside plugin's views to the page: their markup, then their script. */
+export async function loadViewModules(templates: string | string[], controller?: string, inline = false) {
+  for (const template of [templates].flat()) {
+    const innerHTML = inline ? template : await fetchResource<string>(besidePage(template), 'TEXT');
+    document.body.append(Object.assign(document.createElement('div'), { className: 'content-holder', innerHTML }));
+  }
+  if (controller && !inline) await fetchResource(controller, 'script');
+}
+
+export const resourceManager = {
+  /** In the order in which they are searched. */
+  registeredRepos: [] as iRepo[],
+
+  addRepo(repo: iRepo, position?: number): void {
+    this.registeredRepos.splice(position ?? this.registeredRepos.length, 0, repo);
+  },
+
+  loadResource<T>(url: string, type: ResourceType, callback?: Callback<T>): void {
+    fetchResource<T>(url, type).then(
+      (answer) => callback?.(undefined, answer),
+      (error) => callback?.(error),
+    );
+  },
+};
+
+/** The first repository that has the plugin. */
+export async function discover(id: string, ver: string): Promise<{ manifest: PluginManifest; repo: iRepo }> {
+  for (const repo of [...resourceManager.registeredRepos]) {
+    const manifest = await new Promise<PluginManifest | undefined>((resolve) => {
+      besidePage(repo.resolveResource(id, ver, 'manifest.json'));
+      repo.discoverManifest(id, ver, (_, found) => resolve(found?.manifest));
+    }).catch((error) => console.warn(error));
+    if (manifest) return { manifest, repo };
+  }
+  throw new Error(`No repository has the plugin ${id} ${ver}.`);
+}

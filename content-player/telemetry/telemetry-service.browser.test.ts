@@ -1,0 +1,103 @@
+import { describe, expect, it, onTestFinished } from 'vitest';
+import { EventBus } from '../core/event-bus';
+import type { SentEvent } from '../testing/play';
+import { InActiveEvent } from './telemetry-event';
+import { PlayerTelemetry } from './telemetry-service';
+
+const GAME = { id: 'do_1', ver: '1' };
+
+async function started(version = '3.0') {
+  const sent: SentEvent[] = [];
+  onTestFinished(EventBus.on('telemetryEvent', ({ target }) => sent.push(JSON.parse(target as string))));
+  const service = Object.assign(new PlayerTelemetry(), { _version: version, eventDispatcher: () => undefined });
+  await service.init(GAME, { uid: 'asha' }, [{ id: 'offline', type: 'PlayerLaunch' }], { mode: 'play', env: 'x' });
+  service.start(GAME.id, 1, { duration: 1.236 });
+  return { service, sent, legacy: () => service._data.map(({ name }) => name) };
+}
+
+describe('sessions', () => {
+  it('opens one for a content, ends it once at the exit, and is silent afterwards', async () => {
+    const { service, sent } = await started();
+    expect(service.start(GAME.id, 1, {})).toBeInstanceOf(InActiveEvent);
+    service.exit('last');
+    service.end({});
+    service.interact('TOUCH', 'late');
+    expect(sent.map(({ eid, edata }) => [eid, edata])).toEqual([
+      ['START', { type: 'content', mode: 'play', duration: 1.24 }],
+      ['END', { type: 'content', mode: 'play', pageid: 'last', summary: [{ progress: 50 }] }],
+    ]);
+  });
+
+  it('gives each start a play session of its own, and the user of that moment', async () => {
+    const { service, sent } = await started();
+    service.end({ progress: 20 });
+    service.setUser({ uid: 'ravi' }, 'stage');
+    service.start(GAME.id, 1, {});
+    expect(sent.map(({ actor }) => actor.id)).toEqual(['asha', 'asha', 'asha', 'ravi']);
+    const [first, second] = [sent[0], sent[3]].map(({ context }) => context.cdata);
+    expect(second.map(({ type }) => type)).toEqual(['PlayerLaunch', 'PlaySession']);
+    expect(second[1].id).toMatch(/^[0-9a-f]{32}$/);
+    expect(second[1].id).not.toBe(first[1].id);
+  });
+
+  it.each([
+    [undefined, 'Game data is empty.'],
+    [{ id: 'do_1', ver: '' }, 'Invalid game data.'],
+  ])('stays inactive with the game %o', async (game, reason) => {
+    const service = new PlayerTelemetry();
+    await expect(service.init(game, {})).rejects.toThrow(reason);
+    expect(service.interact('TOUCH', 'x')).toBeInstanceOf(InActiveEvent);
+  });
+});
+
+describe('events', () => {
+  it.each<[string, (service: PlayerTelemetry) => unknown, object[], string[]]>([
+    ['a drag', (s) => s.interact('DRAG', 'x', '', { stageId: 0 }), [{ eid: 'INTERACT', edata: { pageid: '0' } }], []],
+    [
+      'an answer typed in',
+      (s) => s.interact('TOUCH', 'x', '', { optionTag: 'FTB', itemId: 'q1' }, 'PE_INTERACT'),
+      [{ eid: 'RESPONSE', edata: { type: 'INPUT', target: { id: 'q1' } } }, { eid: 'INTERACT' }],
+      ['OE_ITEM_RESPONSE', 'PE_INTERACT'],
+    ],
+    [
+      'a step to the same stage',
+      (s) => s.navigate('a', 'a'),
+      [{ eid: 'IMPRESSION', edata: { uri: 'a', duration: 0 } }],
+      [],
+    ],
+    ['a step to another', (s) => s.navigate('a', 'b'), [{ edata: { pageid: 'b', type: 'workflow' } }], ['OE_NAVIGATE']],
+    ['a step from nowhere', (s) => s.navigate(undefined, 'b'), [], []],
+    ['an answer without its question', (s) => s.assessEnd(s.assess(''), { pass: true }), [], []],
+  ])('%s', async (_, raise, events, records) => {
+    const { service, sent, legacy } = await started();
+    raise(service);
+    expect(sent.slice(1)).toMatchObject(events);
+    expect(legacy()).toEqual(records);
+  });
+
+  it.each([
+    [{ pass: 'Yes' }, 'Yes', 1],
+    [{ pass: true }, 'Yes', 0],
+    [{ pass: false, score: 0.5 }, 'No', 0.5],
+  ])('reports the result %o', async (result, pass, score) => {
+    const { service, sent } = await started();
+    service.assessEnd(service.assess('q1', 'Science', 'EASY', { maxscore: 2 }), { ...result, qdesc: 'x'.repeat(300) });
+    expect(sent[1].edata).toMatchObject({ pass, score, item: { id: 'q1', maxscore: 2, desc: 'x'.repeat(140) } });
+  });
+
+  it('adds correlation entries to one interaction only', async () => {
+    const { service, sent } = await started();
+    service.interact('TOUCH', '', '', {}, '', { context: { cdata: [{ id: '720', type: 'Resolution' }] } });
+    service.interact('TOUCH', '');
+    expect(sent.slice(1).map(({ context }) => context.cdata[0].type)).toEqual(['Resolution', 'PlayerLaunch']);
+  });
+
+  it('keeps to the types and the clock of version 1', async () => {
+    const { service } = await started('1.0');
+    const before = Date.now() - 1000;
+    const { event } = service.instance?.interact('PINCH', 'x', { stageId: 's' }) ?? expect.unreachable();
+    expect(event.edata).toMatchObject({ eks: { type: 'OTHER' }, ext: { type: 'PINCH', stageid: 's' } });
+    expect(event['ts']).toMatch(/\+05:30$/);
+    expect(Date.parse(event['ts'] as string) - before).toSatisfy((late: number) => late >= 0 && late < 60_000);
+  });
+});

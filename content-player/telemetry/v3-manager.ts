@@ -1,0 +1,156 @@
+import { randomId } from '../core/ids';
+import { isInApp } from '../host/page';
+import { deviceDispatcher, webDispatcher } from './dispatchers';
+import { DvTelemetry, type V3Config } from './dv-telemetry';
+import type { TelemetryEvent } from './telemetry-event';
+import {
+  ALREADY_ENDED,
+  DEFAULT_CHANNEL,
+  given,
+  hasPassed,
+  NO_QUESTION,
+  secondsSince,
+  shortDescription,
+} from './telemetry-util';
+import type * as T from './types';
+
+const RESPONSE_TYPES: Record<string, string> = { MCQ: 'CHOOSE', FTB: 'INPUT', MTF: 'MATCH' };
+
+const hundredths = (seconds?: number) => Number((seconds || 0).toFixed(2));
+
+/** Builds the events that the app stores. */
+export class TelemetryV3Manager implements T.TelemetryManager {
+  readonly _start: T.GameData[] = [];
+  private readonly library: DvTelemetry;
+
+  constructor(private readonly session: T.Session) {
+    // A content that fails before its start still reports the error.
+    this.library = new DvTelemetry(this.getConfig());
+  }
+
+  telemetryStartActive(): boolean {
+    return this._start.length > 0;
+  }
+
+  start(id: string, ver: string, data?: T.StartData): void {
+    if (!id || !ver || !data) return console.error('Invalid start data');
+    this._start.push({ id, ver });
+    this.renewPlaySession();
+    const config = this.getConfig();
+    this.library.start(config, {
+      ...this.playOf(data, config),
+      duration: hundredths(data.duration),
+      ...given(data, 'dspec', 'uaspec', 'loc'),
+    });
+  }
+
+  end(data: T.EndData): void {
+    if (!this._start.pop()) return console.warn(ALREADY_ENDED);
+    const summary = data.summary ?? [{ progress: data.progress || 50 }];
+    this.library.log('END', { ...this.playOf(data, this.library.config), summary });
+  }
+
+  interact(type: string, id: string, data: T.InteractData, _eid?: string, options?: T.InteractOptions): void {
+    if (type == null || id == null) return console.error('Invalid interact data');
+    if (data.optionTag) this.itemResponse(data);
+    const edata = { type, subtype: data.subtype || '', id, pageid: String(data.stageId ?? '') };
+    this.library.log('INTERACT', { ...edata, ...given(data, 'extra', 'target', 'plugin') }, options);
+  }
+
+  navigate(fromStage: T.StageId, toStage: T.StageId, data: T.NavigateData): void {
+    if (fromStage == null) return console.error('Invalid impression data');
+    this.library.log('IMPRESSION', {
+      type: data.type || 'workflow',
+      subtype: data.subtype || '',
+      pageid: String(toStage ?? ''),
+      uri: data.uri || fromStage,
+      duration: hundredths(data.duration),
+      ...(data.visits && { visits: [data.visits] }),
+    });
+  }
+
+  /** An answer is reported as a whole, at its end. */
+  assess(qid: string): void {
+    if (!qid) console.error(NO_QUESTION);
+  }
+
+  assessEnd(handle: TelemetryEvent, result: T.AssessResult): void {
+    const { qid, maxscore, params } = handle.event.edata.eks;
+    const item = {
+      id: qid,
+      maxscore,
+      type: result.type,
+      exlength: 0,
+      params: result.params ?? params ?? [],
+      uri: result.uri || '',
+      title: result.qtitle || result.title,
+      mmc: result.mmc ?? [],
+      mc: result.mc ?? [],
+      desc: shortDescription(result.qdesc || result.desc),
+    };
+    const edata = {
+      item,
+      index: result.qindex || result.index || 0,
+      pass: hasPassed(result),
+      score: result.score || (result.pass === 'Yes' ? 1 : 0),
+      resvalues: result.res ?? result.resvalues ?? [],
+      duration: secondsSince(handle.startTime),
+    };
+    this.library.log('ASSESS', edata, { eventVer: result.eventVer });
+  }
+
+  itemResponse(data: T.ResponseData): void {
+    const type = data.optionTag || data.type;
+    this.library.log('RESPONSE', {
+      target: data.target ?? { id: data.itemId || 'unknown_id', ver: '1.0', type: 'Plugin' },
+      type: RESPONSE_TYPES[type ?? ''] ?? type,
+      values: data.res ?? [],
+    });
+  }
+
+  error(data: T.ErrorData): void {
+    this.library.log('ERROR', {
+      err: data.err,
+      errtype: data.type || data.errtype,
+      stacktrace: data.stacktrace || '',
+      pageid: data.stageId || '',
+      ...given(data, 'object', 'plugin'),
+    });
+  }
+
+  interrupt(type: string, stageId?: string): void {
+    this.library.log('INTERRUPT', { type, pageid: stageId || '' });
+  }
+
+  sendFeedback(data: T.Fields): void {
+    this.library.log('FEEDBACK', data);
+  }
+
+  xapi(data: T.Fields): void {
+    this.library.log('EXDATA', data);
+  }
+
+  /** Made anew for each start, so that it follows a change of user or content. */
+  private getConfig(): V3Config {
+    const { _otherData, _correlationData, _gameData, _user } = this.session;
+    return {
+      ..._otherData,
+      cdata: _correlationData,
+      env: 'contentplayer',
+      uid: _user.uid || 'anonymous',
+      channel: _otherData.channel || DEFAULT_CHANNEL,
+      object: { id: _gameData?.id, type: 'Content', ver: _gameData?.ver, rollup: _otherData.object?.rollup ?? {} },
+      dispatcher: isInApp ? deviceDispatcher : webDispatcher,
+    };
+  }
+
+  private renewPlaySession(): void {
+    const entry = { id: randomId(), type: 'PlaySession' };
+    const renewed = this.session._correlationData.map((old) => (old.type === entry.type ? entry : old));
+    this.session._correlationData = renewed.includes(entry) ? renewed : [...renewed, entry];
+  }
+
+  private playOf(data: T.StartData | T.EndData, config: V3Config): T.Fields {
+    return { type: data.type || 'content', mode: data.mode || config.mode, pageid: data.pageid || data.stageid };
+  }
+}
