@@ -1,4 +1,7 @@
 import angular from 'angular-eslint';
+import { createTypeScriptImportResolver } from 'eslint-import-resolver-typescript';
+import imports from 'eslint-plugin-import-x';
+import rxjs from 'eslint-plugin-rxjs-x';
 import tseslint from 'typescript-eslint';
 
 /** The layers: the folders that a folder may not import from, by alias or by relative path. */
@@ -16,10 +19,36 @@ const forbid = (...folders) => ({
   ],
 });
 
+const TESTS = ['**/*.test.ts', '**/testing/**', '**/testing.ts'];
+
+const ALL_OF_IONIC = {
+  name: '@ionic/angular',
+  message: "Import from '@ionic/angular/ion-content' and the like: this one loads every control at the start.",
+  allowTypeImports: true,
+};
+const ROUTER = { name: '@angular/router', importNames: ['Router'], message: 'Use NavigationService.' };
+const UNTYPED = [
+  { name: '@ionic/angular/popover-controller', message: 'Use PopoverService: it checks inputs and result.' },
+  { name: '@ionic/angular/modal-controller', message: 'Use PopoverService: it checks inputs and result.' },
+  {
+    name: '@ngx-translate/core',
+    importNames: ['TranslatePipe'],
+    message: "Use '@src/pipes/translate.pipe': it checks the key.",
+  },
+];
+const without = (...paths) => ({ '@typescript-eslint/no-restricted-imports': ['error', { paths }] });
+
+const PHONE = ['navigator', 'indexedDB', 'localStorage', 'sessionStorage', 'caches'];
+const ASK_THE_PHONE = 'Only platform/ touches the browser: it is what a build for a phone replaces.';
+
+const NOT_FOR_THE_PLAYER = ['src', 'widgets', 'sdk', 'sample-platform', 'angular', 'ionic'];
+/** The player's own layers, the lowest first. */
+const PLAYER_LAYERS = ['core', 'host', 'telemetry', 'player', 'lesson', 'coreplugins'];
+
 export default tseslint.config(
   { ignores: ['dist', '.gen', '.out', '.angular', 'node_modules', '*.js', '*.config.ts'] },
   {
-    files: ['**/*.ts'],
+    files: ['**/*.{ts,tsx}'],
     extends: [tseslint.configs.recommended, angular.configs.tsRecommended],
     processor: angular.processInlineTemplates,
     rules: {
@@ -31,6 +60,10 @@ export default tseslint.config(
             'ClassDeclaration:has(> Decorator[expression.callee.name=/^(Component|Directive|Injectable)$/]) > ClassBody > PropertyDefinition[accessibility!="private"][readonly!=true][static!=true]',
           message: 'Fields of components, directives and services are readonly: state that changes is a signal.',
         },
+        {
+          selector: 'CallExpression[callee.property.name="instant"] > Literal:first-child',
+          message: 'Use translateMessage: it checks the key.',
+        },
       ],
     },
   },
@@ -39,23 +72,52 @@ export default tseslint.config(
     extends: [angular.configs.templateRecommended, angular.configs.templateAccessibility],
   },
   {
-    files: ['src/**/*.ts'],
-    rules: {
-      ...forbid('content-player', 'sample-platform'),
-      '@typescript-eslint/no-restricted-imports': [
-        'error',
-        {
-          paths: [
-            {
-              name: '@ionic/angular',
-              message:
-                "Import from '@ionic/angular/ion-content' and the like: this one loads every control at the start.",
-              allowTypeImports: true,
-            },
-          ],
-        },
-      ],
+    // What needs the types. Workers and tests are left out: they would double the time.
+    files: ['{src,sdk,widgets,platform,content-player}/**/*.{ts,tsx}'],
+    ignores: [...TESTS, '**/*.worker.ts', 'platform/sw/**'],
+    languageOptions: { parserOptions: { project: ['tsconfig.json', 'content-player/tsconfig.json'] } },
+    plugins: { rxjs, 'import-x': imports },
+    settings: {
+      'import-x/resolver-next': [createTypeScriptImportResolver()],
+      'import-x/extensions': ['.ts', '.tsx'],
+      'import-x/parsers': { '@typescript-eslint/parser': ['.ts', '.tsx'] },
     },
+    rules: {
+      '@typescript-eslint/no-floating-promises': 'error',
+      'rxjs/no-floating-observables': 'error',
+      'import-x/no-cycle': ['error', { ignoreExternal: true, allowUnsafeDynamicCyclicDependency: true }],
+      '@angular-eslint/prefer-on-push-component-change-detection': 'error',
+    },
+  },
+  {
+    files: ['{src,sdk,widgets}/**/*.ts'],
+    ignores: TESTS,
+    rules: {
+      'no-restricted-globals': ['error', ...PHONE.map((name) => ({ name, message: ASK_THE_PHONE }))],
+      'no-restricted-properties': ['error', ...PHONE.map((property) => ({ property, message: ASK_THE_PHONE }))],
+    },
+  },
+  { files: ['src/**/*.ts'], rules: { ...forbid('content-player', 'sample-platform'), ...without(ALL_OF_IONIC) } },
+  {
+    files: ['src/**/*.ts'],
+    ignores: [...TESTS, 'src/services/popover.service.ts', 'src/pipes/translate.pipe.ts'],
+    rules: {
+      ...without(ALL_OF_IONIC, ROUTER, ...UNTYPED),
+      '@angular-eslint/component-selector': ['error', { type: 'element', prefix: 'app', style: 'kebab-case' }],
+    },
+  },
+  {
+    files: ['src/guards/*.guard.ts', 'src/services/{navigation,active-page}.service.ts'],
+    rules: without(ALL_OF_IONIC, ...UNTYPED),
+  },
+  {
+    // Style sheets know these by the names that they have.
+    files: [
+      'src/app/components/popups/qv-*/*.ts',
+      'src/app/{language-settings,user-type-selection}/*.ts',
+      'src/directives/*.ts',
+    ],
+    rules: { '@angular-eslint/component-selector': 'off' },
   },
   { files: ['widgets/**/*.ts'], rules: forbid('src', 'sdk', 'platform', 'content-player', 'sample-platform') },
   { files: ['sdk/**/*.ts'], rules: forbid('src', 'widgets', 'content-player', 'sample-platform', 'angular', 'ionic') },
@@ -63,7 +125,30 @@ export default tseslint.config(
     files: ['platform/**/*.ts'],
     rules: forbid('src', 'widgets', 'sdk', 'content-player', 'sample-platform', 'angular', 'ionic'),
   },
-  { files: ['content-player/**/*.ts'], rules: forbid('src', 'widgets', 'sdk', 'sample-platform', 'angular', 'ionic') },
+  {
+    files: ['content-player/**/*.{ts,tsx}'],
+    rules: {
+      ...forbid(...NOT_FOR_THE_PLAYER),
+      'no-eval': 'error',
+      'no-new-func': 'error',
+      'no-restricted-globals': ['error', { name: 'parent', message: 'host/ is the only door to the app.' }],
+    },
+  },
+  ...PLAYER_LAYERS.map((layer, index) => ({
+    files: [`content-player/${layer}/**/*.{ts,tsx}`],
+    ignores: TESTS,
+    rules: forbid(...NOT_FOR_THE_PLAYER, ...PLAYER_LAYERS.slice(index + 1)),
+  })),
+  {
+    files: ['content-player/{core,telemetry,player,lesson}/**/*.{ts,tsx}'],
+    ignores: TESTS,
+    rules: {
+      'no-restricted-properties': [
+        'error',
+        { object: 'window', property: 'parent', message: 'host/ is the only door to the app.' },
+      ],
+    },
+  },
   {
     files: ['sample-platform/**/*.ts'],
     rules: forbid('src', 'widgets', 'sdk', 'platform', 'content-player', 'angular', 'ionic'),

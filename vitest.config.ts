@@ -3,28 +3,33 @@ import angular from '@analogjs/vite-plugin-angular';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { launchOptions } from './tools/setup.mjs';
-import { alias, appFiles, packages, unbundled } from './tools/vite-options.mjs';
+import { alias, appFiles, packages, playerFiles, unbundled } from './tools/vite-options.mjs';
 
 const browser = () => ({
   enabled: true,
   headless: true,
   screenshotFailures: false,
   viewport: { width: 390, height: 844 },
-  provider: playwright({ launchOptions: launchOptions() }),
+  provider: playwright({ launchOptions: launchOptions(), actionTimeout: 20_000 }),
   instances: [{ browser: 'chromium' as const }],
 });
 
 export default defineConfig({
   publicDir: '.gen/public',
+  // Runs side by side in one folder each need their own.
+  cacheDir: process.env['VITE_CACHE'],
   resolve: { alias },
-  plugins: [appFiles],
+  plugins: [appFiles, playerFiles],
   test: {
     // Tests reach the sample platform at `inject('platformUrl')`.
     globalSetup: ['tests/sample-platform.ts'],
     setupFiles: ['tests/patience.ts'],
+    // Each page of a browser loads the whole app: more of them only wait for each other.
+    maxWorkers: 4,
     // For what hangs. What is only slow on a busy machine should pass.
     testTimeout: 60_000,
     hookTimeout: 60_000,
+    browser: { connectTimeout: 180_000 },
     expect: { poll: { timeout: 15_000 } },
     projects: [
       {
@@ -34,18 +39,24 @@ export default defineConfig({
           environment: 'node',
           pool: 'threads',
           isolate: false,
-          include: ['{sdk,platform,sample-platform,tests,tools}/**/*.test.ts'],
+          include: ['{sdk,platform,content-player,sample-platform,tests,tools}/**/*.test.ts'],
           exclude: ['**/*.browser.test.ts'],
         },
       },
       {
         extends: true,
         optimizeDeps: { exclude: unbundled, include: packages },
-        test: { name: 'browser', include: ['{sdk,platform,tests}/**/*.browser.test.ts'], browser: browser() },
+        test: {
+          name: 'browser',
+          setupFiles: ['tests/browser-setup.ts'],
+          include: ['{sdk,platform,content-player,tests}/**/*.browser.test.ts'],
+          browser: browser(),
+        },
       },
       {
         extends: true,
-        plugins: [angular({ tsconfig: resolve('tsconfig.test.json') })],
+        // File by file, so that one test starts at once, whatever else is unfinished. Types are checked apart.
+        plugins: [angular({ tsconfig: resolve('tsconfig.test.json'), fastCompile: true })],
         // Pre-bundled, or every test page loads some thousand small modules.
         optimizeDeps: {
           exclude: unbundled,
@@ -64,6 +75,7 @@ export default defineConfig({
             '@angular/platform-browser/testing',
             '@ionic/angular/*',
             '@ngx-translate/core',
+            'axe-core',
             'ionicons',
             'ionicons/icons',
             'tslib',

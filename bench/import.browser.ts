@@ -1,10 +1,9 @@
 import { files } from '@platform/files';
 import { unzip, zip } from '@platform/zip';
-import type { SdkConfig } from '@sdk/config';
-import { Device } from '@sdk/content-package/testing';
 import { type ContentData, ContentDisposition, ContentEncoding, MimeType } from '@sdk/content/types';
 import { firstValueFrom } from 'rxjs';
-import { memoryInUse, timesOf } from './measuring';
+import { memoryInUse, peakOf, timesOf } from './measuring';
+import { randomFilm, startOfflineDevice } from './offline-device';
 
 const MB = 1024 * 1024;
 const LESSON = 16 * MB;
@@ -16,9 +15,7 @@ const PACKAGE = `${ROOT}book.vkar`;
 
 /** A film, which nothing makes smaller, as it is and in a zip file. */
 async function makeFilm(): Promise<void> {
-  const film = new Uint8Array(LESSON);
-  for (let at = 0; at < LESSON; at += 65_536) crypto.getRandomValues(film.subarray(at, at + 65_536));
-  await files.write(`${ROOT}film/film.mp4`, film);
+  await files.write(`${ROOT}film/film.mp4`, randomFilm(LESSON));
   await zip(`${ROOT}film`, { target: `${ROOT}film.zip` });
 }
 
@@ -46,20 +43,9 @@ async function pack(megabytes: number): Promise<void> {
   await files.removeRecursively(`${ROOT}book`);
 }
 
-/** The most memory that is in use while some work goes on. */
-async function peakOf(work: () => Promise<unknown>): Promise<number> {
-  let most = 0;
-  let isDone = false;
-  const done = work().finally(() => (isDone = true));
-  while (!isDone) most = Math.max(most, await memoryInUse());
-  await done;
-  return most;
-}
-
 /** Taking a package in, beside unpacking it and no more. */
 export async function benchImport(): Promise<Record<string, number>> {
-  const offline = { apiConfig: { host: '', api_authentication: {} }, eventsBusConfig: { debugMode: false } };
-  const device = await Device.start(offline as SdkConfig);
+  const device = await startOfflineDevice();
   const idle = await memoryInUse();
   await pack(Number(VITE_PACKAGE_MB));
 

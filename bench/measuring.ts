@@ -25,3 +25,13 @@ export async function timesOf(works: (() => Promise<unknown>)[], between?: () =>
   }
   return best;
 }
+
+/** The most memory that is in use while some work goes on. */
+export async function peakOf(work: () => Promise<unknown>): Promise<number> {
+  let most = 0;
+  let isDone = false;
+  const done = work().finally(() => (isDone = true));
+  while (!isDone) most = Math.max(most, await memoryInUse());
+  await done;
+  return most;
+}

@@ -1,9 +1,10 @@
 import { files } from '@platform/files';
-import { locate, readFile } from '@platform/files/opfs';
+import { readFile } from '@platform/files/opfs';
+import { workerCalls } from '@platform/files/worker-calls';
 import { unzip, zip } from '@platform/zip';
-import { readEntries } from '@platform/zip/central';
-import type { PlainOrder } from './plain-unpacking.worker';
-import { memoryInUse, time, timesOf } from './measuring';
+import { readEntries, type ZipEntry } from '@platform/zip/central';
+import type { operations } from './plain-unpacking.worker';
+import { memoryInUse, peakOf, timesOf } from './measuring';
 
 const MB = 1024 * 1024;
 const ROOT = `${files.externalCacheDirectory}packages/`;
@@ -23,20 +24,15 @@ async function pack(count: number, size: number): Promise<void> {
   await files.removeRecursively(`${ROOT}source`);
 }
 
-async function entriesOf(path: string): Promise<PlainOrder['entries']> {
+async function entriesOf(path: string): Promise<ZipEntry[]> {
   const bytes = new Uint8Array(await (await readFile(path)).arrayBuffer());
   const archive = { size: bytes.length, read: (at: number, length: number) => bytes.slice(at, at + length) };
   return readEntries(archive).filter(({ isDirectory }) => !isDirectory);
 }
 
-function unpackPlainly(order: PlainOrder): Promise<void> {
-  const worker = new Worker(new URL('./plain-unpacking.worker', import.meta.url), { type: 'module' });
-  return new Promise<void>((resolve, reject) => {
-    worker.onmessage = () => resolve();
-    worker.onerror = ({ message }) => reject(new Error(message));
-    worker.postMessage(order);
-  }).finally(() => worker.terminate());
-}
+const askPlain = workerCalls<typeof operations>(
+  () => new Worker(new URL('./plain-unpacking.worker', import.meta.url), { type: 'module' }),
+);
 
 async function unpack(): Promise<void> {
   await unzip(ARCHIVE, { target: `${ROOT}target` });
@@ -45,19 +41,15 @@ const clear = () => files.removeRecursively(`${ROOT}target`);
 
 export async function benchUnpacking(): Promise<Record<string, number>> {
   await pack(500, MB / 5);
-  const order = { archive: locate(ARCHIVE), entries: await entriesOf(ARCHIVE) };
-  const [ours, plain] = await timesOf([unpack, () => unpackPlainly(order)], clear);
+  const entries = await entriesOf(ARCHIVE);
+  const [ours, plain] = await timesOf([unpack, () => askPlain('unpack', ARCHIVE, entries)], clear);
   return { 'unpacking 100 MB in 500 files : inflating and writing them': ours / plain };
 }
 
 export async function benchMemory(): Promise<Record<string, number>> {
   await pack(100, 10 * MB);
   const idle = await memoryInUse();
-  let most = 0;
-  let isDone = false;
-  const unpacking = time(unpack).finally(() => (isDone = true));
-  while (!isDone) most = Math.max(most, await memoryInUse());
-  await unpacking;
+  const most = await peakOf(unpack);
   await files.removeRecursively(ROOT);
   return { 'MB of memory more than at rest, while 1 GB is unpacked': (most - idle) / MB };
 }

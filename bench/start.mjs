@@ -25,6 +25,7 @@ export async function bench(browser) {
     const page = await browser.newPage();
     await page.goto(server.url);
     await page.waitForFunction(() => navigator.serviceWorker.controller);
+    await page.waitForLoadState('networkidle');
     await page.close();
     const bare = await timeOf(browser, 'data:text/html,<title>empty</title>.', firstPaint);
     return {

@@ -1,181 +1,121 @@
-import { readFileSync } from 'node:fs';
-import { type BrowserContext, expect, type Locator, type Page, test } from '@playwright/test';
-
-/** The part of the SDK that these tests ask; the app leaves it in its window. */
-interface Sdk {
-  sharedPreferences: { getString(key: string): Answer<string | undefined> };
-  deviceRegisterService: { getDeviceProfile(): Answer<{ userDeclaredLocation?: object }> };
-  profileService: { getActiveSessionProfile(request: object): Answer<Record<string, unknown>> };
-}
-interface Answer<T> {
-  subscribe(observer: { next(value: T): void; error(error: unknown): void }): void;
-}
-declare const window: { quorvel: Sdk };
+import type { Locator } from '@playwright/test';
+import type { App } from './app';
+import { expect, test } from './fixtures';
 
 const LANGUAGE = 'quorvelselected_language_code';
 const USER_TYPE = 'quorvelselected_user_type';
 const COMPLETED = 'quorvelis_onboarding_settings_completed';
 const LOCATION = 'device_location_new';
+const LESSON = 'A Book of Leaves';
 
-const stored = (page: Page, key: string) =>
-  page.evaluate(
-    (name) =>
-      new Promise<string | undefined>((next, error) =>
-        window.quorvel.sharedPreferences.getString(name).subscribe({ next, error }),
-      ),
-    key,
-  );
-const profile = (page: Page) =>
-  page.evaluate(
-    () =>
-      new Promise<Record<string, unknown>>((next, error) =>
-        window.quorvel.profileService.getActiveSessionProfile({ requiredFields: [] }).subscribe({ next, error }),
-      ),
-  );
-const locationOnServer = (page: Page) =>
-  page.evaluate(
-    () =>
-      new Promise<object | undefined>((next, error) =>
-        window.quorvel.deviceRegisterService
-          .getDeviceProfile()
-          .subscribe({ next: ({ userDeclaredLocation }) => next(userDeclaredLocation), error }),
-      ),
-  );
-
-/** The app is closed and opened again. */
-async function restart(context: BrowserContext, page: Page): Promise<Page> {
-  await page.close();
-  const next = await context.newPage();
-  await next.goto('/');
-  return next;
-}
-
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
-const tabs = (page: Page) => page.getByRole('tab', { name: 'Library' });
-const book = (page: Page) => page.getByRole('button', { name: 'A Book of Leaves' });
-/** An entry of a select's list: its name ends with a mark that keeps it in order on a page written from the right. */
-const entry = (page: Page, role: 'radio' | 'checkbox', name: string) =>
-  page.getByRole(role, { name: `${name}\u200e`, exact: true });
-
-async function choose(page: Page, role: 'radio' | 'checkbox', name: string): Promise<void> {
-  await entry(page, role, name).click();
-  await button(page, 'Submit').last().click();
-  await expect(page.getByRole('alertdialog')).toHaveCount(0);
-}
-
-async function chooseLanguage(page: Page): Promise<void> {
-  await page.getByRole('radio', { name: 'English' }).click();
-  await button(page, 'Continue').click();
-}
-
-async function chooseClass(page: Page): Promise<void> {
-  // Each tap leads to what is still to be chosen.
-  await button(page, 'Continue').click();
-  await choose(page, 'radio', 'Vasantpur State Board');
-  await expect(page.getByRole('button', { name: /^Medium/ })).toBeEnabled();
-  await button(page, 'Continue').click();
-  await choose(page, 'checkbox', 'Hindi');
-  await expect(page.getByRole('button', { name: /^Class/ })).toBeEnabled();
-  await button(page, 'Continue').click();
-  await choose(page, 'checkbox', 'Class 5');
-  await button(page, 'Continue').click();
-}
+const profile = (app: App) => app.ask((sdk) => sdk.profileService.getActiveSessionProfile({ requiredFields: [] }));
+const locationOnServer = async (app: App) =>
+  (await app.ask((sdk) => sdk.deviceRegisterService.getDeviceProfile())).userDeclaredLocation;
 
 test('a stranger gets from the first screen to a list of books, and each restart goes on where it should', async ({
-  context,
-  page: first,
+  app,
 }) => {
-  let page = first;
-  await page.goto('/');
-  await expect(button(page, 'Continue')).toBeDisabled();
-  await page.getByRole('radio', { name: 'हिंदी' }).click();
-  expect(await stored(page, LANGUAGE)).toBeFalsy();
-  await chooseLanguage(page);
-  await expect(page.getByRole('radio', { name: 'SGT' })).toBeVisible();
-  expect(await stored(page, LANGUAGE)).toBe('en');
+  const { languageScreen, roleScreen, permissionScreen, classScreen, districtScreen, library } = app;
+  await app.start();
+  await expect(languageScreen.button('CONTINUE')).toBeDisabled();
+  await languageScreen.tap('हिंदी', 'hi');
+  expect(await app.preference(LANGUAGE)).toBeFalsy();
+  await languageScreen.choose();
+  await roleScreen.shown();
+  expect(await app.preference(LANGUAGE)).toBe('en');
 
-  page = await restart(context, page);
-  await page.getByText('School complex HM').click();
-  await expect(button(page, 'Continue as School complex HM')).toBeVisible();
-  await expect.poll(() => stored(page, USER_TYPE)).toBe('teacher');
-  await button(page, 'Continue as School complex HM').click();
-  await expect(button(page, 'Allow')).toBeVisible();
-  expect(await profile(page)).toMatchObject({ handle: 'Guest1', profileType: 'teacher', board: [], syllabus: [] });
+  await app.restart();
+  await roleScreen.tap('School complex HM');
+  await expect(roleScreen.continue).toHaveAccessibleName('Continue as School complex HM');
+  await expect.poll(() => app.preference(USER_TYPE)).toBe('teacher');
+  await roleScreen.continue.click();
+  await permissionScreen.shown();
+  expect(await profile(app)).toMatchObject({ handle: 'Guest1', profileType: 'teacher', board: [], syllabus: [] });
 
-  await button(page, 'Not now').click();
-  await chooseClass(page);
-  await expect(page.getByRole('heading', { name: 'Where do you live?' })).toBeVisible();
-  expect(await stored(page, COMPLETED)).toBeFalsy();
-  expect(await profile(page)).toMatchObject({
+  await permissionScreen.skip();
+  await classScreen.choose('Vasantpur State Board', 'Hindi', 'Class 5');
+  await districtScreen.shown();
+  expect(await app.preference(COMPLETED)).toBeFalsy();
+  expect(await profile(app)).toMatchObject({
     syllabus: ['vasantpur-board'],
     medium: ['hindi'],
     grade: ['class5'],
     gradeValue: { class5: 'Class 5' },
   });
 
-  page = await restart(context, page);
+  await app.restart();
   // Asked again, without a way back, until it is known.
-  await expect(page.getByRole('heading', { name: 'Where do you live?' })).toBeVisible();
-  await expect(button(page, 'Back')).toHaveCount(0);
-  await button(page, 'Submit').click();
-  await expect(book(page)).toBeVisible();
-  expect(await stored(page, COMPLETED)).toBe('true');
-  await expect.poll(() => stored(page, LOCATION)).not.toContain('declaredOffline');
-  expect(await locationOnServer(page)).toMatchObject({ state: 'Vasantpur', district: 'Amrapur' });
+  await districtScreen.shown();
+  await expect(districtScreen.button('BACK')).toHaveCount(0);
+  await districtScreen.submit();
+  await expect(library.hit(LESSON)).toBeVisible();
+  await library.shown();
+  expect(await app.preference(COMPLETED)).toBe('true');
+  await expect.poll(() => app.preference(LOCATION)).not.toContain('declaredOffline');
+  expect(await locationOnServer(app)).toMatchObject({ state: 'Vasantpur', district: 'Amrapur' });
 
-  page = await restart(context, page);
-  await expect(tabs(page)).toBeVisible();
-  await expect(page.locator('page-language-settings, page-user-type-selection')).toHaveCount(0);
+  await app.restart();
+  await library.shown();
+  await expect(app.page.locator('page-language-settings, page-user-type-selection')).toHaveCount(0);
 });
 
-test('who has only tapped a role comes to the tabs at the next start', async ({ context, page }) => {
-  await page.goto('/');
-  await chooseLanguage(page);
-  await button(page, 'Back').click();
+test('who has only tapped a role comes to the tabs at the next start', async ({ app }) => {
+  await app.start();
+  await app.languageScreen.choose();
+  await app.roleScreen.button('BACK').click();
   // The language is chosen already.
-  await button(page, 'Continue').click();
-  await page.getByText('Other').click();
-  await expect.poll(() => stored(page, USER_TYPE)).toBe('other');
-  await expect(tabs(await restart(context, page))).toBeVisible();
+  await app.languageScreen.button('CONTINUE').click();
+  await app.roleScreen.tap('Other');
+  await expect.poll(() => app.preference(USER_TYPE)).toBe('other');
+  await app.restart();
+  await app.library.shown();
 });
 
-test('without a connection all works the same, and the server learns of the place later', async ({ context, page }) => {
-  await page.goto('/');
-  await page.evaluate(() => navigator.serviceWorker.ready);
-  await context.setOffline(true);
-  await chooseLanguage(page);
-  await page.getByText('SGT').click();
-  await button(page, 'Continue as SGT').click();
-  await button(page, 'Not now').click();
-  await chooseClass(page);
-  await page.locator('app-district-mapping ion-select').first().click();
-  await choose(page, 'radio', 'Neelkot');
-  // The districts open by themselves.
-  await choose(page, 'radio', 'Himsagar');
-  await button(page, 'Submit').click();
-  await expect(tabs(page)).toBeVisible();
-  expect(JSON.parse((await stored(page, LOCATION))!)).toMatchObject({ district: 'Himsagar', declaredOffline: true });
-  await expect(page.getByRole('heading', { name: 'You are offline' })).toBeVisible();
+test('without a connection all works the same, and the server learns of the place later', async ({ app }) => {
+  await app.start();
+  await app.goOffline();
+  await app.languageScreen.choose();
+  await app.roleScreen.choose();
+  await app.permissionScreen.skip();
+  await app.classScreen.choose('Vasantpur State Board', 'Hindi', 'Class 5');
+  await app.districtScreen.choose('Neelkot', 'Himsagar');
+  await app.districtScreen.submit();
+  await app.library.shown();
+  expect(JSON.parse((await app.preference(LOCATION))!)).toMatchObject({ district: 'Himsagar', declaredOffline: true });
+  await expect(app.library.offlineNotice).toBeVisible();
 
-  await context.setOffline(false);
-  await expect.poll(() => stored(page, LOCATION)).not.toContain('declaredOffline');
-  expect(await locationOnServer(page)).toMatchObject({ state: 'Neelkot', district: 'Himsagar' });
-  await button(page, 'All').click();
-  await expect(book(page)).toBeVisible();
+  await app.goOnline();
+  await expect.poll(() => app.preference(LOCATION)).not.toContain('declaredOffline');
+  expect(await locationOnServer(app)).toMatchObject({ state: 'Neelkot', district: 'Himsagar' });
+  await expect(app.library.hit(LESSON)).toBeVisible();
 });
 
-test('a place that was chosen in an earlier run without a connection is sent at the start', async ({ page }) => {
+test('a place that was chosen in an earlier run without a connection is sent at the start', async ({ app, page }) => {
   await page.addInitScript(() => {
     const place = { state: 'Neelkot', stateId: 'neelkot', district: 'Himsagar', districtId: 'neelkot-himsagar' };
     localStorage.setItem('device_location_new', JSON.stringify({ ...place, declaredOffline: true }));
   });
-  await page.goto('/');
+  await app.start();
   // The regular registration comes later than this waits.
-  await expect.poll(() => stored(page, LOCATION).catch(() => 'declaredOffline')).not.toContain('declaredOffline');
-  expect(await locationOnServer(page)).toMatchObject({ state: 'Neelkot', district: 'Himsagar' });
+  await expect.poll(() => app.preference(LOCATION).catch(() => 'declaredOffline')).not.toContain('declaredOffline');
+  expect(await locationOnServer(app)).toMatchObject({ state: 'Neelkot', district: 'Himsagar' });
 });
 
-test('the keyboard alone is enough', async ({ context, page }) => {
+test('a screen whose script can not be loaded says so, and opens when it can', async ({ app, context, page }) => {
+  await context.route('**/sw.js', (route) => route.abort());
+  await app.start();
+  await app.languageScreen.shown();
+  await context.setOffline(true);
+  await app.languageScreen.choose();
+  await expect(page.getByText('This page could not be loaded')).toBeVisible();
+
+  await context.setOffline(false);
+  await app.languageScreen.button('CONTINUE').click();
+  await app.roleScreen.shown();
+});
+
+test('the keyboard alone is enough', async ({ app, context, page }) => {
+  const { languageScreen, roleScreen, permissionScreen, classScreen, districtScreen, library } = app;
   await context.grantPermissions(['camera', 'microphone']);
   const tabTo = async (target: Locator) => {
     await expect(target).toBeVisible();
@@ -188,37 +128,35 @@ test('the keyboard alone is enough', async ({ context, page }) => {
     await tabTo(target);
     await page.keyboard.press(key);
   };
-  const pick = async (role: 'radio' | 'checkbox', name: string) => {
+  const pick = async (label: string, name: string) => {
+    await press(classScreen.select(label));
     // The list takes the focus once it has risen.
-    await expect(page.getByRole('alertdialog')).toBeFocused();
-    await press(entry(page, role, name), 'Space');
-    // In a list of checkboxes the kit keeps Enter from doing anything.
-    await press(button(page, 'Submit').last(), 'Space');
-    await expect(page.getByRole('alertdialog')).toHaveCount(0);
+    await expect(classScreen.list).toBeFocused();
+    await press(classScreen.entry(name), 'Space');
+    // In a list of checkboxes Ionic keeps Enter from doing anything.
+    await press(classScreen.confirmList, 'Space');
+    await expect(classScreen.list).toHaveCount(0);
   };
-  await page.goto('/');
-  await press(page.getByRole('radio', { name: 'हिंदी' }), 'Space');
+  await app.start();
+  await press(languageScreen.option('हिंदी'), 'Space');
   await page.keyboard.press('ArrowDown');
-  await press(button(page, 'Continue'));
-  await press(page.getByRole('radio', { name: 'SGT' }), 'Space');
-  await press(button(page, 'Continue as SGT'));
-  await press(button(page, 'Allow'));
-  await press(page.getByRole('button', { name: /^Board/ }));
-  await pick('radio', 'Early Years Programme');
-  await press(page.getByRole('button', { name: /^Medium/ }));
-  await pick('checkbox', 'English');
-  await press(page.getByRole('button', { name: /^Class/ }));
-  await pick('checkbox', 'Nursery');
-  await press(button(page, 'Continue'));
-  await press(button(page, 'Submit'));
-  await expect(book(page)).toBeVisible();
+  await press(languageScreen.button('CONTINUE'));
+  await press(roleScreen.option('SGT'), 'Space');
+  await press(roleScreen.continue);
+  await press(permissionScreen.button('GRANT_ACCESS'));
+  await pick('BOARD', 'Early Years Programme');
+  await pick('MEDIUM', 'English');
+  await pick('CLASS', 'Nursery');
+  await press(classScreen.button('CONTINUE'));
+  await press(districtScreen.button('BTN_SUBMIT'));
+  await expect(library.hit(LESSON)).toBeVisible();
   // Who has no mouse goes on from where they were.
-  await press(button(page, 'Books'));
-  await expect(book(page)).toBeHidden();
-  await press(button(page, 'Documents'));
-  await expect(book(page)).toBeVisible();
-  await expect(button(page, 'Documents')).toBeFocused();
-  expect(JSON.parse((await stored(page, 'app_permission_asked'))!)).toEqual({
+  await press(library.button('COLLECTION'));
+  await expect(library.hit(LESSON)).toBeHidden();
+  await press(library.button('DOCS'));
+  await expect(library.hit(LESSON)).toBeVisible();
+  await expect(library.button('DOCS')).toBeFocused();
+  expect(JSON.parse((await app.preference('app_permission_asked'))!)).toEqual({
     isCameraAsked: true,
     isStorageAsked: true,
     isRecordAudioAsked: true,
@@ -229,9 +167,8 @@ test.describe('on the smallest screen with the largest letters', () => {
   test.use({ viewport: { width: 320, height: 568 } });
 
   for (const [language, name] of Object.entries({ en: 'English', hi: 'हिंदी', ur: 'اردو' })) {
-    test(`nothing is cut off at the side, and the button stays in sight: ${name}`, async ({ page }) => {
-      const texts: Record<string, string> = JSON.parse(readFileSync(`src/assets/i18n/${language}.json`, 'utf8'));
-      const main = (key: string) => button(page, texts[key]!);
+    test(`nothing is cut off at the side, and the button stays in sight: ${name}`, async ({ app, page }) => {
+      const { languageScreen, roleScreen, permissionScreen, classScreen, districtScreen, library } = app;
       const fits = async (action: Locator) => {
         await expect(action).toBeInViewport({ ratio: 1 });
         const widest = await page.evaluate(() =>
@@ -239,29 +176,21 @@ test.describe('on the smallest screen with the largest letters', () => {
         );
         expect(widest).toBeLessThanOrEqual(320);
       };
-      const chooseFirst = async (role: 'radio' | 'checkbox') => {
-        await main('CONTINUE').click();
-        await page.getByRole('alertdialog').getByRole(role).first().click();
-        await main('BTN_SUBMIT').last().click();
-        await expect(page.getByRole('alertdialog')).toHaveCount(0);
-      };
-      await page.goto('/');
+      await app.start();
       await page.addStyleTag({ content: ':root { font-size: 175% !important }' });
-      await page.getByRole('radio', { name }).click();
-      await fits(main('CONTINUE'));
-      await main('CONTINUE').click();
-      await page.getByText('School complex HM').click();
-      const role = page.locator('ion-footer').getByRole('button');
-      await fits(role);
-      await role.click();
-      await fits(main('NOT_NOW'));
-      await main('NOT_NOW').click();
-      await fits(main('CONTINUE'));
-      for (const kind of ['radio', 'checkbox', 'checkbox'] as const) await chooseFirst(kind);
-      await main('CONTINUE').click();
-      await fits(main('BTN_SUBMIT'));
-      await main('BTN_SUBMIT').click();
-      await expect(book(page)).toBeVisible();
+      await languageScreen.tap(name, language);
+      await fits(languageScreen.button('CONTINUE'));
+      await languageScreen.button('CONTINUE').click();
+      await roleScreen.tap('School complex HM');
+      await fits(roleScreen.continue);
+      await roleScreen.continue.click();
+      await fits(permissionScreen.button('NOT_NOW'));
+      await permissionScreen.skip();
+      await fits(classScreen.button('CONTINUE'));
+      await classScreen.choose();
+      await fits(districtScreen.button('BTN_SUBMIT'));
+      await districtScreen.submit();
+      await expect(library.hit(LESSON)).toBeVisible();
       for (const tab of await page.getByRole('tab').all()) await expect(tab).toBeInViewport({ ratio: 1 });
     });
   }

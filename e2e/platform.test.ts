@@ -1,24 +1,15 @@
 import { cpSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type BrowserContext, chromium, expect, type Page, test } from '@playwright/test';
+import { type BrowserContext, chromium, type Page } from '@playwright/test';
+import type { QuorvelSdk } from '../sdk/quorvel-sdk';
+import { listAppFiles } from '../tools/app-files.mjs';
 import { esbuild, serviceWorker, startServer } from '../tools/pages.mjs';
+import { expect, test } from './fixtures';
+import { untilKept } from './kept';
 
-/** The part of the SDK that these tests ask; the app leaves it in its window. */
-interface Sdk {
-  isInitialised: boolean;
-  dbService: {
-    execute<T>(sql: string, useExternalDb?: boolean): Promise<T[]>;
-    transaction(work: (db: { execute(sql: string): Promise<unknown> }) => Promise<void>): Promise<void>;
-    copyDatabase(path: string): Promise<void>;
-    open<T>(path: string, work: () => Promise<T>): Promise<T>;
-  };
-  sharedPreferences: {
-    getString(key: string): { forEach(next: (value: string) => void): Promise<void> };
-    putString(key: string, value: string): { forEach(next: () => void): Promise<void> };
-  };
-}
-declare const window: { quorvel: Sdk };
+/** The app leaves its SDK in its window. */
+declare const window: { quorvel: QuorvelSdk };
 
 let folder: string;
 test.beforeEach(() => {
@@ -87,12 +78,12 @@ test('what is stored survives a browser that is killed while it writes, and a re
   await phone.close();
 });
 
-test('an update of the app waits until no page needs the files of the old one', async ({ page, context }) => {
+test('an update of the app waits until no page needs the files of the old one', async ({ app, page, context }) => {
   cpSync('dist/app', folder, { recursive: true });
   const server = await startServer({ port: 0, appRoot: folder });
   const open = (each: Page) => each.goto(server.url);
   await open(page);
-  await page.waitForFunction(() => navigator.serviceWorker.controller);
+  await untilKept(page);
   const other = await context.newPage();
   await open(other);
   await expect(other.getByRole('alert')).toContainText('already open');
@@ -100,15 +91,14 @@ test('an update of the app waits until no page needs the files of the old one', 
   for (const file of readdirSync(folder)) rmSync(join(folder, file), { recursive: true });
   writeFileSync(join(folder, 'index.html'), '<title>The next version</title>');
   writeFileSync(join(folder, 'build-config.json'), '{}');
-  await esbuild.build(serviceWorker(true, { version: 'next', files: ['/index.html'] }, join(folder, 'sw.js')));
+  await esbuild.build(serviceWorker(true, listAppFiles(folder), join(folder, 'sw.js')));
   await other.reload();
   await other.waitForFunction(async () => (await navigator.serviceWorker.getRegistration())?.waiting);
   await other.reload();
   await expect(other.getByRole('alert')).toContainText('already open');
   // A screen whose program is only loaded now.
-  await page.getByRole('radio', { name: 'English' }).click();
-  await page.getByRole('button', { name: 'Continue' }).click();
-  await expect(page.getByRole('radio', { name: 'SGT' })).toBeVisible();
+  await app.languageScreen.choose();
+  await app.roleScreen.shown();
 
   await other.close();
   // The browser may count a closed page for a moment.

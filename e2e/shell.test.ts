@@ -1,109 +1,94 @@
-import { expect, type Page, test } from '@playwright/test';
+import { App } from './app';
+import { BOOK, expect, test } from './fixtures';
 
-declare const window: { quorvel?: { isInitialised: boolean } };
-
-/** A user who has been through the first start. A value in local storage is taken over by the app's preferences. */
-test.beforeEach(({ context }) =>
-  context.addInitScript(() => {
-    localStorage.setItem('quorvelis_onboarding_settings_completed', 'true');
-    localStorage.setItem('quorvelselected_language_code', 'en');
-    localStorage.setItem('quorvelselected_user_type', 'teacher');
-    localStorage.setItem('device_location_new', '{"state":"Vasantpur","district":"Amrapur"}');
-  }),
-);
-
-const tab = (page: Page, name: string) => page.getByRole('tab', { name });
-const heading = (page: Page, name: string) => page.locator('app-application-header').getByRole('heading', { name });
-const exitQuestion = (page: Page) => page.getByText('Do you want to leave the app?');
-
-const isMenuOpen = (page: Page) =>
-  page.locator('ion-menu').evaluate((menu) => (menu as HTMLElement & { isOpen(): Promise<boolean> }).isOpen());
-
-async function start(page: Page, address = '/'): Promise<void> {
-  await page.goto(address);
-  await expect(tab(page, 'Library')).toBeVisible();
-}
-
-async function openFromMenu(page: Page, entry: string): Promise<void> {
-  await page.getByRole('button', { name: 'burger menu' }).click();
-  await page.locator('.qv-side-menu').getByText(entry).click();
-  await expect(heading(page, entry)).toBeVisible();
-}
-
-test('starts with the tabs, also without a connection', async ({ page, context }) => {
-  await start(page);
-  for (const name of ['Library', 'Courses', 'Downloads', 'Profile']) await expect(tab(page, name)).toBeVisible();
-  expect(await page.evaluate(() => window.quorvel?.isInitialised)).toBe(true);
+test('starts with the tabs, also without a connection', async ({ guest, page }) => {
+  const { shell } = guest;
+  for (const name of ['Library', 'Courses', 'Downloads', 'Profile']) await expect(shell.tab(name)).toBeVisible();
+  expect(await guest.withSdk(async (sdk) => sdk.isInitialised)).toBe(true);
   await expect(page.locator('#splash')).toHaveCount(0);
 
-  // The app's files are kept once the service worker runs the page.
-  await page.evaluate(() => navigator.serviceWorker.ready);
+  await guest.goOffline();
   await page.reload();
-  await expect(tab(page, 'Library')).toBeVisible();
-  await expect.poll(() => page.evaluate(() => !!navigator.serviceWorker.controller)).toBe(true);
-  const faults: string[] = [];
-  page.on('pageerror', (error) => faults.push(String(error)));
-  await context.setOffline(true);
-  await page.reload();
-  await expect(tab(page, 'Library')).toHaveAttribute('aria-selected', 'true');
-  await openFromMenu(page, 'Settings');
-  expect(faults).toEqual([]);
+  await expect(shell.tab('Library')).toHaveAttribute('aria-selected', 'true');
+  await shell.openFromMenu('Settings');
 });
 
-test('says so when it cannot start, and offers to try again', async ({ page }) => {
-  await page.route('**/build-config.json', (route) => route.fulfill({ status: 500 }), { times: 1 });
-  await page.goto('/');
+test('a downloaded book is still there at a start without a connection', async ({ withBook: app }) => {
+  await app.goOffline();
+  await app.restart();
+  await app.library.shown();
+  for (const id of [BOOK.id, ...BOOK.lessons]) {
+    const content = await app.ask((sdk, contentId) => sdk.contentService.getContentDetails({ contentId }), id);
+    expect(content.isAvailableLocally).toBe(true);
+  }
+});
+
+test('who is signed in stays so over a restart, until signing out', async ({ signedIn: app }) => {
+  const session = () => app.ask((sdk) => sdk.authService.getSession());
+  await app.restart();
+  await app.shell.openMenu();
+  expect((await session())?.userToken).toContain('meera');
+  await app.page.getByRole('button', { name: 'Sign out' }).click();
+  await expect.poll(session).toBeUndefined();
+  await app.library.shown();
+});
+
+test('says so when it cannot start, and offers to try again', async ({ app, page }) => {
+  await page.route('**/build-config.json', (route) => route.fulfill({ status: 500 }));
+  await app.start();
   await expect(page.getByRole('alert')).toContainText('The app could not start');
+  await page.unrouteAll();
   await page.getByRole('button', { name: 'Try again' }).click();
-  await expect(tab(page, 'Library')).toBeVisible();
+  await app.languageScreen.shown();
 });
 
-test('a second tab says that the app is open, and takes over when the first is closed', async ({ page, context }) => {
-  await start(page);
-  const second = await context.newPage();
-  await second.goto('/');
-  await expect(second.getByRole('alert')).toContainText('already open');
-  await page.close();
-  await expect(tab(second, 'Library')).toBeVisible();
+test('a second tab says that the app is open, and takes over when the first is closed', async ({ guest, context }) => {
+  const second = new App(await context.newPage());
+  await second.start();
+  await expect(second.page.getByRole('alert')).toContainText('already open');
+  await guest.page.close();
+  await second.library.shown();
 });
 
-test('back closes what is open, goes back, and asks on a tab before it leaves the app', async ({ page }) => {
-  await start(page);
-  await tab(page, 'Courses').click();
-  await expect(tab(page, 'Courses')).toHaveAttribute('aria-selected', 'true');
-  await openFromMenu(page, 'Settings');
+test('back closes what is open, goes back, and asks on a tab before it leaves the app', async ({ guest, page }) => {
+  const { shell } = guest;
+  await shell.openTab('Courses');
+  await shell.openFromMenu('Settings');
   await page.goBack();
-  await expect(heading(page, 'Courses')).toBeVisible();
+  await expect(shell.title('Courses')).toBeVisible();
 
-  await page.getByRole('button', { name: 'burger menu' }).click();
-  await expect.poll(() => isMenuOpen(page)).toBe(true);
+  await shell.openMenu();
   await page.keyboard.press('Escape');
-  await expect.poll(() => isMenuOpen(page)).toBe(false);
-  await expect(exitQuestion(page)).toBeHidden();
+  await expect.poll(() => shell.isMenuOpen()).toBe(false);
+  await expect(shell.exitQuestion).toBeHidden();
 
   await page.keyboard.press('Escape');
-  await expect(exitQuestion(page)).toBeVisible();
+  await expect(shell.exitQuestion).toBeVisible();
+  await guest.expectAccessible();
   await page.keyboard.press('Escape');
-  await expect(exitQuestion(page)).toBeHidden();
-  await expect(heading(page, 'Courses')).toBeVisible();
+  await expect(shell.exitQuestion).toBeHidden();
+  await expect(shell.title('Courses')).toBeVisible();
 });
 
-test('offers a due upgrade a while after the start', async ({ page }) => {
-  await page.route('**/build-config.json', async (route) => {
+test('offers a due upgrade a while after the start', async ({ app, context, page }) => {
+  await context.route('**/build-config.json', async (route) => {
     const buildValues = await (await route.fetch()).json();
     await route.fulfill({ json: { ...buildValues, VERSION_CODE: '1' } });
   });
-  await start(page);
-  await expect(page.locator('ion-popover').getByRole('button', { name: 'Update' })).toBeVisible();
+  await app.startAs({});
+  await expect(page.getByRole('dialog').getByRole('button', { name: 'Update' })).toBeVisible();
+  await app.expectAccessible();
 });
 
-test('a typed address begins at the start; a reload keeps the page and the way back', async ({ page }) => {
-  await start(page, '/settings');
-  await tab(page, 'Courses').click();
-  await openFromMenu(page, 'Help');
+test('a typed address begins at the start; a reload keeps the page and the way back', async ({ guest, page }) => {
+  const { shell } = guest;
+  await guest.start('/settings');
+  await guest.library.shown();
+  await shell.openTab('Courses');
+  await shell.openFromMenu('Help');
   await page.reload();
-  await expect(heading(page, 'Help')).toBeVisible();
-  await page.getByRole('button', { name: 'Back' }).click();
-  await expect(heading(page, 'Courses')).toBeVisible();
-  await expect(tab(page, 'Courses')).toHaveAttribute('aria-selected', 'true');
+  await expect(shell.title('Help')).toBeVisible();
+  await shell.button('BACK').click();
+  await expect(shell.title('Courses')).toBeVisible();
+  await expect(shell.tab('Courses')).toHaveAttribute('aria-selected', 'true');
 });

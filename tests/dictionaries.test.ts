@@ -1,15 +1,24 @@
-import { readFileSync } from 'node:fs';
 import { appLanguages } from '@src/app/constants/app.constants';
 import { expect, it } from 'vitest';
+import { dictionary, LANGUAGES } from '../tools/texts.mjs';
 
-/** Each key of a language's dictionary, with the placeholders of its text. */
-function placeholders(language: string): Record<string, string[]> {
-  const texts: Record<string, string> = JSON.parse(readFileSync(`src/assets/i18n/${language}.json`, 'utf8'));
-  return Object.fromEntries(Object.entries(texts).map(([key, text]) => [key, (text.match(/{{.*?}}/g) ?? []).sort()]));
-}
+it('builds a dictionary for each language that the app offers', () => {
+  expect(LANGUAGES.toSorted()).toEqual(appLanguages.map(({ code }) => code).toSorted());
+  for (const language of LANGUAGES) expect(Object.keys(dictionary(language))).toEqual(Object.keys(dictionary('en')));
+});
 
-const translations = appLanguages.filter(({ code }) => code !== 'en');
+const YES = '"YES": { "en": "Yes", "hi": "हाँ" }';
 
-it.each(translations)('has every English text in $name, with the same placeholders', ({ code }) => {
-  expect(placeholders(code)).toEqual(placeholders('en'));
+it('merges the families into one dictionary', () => {
+  const sources = { 'a.json': `{ ${YES} }`, 'b.json': '{ "NO": { "en": "No", "hi": "नहीं" } }' };
+  expect(dictionary('hi', sources)).toEqual({ YES: 'हाँ', NO: 'नहीं' });
+});
+
+it.each([
+  ['a key in two families', { 'a.json': `{ ${YES} }`, 'b.json': `{ ${YES} }` }, /YES stands twice/],
+  ['a key twice in one family', { 'a.json': `{ ${YES}, ${YES} }` }, /YES stands twice/],
+  ['a missing language', { 'a.json': '{ "YES": { "en": "Yes" } }' }, /lacks the language "hi"/],
+  ['a lost placeholder', { 'a.json': '{ "HI": { "en": "Hi {{%s}}", "hi": "नमस्ते" } }' }, /other placeholders/],
+])('refuses %s', (_, sources, message) => {
+  expect(() => dictionary('hi', sources)).toThrow(message);
 });

@@ -3,45 +3,55 @@ import type { AddressInfo } from 'node:net';
 import { readFileSync } from 'node:fs';
 import { chromium, type Browser, type BrowserContext, type Page } from '@playwright/test';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { hashOf } from '../tools/app-files.mjs';
 import { esbuild, serviceWorker } from '../tools/pages.mjs';
 import { launchOptions } from '../tools/setup.mjs';
 
 /** What the server has: a small app in one version, and pages of its own. */
 let served: Map<string, string>;
 let isDown = false;
+let requested: string[];
 let server: Server;
 let browser: Browser;
 let context: BrowserContext;
 let origin = '';
 const apps: Map<string, string>[] = [];
 
-const SERVER_PAGES = [
-  '/auth/realms',
-  '/oauth2callback',
-  '/google/auth',
-  '/sso/sign-in',
-  '/sign-in/help',
-  '/api/x',
-  '/v1/y',
-];
+const SERVER_PAGES = ['/auth/realms', '/google/auth', '/sso/sign-in', '/sign-in/help', '/api/x', '/v1/y'];
 const TYPES: Record<string, string> = { js: 'text/javascript', json: 'application/json' };
 
+const MAIN = `
+  import { keepApp, keepAppFiles } from './platform/sw/app-files';
+  import { joinServiceWorker } from './platform/sw/register';
+  const screens = ['tabs', 'search'];
+  await joinServiceWorker(screens);
+  Object.assign(window, { keepAppFiles, kept: keepApp(screens) });`;
+
 async function buildApp(version: number): Promise<Map<string, string>> {
-  const register = await esbuild.build({ entryPoints: ['platform/sw/register.ts'], format: 'esm', write: false });
+  const main = await esbuild.build({
+    stdin: { contents: MAIN, resolveDir: '.' },
+    bundle: true,
+    format: 'esm',
+    write: false,
+  });
+  const script = `/main-AAAAAAA${version}.js`;
   const files = {
-    '/index.html': `<!doctype html><title>starts</title><script type="module" src="/main-AAAAAAA${version}.js"></script>`,
-    '/register.js': register.outputFiles[0]!.text,
-    [`/main-AAAAAAA${version}.js`]: `
-      import { registerServiceWorker } from '/register.js';
-      await registerServiceWorker(['tabs', 'search']);
-      document.title = 'app ${version}';`,
+    '/index.html': `<!doctype html><title>starts</title><script type="module" src="${script}"></script>`,
+    [script]: `${main.outputFiles[0]!.text}; document.title = 'app ${version}';`,
     [`/late-AAAAAAA${version}.js`]: `export const version = ${version};`,
+    '/font.woff2': 'the same in each version',
+    ...Object.fromEntries(['/pdf.js', '/video.js', '/scanner.js'].map((name) => [name, `${name} ${version}`])),
+  };
+  const appFiles = {
+    hashes: Object.fromEntries(Object.entries(files).map(([address, content]) => [address, hashOf(content)])),
+    first: ['/index.html', script],
+    groups: { pdf: ['/pdf.js'], video: ['/video.js'], scanner: ['/scanner.js'] },
   };
   const outfile = `.out/sw-test/${version}.js`;
-  await esbuild.build(serviceWorker(false, { version: `${version}`, files: Object.keys(files) }, outfile));
+  await esbuild.build(serviceWorker(false, appFiles, outfile));
   const pages = SERVER_PAGES.map((path): [string, string] => [path, `<title>server</title>`]);
-  const { '/index.html': index, ...rest } = files;
-  return new Map([...Object.entries({ ...rest, '/': index, '/sw.js': readFileSync(outfile, 'utf8') }), ...pages]);
+  const worker = readFileSync(outfile, 'utf8');
+  return new Map([...Object.entries({ ...files, '/': files['/index.html'], '/sw.js': worker }), ...pages]);
 }
 
 beforeAll(async () => {
@@ -49,6 +59,7 @@ beforeAll(async () => {
   server = createServer((request, response) => {
     if (isDown) return void request.socket.destroy();
     const { pathname } = new URL(request.url!, 'http://localhost');
+    requested.push(pathname);
     const isScreen = /^\/(tabs|search|play)\b/.test(pathname);
     const body = served.get(isScreen ? '/' : pathname);
     response.writeHead(body === undefined ? 404 : 200, {
@@ -67,6 +78,7 @@ afterAll(async () => {
 });
 beforeEach(async () => {
   isDown = false;
+  requested = [];
   deploy(0, 'first');
   context = await browser.newContext({ baseURL: origin });
 });
@@ -82,8 +94,8 @@ const until = (page: Page, isSo: () => Promise<boolean>) =>
 /** Opens the app and waits until it could start without a connection. */
 async function openApp(): Promise<Page> {
   const page = await context.newPage();
-  await page.goto('/');
-  await until(page, async () => !!navigator.serviceWorker.controller && !!(await caches.match('/screens.json')));
+  await titleAt(page, '/');
+  await page.evaluate('kept');
   return page;
 }
 const titleAt = async (page: Page, address: string) => {
@@ -91,6 +103,22 @@ const titleAt = async (page: Page, address: string) => {
   await page.waitForFunction(() => document.title !== 'starts');
   return page.title();
 };
+/** The content of a file, or "none". */
+const read = (page: Page, address: string) =>
+  page.evaluate(
+    (file) =>
+      fetch(file).then(
+        (reply) => (reply.ok ? reply.text() : 'none'),
+        () => 'none',
+      ),
+    address,
+  );
+const keepGroup = (page: Page, group: string) => page.evaluate(`keepAppFiles('${group}')`);
+async function fetchUpdate(page: Page): Promise<void> {
+  deploy(1, 'first');
+  await page.evaluate(async () => void (await (await navigator.serviceWorker.ready).update()));
+  await until(page, async () => !!(await navigator.serviceWorker.getRegistration())?.waiting);
+}
 const buildValue = (page: Page) =>
   page.evaluate(async () => (await (await fetch('/build-config.json')).json()).buildValue);
 
@@ -132,9 +160,75 @@ test('an update waits until no other page needs the old files', async () => {
   await other.close();
   // The browser may count a closed page for a moment.
   await expect.poll(() => titleAt(page, '/')).toBe('app 2');
-  expect(await page.evaluate(() => caches.keys())).toEqual(['common', 'shell-2']);
+  const kept = await page.evaluate(async () => (await (await caches.open('app-files')).keys()).map(({ url }) => url));
+  expect(kept.filter((url) => /main|late/.test(url)).map((url) => /(\d)\.js/.exec(url)![1])).toEqual(['2', '2']);
   isDown = true;
   expect(await titleAt(page, '/tabs/resources')).toBe('app 2');
+});
+
+test('a group is only fetched when it is asked for or used, and is then there without a connection', async () => {
+  const page = await openApp();
+  expect(requested.filter((address) => /pdf|video|scanner/.test(address))).toEqual([]);
+  await keepGroup(page, 'pdf');
+  await keepGroup(page, 'one that this build lacks');
+  await read(page, '/video.js');
+  isDown = true;
+  await keepGroup(page, 'pdf');
+  expect(await read(page, '/pdf.js')).toBe('/pdf.js 1');
+  expect(await read(page, '/video.js')).toBe('/video.js 1');
+  expect(await read(page, '/scanner.js')).toBe('none');
+});
+
+test('a group that could not be fetched says so, and comes with the next start', async () => {
+  const page = await openApp();
+  served.delete('/pdf.js');
+  await expect(keepGroup(page, 'pdf')).rejects.toThrow('/pdf.js');
+  deploy(0, 'first');
+  const next = await openApp();
+  isDown = true;
+  expect(await read(next, '/pdf.js')).toBe('/pdf.js 1');
+});
+
+test('an update brings the groups that were asked for, and leaves out what has not changed', async () => {
+  const page = await openApp();
+  await keepGroup(page, 'pdf');
+  requested = [];
+  await fetchUpdate(page);
+  expect(requested).not.toContain('/font.woff2');
+  isDown = true;
+  await expect.poll(() => titleAt(page, '/')).toBe('app 2');
+  expect(await read(page, '/late-AAAAAAA2.js')).toContain('2');
+  expect(await read(page, '/pdf.js')).toBe('/pdf.js 2');
+  expect(await read(page, '/font.woff2')).toBe('the same in each version');
+});
+
+test("a file of the server's newer version is never kept for the older one, and the waiting update catches up", async () => {
+  const page = await openApp();
+  await fetchUpdate(page);
+  await expect(keepGroup(page, 'pdf')).rejects.toThrow('/pdf.js');
+  await until(page, async () => (await (await caches.open('app-files')).keys()).some(({ url }) => url.includes('pdf')));
+  isDown = true;
+  expect(await read(page, '/pdf.js')).toBe('none');
+  await expect.poll(() => titleAt(page, '/')).toBe('app 2');
+  expect(await read(page, '/pdf.js')).toBe('/pdf.js 2');
+});
+
+test('when the line breaks after the first screen, the app starts, and fetches the rest once it is back', async () => {
+  served.delete('/font.woff2');
+  const page = await context.newPage();
+  const gaveUp = page.waitForEvent('console', (message) => message.type() === 'warning');
+  await page.goto('/');
+  await gaveUp;
+  isDown = true;
+  const gaveUpAgain = page.waitForEvent('console', (message) => message.type() === 'warning');
+  expect(await titleAt(page, '/tabs')).toBe('app 1');
+  await gaveUpAgain;
+
+  deploy(0, 'first');
+  isDown = false;
+  await page.evaluate("dispatchEvent(new Event('online')), kept");
+  isDown = true;
+  expect(await read(page, '/font.woff2')).toBe('the same in each version');
 });
 
 test('files of the device are served whole and in parts, and foreign pages can not reach the app', async () => {

@@ -49,8 +49,11 @@ function onPath(...names) {
   }
   return undefined;
 }
+// The shell without windows comes first: a page costs it a fifth of the processor's time.
 const findChromium = () =>
-  process.env.CHROMIUM ?? onPath('chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome');
+  process.env.CHROMIUM ??
+  onPath('chromium-headless-shell') ??
+  onPath('chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome');
 
 export const launchOptions = () => ({
   executablePath: findChromium(),
@@ -78,7 +81,12 @@ function installBySystem() {
   if (process.getuid?.() !== 0 || !onPath('apt-get')) return undefined;
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
   run('apt-get', ['update', '-qq']);
-  run('apt-get', ['install', '-y', '-qq', 'chromium'], { env });
+  const install = (name) => run('apt-get', ['install', '-y', '-qq', name], { env });
+  try {
+    install('chromium-headless-shell');
+  } catch {
+    install('chromium');
+  }
   return findChromium();
 }
 

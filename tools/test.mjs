@@ -39,6 +39,7 @@ await Promise.all([
   step('format', 'node_modules/prettier/bin/prettier.cjs', ['--check', '--log-level', 'warn', '.']),
   tsc('tsconfig.json'),
   tsc('tsconfig.worker.json'),
+  tsc('content-player/tsconfig.json'),
   tsc('tsconfig.node.json'),
 ]);
 await step('unit tests', 'node_modules/vitest/vitest.mjs', [
@@ -47,7 +48,7 @@ await step('unit tests', 'node_modules/vitest/vitest.mjs', [
   '--reporter=json',
   `--outputFile.json=${UNIT}`,
 ]);
-if (await step('production build', 'tools/build.mjs')) {
+if (await step('production build', 'tools/build.mjs', ['--budget'])) {
   await step('roads in the browser', 'node_modules/@playwright/test/cli.js', ['test', '--reporter=list,json'], {
     PLAYWRIGHT_JSON_OUTPUT_NAME: ROADS,
     // They walk through the app that was just built, whatever else runs on this machine.

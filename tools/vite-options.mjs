@@ -1,6 +1,8 @@
 // What Vite has to know of this project, for the tests and the benchmarks alike.
 import { resolve } from 'node:path';
+import { lookup } from 'mrmime';
 import { madeFiles } from './pages.mjs';
+import { bundlePlayer, PLAYER } from './player.mjs';
 
 const folder = (name) => ({ find: new RegExp(`^@${name}/`), replacement: resolve(name) + '/' });
 
@@ -18,6 +20,10 @@ export const packages = [
   'idb-keyval',
   'mrmime',
   'rxjs',
+  '@noble/hashes/legacy.js',
+  '@preact/signals',
+  'preact',
+  'preact/jsx-dev-runtime',
 ];
 
 /** It finds its own files beside it. */
@@ -33,6 +39,24 @@ export const appFiles = {
     middlewares.use((request, _, next) => {
       if (/^\/(assets\/|build-config\.json)/.test(request.url)) request.url = `/src${request.url}`;
       next();
+    });
+  },
+};
+
+/** Tests play in the player's page as it is built. It is built when the first of them opens it. */
+export const playerFiles = {
+  name: 'player-files',
+  configureServer({ middlewares }) {
+    let built;
+    middlewares.use(`/${PLAYER}`, (request, response, next) => {
+      const { pathname, searchParams } = new URL(request.url, 'http://localhost');
+      if (pathname === '/preview.html') built ??= bundlePlayer({ minify: false });
+      if (!built || searchParams.has('import')) return next();
+      built.then(({ files }) => {
+        const file = files.get(decodeURI(pathname.slice(1)));
+        if (!file) return next();
+        response.setHeader('Content-Type', lookup(pathname) ?? 'application/octet-stream').end(file);
+      }, next);
     });
   },
 };

@@ -6,16 +6,18 @@ export function showNotice(title: string, text: string, action?: { label: string
   notice.dir = 'ltr';
   notice.style.cssText =
     'position:fixed;inset:0;z-index:100000;display:flex;align-items:center;justify-content:center;padding:24px;' +
-    'background:#eef1f6;color:#1c2430;font:16px/1.5 system-ui,sans-serif;text-align:center;box-sizing:border-box';
+    'background:#eef4f1;color:#333;font:16px/1.5 "Noto Sans",system-ui,sans-serif;text-align:center;box-sizing:border-box';
   const card = add(notice, 'div');
   card.style.cssText =
-    'width:360px;padding:32px 24px;border-radius:16px;background:#fff;box-shadow:0 4px 24px rgb(28 36 48 / 12%)';
+    'width:360px;padding:32px 24px;border-radius:16px;background:#fff;box-shadow:0 4px 24px rgb(0 0 0 / 12%)';
+  const logo = Object.assign(add(card, 'img'), { src: '/assets/imgs/logo.svg', alt: '', onerror: () => logo.remove() });
+  logo.style.cssText = 'display:block;width:64px;height:64px;margin:0 auto 16px';
   add(card, 'h1', title).style.cssText = 'margin:0 0 8px;font-size:20px;line-height:1.3;font-weight:600';
-  add(card, 'p', text).style.cssText = 'margin:0;color:#4a5568';
+  add(card, 'p', text).style.cssText = 'margin:0;color:#666';
   if (action) {
     const button = add(card, 'button', action.label);
     button.style.cssText =
-      'margin-top:24px;padding:12px 24px;border:0;border-radius:8px;background:#1a56a8;color:#fff;font:inherit;cursor:pointer';
+      'margin-top:24px;padding:12px 24px;border:0;border-radius:4px;background:#168e64;color:#fff;font:inherit;cursor:pointer';
     button.onclick = action.run;
   }
   document.body.append(notice);

@@ -1,4 +1,4 @@
-import { createStore, entries, set } from 'idb-keyval';
+import { clear, createStore, entries, set } from 'idb-keyval';
 import type { PreferenceFile, WebStorage } from './types';
 
 export * from './types';
@@ -31,6 +31,11 @@ class StoredFile implements PreferenceFile {
     return this.put(key, value);
   }
 
+  async clear(): Promise<void> {
+    (await this.read()).clear();
+    await clear(this.store);
+  }
+
   private read(): Promise<Map<string, Value>> {
     this.values ??= entries<string, Value>(this.store).then(
       (stored) => new Map(stored),
@@ -51,13 +56,18 @@ class StoredFile implements PreferenceFile {
   }
 }
 
-const files = new Map<string, PreferenceFile>();
+const files = new Map<string, StoredFile>();
 
 /** Every call with one name answers the same file. */
 export function openPreferences(name: string): PreferenceFile {
   const file = files.get(name) ?? new StoredFile(name);
   files.set(name, file);
   return file;
+}
+
+/** Empties every file that this page has opened. */
+export async function clearPreferences(): Promise<void> {
+  await Promise.all([...files.values()].map((file) => file.clear()));
 }
 
 export const webStorage: WebStorage = {

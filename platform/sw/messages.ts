@@ -1,6 +1,32 @@
-/** What a page says to a service worker. */
-export type Message =
+/** What a page says to a service worker, and what it gets back. */
+export interface Messages {
   /** A page of the app has started; its screens have addresses that begin with these names. */
-  | { type: 'started'; screens: string[] }
+  started: (screens: string[]) => void;
   /** To a new version that waits: take over if no other page is open. Answers whether it does. */
-  | { type: 'takeOver' };
+  takeOver: () => boolean;
+  /** To a new version that waits: fetch the groups that were asked for since it was installed. */
+  catchUp: () => void;
+  /** From now on this group belongs on the device. Answers the addresses of its files that aren't there yet. */
+  want: (group: string) => string[];
+  /** The addresses that belong on the device and aren't there yet. */
+  missing: () => string[];
+}
+
+export type Answer<T> = { value: T } | { error: string };
+
+/** Sends a message and waits for its answer. */
+export function ask<Type extends keyof Messages>(
+  worker: ServiceWorker,
+  type: Type,
+  ...values: Parameters<Messages[Type]>
+): Promise<ReturnType<Messages[Type]>> {
+  const { port1, port2 } = new MessageChannel();
+  return new Promise((resolve, reject) => {
+    port1.onmessage = ({ data }: MessageEvent<Answer<ReturnType<Messages[Type]>>>) => {
+      port1.close();
+      if ('error' in data) reject(new Error(data.error));
+      else resolve(data.value);
+    };
+    worker.postMessage({ type, values }, [port2]);
+  });
+}

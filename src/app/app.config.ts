@@ -7,7 +7,7 @@ import {
   provideAppInitializer,
   provideZonelessChangeDetection,
 } from '@angular/core';
-import { provideRouter, RouteReuseStrategy } from '@angular/router';
+import { provideRouter, RouteReuseStrategy, withNavigationErrorHandler, withRouterConfig } from '@angular/router';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 import { provideIonicAngular } from '@ionic/angular/provide';
 import {
@@ -23,6 +23,8 @@ import { ApiInterceptor } from '@src/services/api-interceptor';
 import { CrashAnalyticsErrorLogger } from '@src/services/crash-analytics-error-logger';
 import { firstValueFrom } from 'rxjs';
 import { routes } from './routes';
+import { developmentRoutes } from './routes/development.routes';
+import { MissingScriptService } from './start-up/missing-script.service';
 
 export const appConfig: ApplicationConfig = {
   providers: [
@@ -30,7 +32,7 @@ export const appConfig: ApplicationConfig = {
     provideHttpClient(withInterceptorsFromDi()),
     { provide: HTTP_INTERCEPTORS, useClass: ApiInterceptor, multi: true },
     { provide: ErrorHandler, useClass: CrashAnalyticsErrorLogger },
-    // The app answers the back button itself, also for what the kit has opened.
+    // The app answers the back button itself, also for what Ionic has opened.
     provideIonicAngular({
       mode: 'md',
       useSetInputAPI: true,
@@ -39,7 +41,11 @@ export const appConfig: ApplicationConfig = {
       scrollAssist: true,
     }),
     { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
-    provideRouter(routes),
+    provideRouter(
+      routes,
+      withNavigationErrorHandler(({ error }) => inject(MissingScriptService).screenFailed(error)),
+      withRouterConfig({ resolveNavigationPromiseOnError: true }),
+    ),
     provideTranslateService({
       loader: provideTranslateLoader(() => translateHttpLoaderFactory(inject(HttpClient))),
       lang: 'en',
@@ -49,7 +55,8 @@ export const appConfig: ApplicationConfig = {
       const translate = inject(TranslateService);
       const location = inject(Location);
       // A screen expects what the one before hands it. Only a reload brings that back; a typed address begins at the start.
-      if (!location.getState()) location.replaceState('/');
+      const needsNothing = developmentRoutes.some(({ path }) => location.path() === `/${path}`);
+      if (!location.getState() && !needsNothing) location.replaceState('/');
       await quorvelSdkFactory();
       await useSelectedLanguage(translate);
     }),

@@ -5,7 +5,7 @@ type Overlay = HTMLElement & { backdropDismiss: boolean; dismiss(data?: unknown,
 /** Above the screens (10) and below the popovers that answer for themselves (11). */
 const PRIORITY = 10.5;
 
-/** What the kit opens by itself, such as the list of a select, is closed by the back button like by a tap beside it. */
+/** What Ionic opens by itself, such as the list of a select, is closed by the back button like by a tap beside it. */
 export function closeOverlaysOnBack(document: Document): void {
   for (const kind of ['Alert', 'Popover', 'Modal', 'ActionSheet']) {
     document.addEventListener(`ion${kind}WillPresent`, ({ target }) => answerFor(target as Overlay, kind));

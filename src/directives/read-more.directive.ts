@@ -1,4 +1,4 @@
-import { Component, computed, input, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, input, signal } from '@angular/core';
 
 /** Shortens a text that is longer than `length` to its beginning, with a link that shows the rest. */
 @Component({
@@ -12,6 +12,7 @@ import { Component, computed, input, signal } from '@angular/core';
       <ng-content />
     }
   `,
+  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ReadMoreDirective {
   readonly text = input<string | null>('', { alias: 'readMore' });

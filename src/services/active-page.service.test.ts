@@ -1,3 +1,4 @@
+import { TestBed } from '@angular/core/testing';
 import { expect, it } from 'vitest';
 import { ActivePageService } from './active-page.service';
 
@@ -11,5 +12,5 @@ it.each([
   ['/search', 'home'],
   ['', 'home'],
 ])('names the page at "%s" %s', (url, pageId) => {
-  expect(new ActivePageService().computePageId(url)).toBe(pageId);
+  expect(TestBed.inject(ActivePageService).computePageId(url)).toBe(pageId);
 });

@@ -1,7 +1,8 @@
-import { Injectable } from '@angular/core';
+import { inject, Injectable } from '@angular/core';
+import { Router } from '@angular/router';
 import { PageId, RouterLinks } from '@src/app/constants';
 
-const TABS: Record<string, string> = {
+const TABS: Record<string, PageId> = {
   [RouterLinks.LIBRARY_TAB]: PageId.LIBRARY,
   [RouterLinks.COURSE_TAB]: PageId.COURSES,
   [RouterLinks.PROFILE_TAB]: PageId.PROFILE,
@@ -23,8 +24,15 @@ const SCREENS = [
 
 @Injectable({ providedIn: 'root' })
 export class ActivePageService {
+  private readonly router = inject(Router);
+
+  /** The telemetry's name for the screen in front. */
+  currentPageId(): PageId {
+    return this.computePageId(this.router.url);
+  }
+
   /** The telemetry's name for the screen at a route's address. */
-  computePageId(url: string): string {
+  computePageId(url: string): PageId {
     return TABS[url] ?? SCREENS.find(([path]) => url.includes(path))?.[1] ?? PageId.HOME;
   }
 }

@@ -2,9 +2,12 @@ import type { HttpEvent, HttpHandler, HttpInterceptor, HttpRequest } from '@angu
 import { inject, Injectable, Injector } from '@angular/core';
 import { AppConfig } from '@src/config/app-config';
 import { AUTH_SERVICE } from '@src/config/sdk-tokens';
-import { catchError, defer, type Observable, of, switchMap } from 'rxjs';
+import { catchError, defer, type Observable, of, switchMap, timeout } from 'rxjs';
 
-/** Adds the signed-in user's token to requests to the partner platform, and to no others. */
+/** A browser would wait for minutes for a server that has taken the request and says nothing. */
+const PATIENCE = 30_000;
+
+/** Adds the signed-in user's token to requests to the partner platform, and to no others, and gives them up in time. */
 @Injectable()
 export class ApiInterceptor implements HttpInterceptor {
   private readonly injector = inject(Injector);
@@ -16,6 +19,7 @@ export class ApiInterceptor implements HttpInterceptor {
     return defer(() => this.injector.get(AUTH_SERVICE).getSession()).pipe(
       catchError(() => of(undefined)),
       switchMap((session) => next.handle(session?.access_token ? signed(request, session.access_token) : request)),
+      timeout(PATIENCE),
     );
   }
 }

@@ -200,7 +200,7 @@ describe('telemetry', () => {
     ['student', 'courses', { isProfileSettingsCompleted: true, isSignInCardConfigEnabled: undefined }],
     [undefined, 'guest-profile', { isProfileSettingsCompleted: true, isSignInCardConfigEnabled: false }],
     ['other', 'profile', { isSignInCardConfigEnabled: undefined }],
-  ])('tells with which settings a guest (%s) opens %s', async (type, pageId, values) => {
+  ] as const)('tells with which settings a guest (%s) opens %s', async (type, pageId, values) => {
     readBuildValue.mockImplementation(async (key: string) => String(key.endsWith('TEACHER')));
     if (type) preferences.values.set(PreferenceKey.SELECTED_USER_TYPE, type);
     const state = await startRead();

@@ -107,7 +107,7 @@ export class AppGlobalService {
 
   constructor() {
     this.initValues();
-    for (const topic of [AppGlobalService.USER_INFO_UPDATED, 'refresh:profile', 'refresh:loggedInProfile']) {
+    for (const topic of [AppGlobalService.USER_INFO_UPDATED, 'refresh:profile', 'refresh:loggedInProfile'] as const) {
       this.events.subscribe(topic, () => this.initValues());
     }
   }
@@ -158,7 +158,7 @@ export class AppGlobalService {
   resetSavedQuizContent(): void {
     this.limitedShareQuizContent.set(undefined);
   }
-  getPageIdForTelemetry(): string {
+  getPageIdForTelemetry(): PageId {
     return PageId.LIBRARY;
   }
   getIsPermissionAsked(key: PermissionAskedEnum): Observable<boolean> {
@@ -229,7 +229,7 @@ export class AppGlobalService {
   }
 
   /** Tells with which settings a guest sees a tab. */
-  generateConfigInteractEvent(pageId: string, isOnBoardingCompleted?: boolean): void {
+  generateConfigInteractEvent(pageId: PageId, isOnBoardingCompleted?: boolean): void {
     if (!this.isGuestUser()) return;
     this.telemetry.generateInteractTelemetry(
       InteractType.OTHER,
@@ -247,8 +247,8 @@ export class AppGlobalService {
   generateAttributeChangeTelemetry(
     oldValue: unknown,
     newValue: unknown,
-    pageId: string,
-    env: string = Environment.USER,
+    pageId: PageId,
+    env: Environment = Environment.USER,
   ): void {
     if (!this.TRACK_USER_TELEMETRY()) return;
     const subtype = InteractSubtype.PROFILE_ATTRIBUTE_CHANGED;
@@ -257,7 +257,12 @@ export class AppGlobalService {
   }
 
   /** `validation` is "passed" or "failed". */
-  generateSaveClickedTelemetry(profile: unknown, validation: string, pageId: string, interactSubtype: string): void {
+  generateSaveClickedTelemetry(
+    profile: unknown,
+    validation: string,
+    pageId: PageId,
+    interactSubtype: InteractSubtype,
+  ): void {
     if (!this.TRACK_USER_TELEMETRY()) return;
     const env = Environment.USER;
     const values = { profile, validation };
@@ -265,7 +270,7 @@ export class AppGlobalService {
   }
 
   /** Nothing for screens that never show the card. */
-  private showsSignInCard(pageId: string): boolean | undefined {
+  private showsSignInCard(pageId: PageId): boolean | undefined {
     const isStudent = (this.guestProfileType() ?? ProfileType.STUDENT) === ProfileType.STUDENT;
     switch (pageId) {
       case PageId.LIBRARY:

@@ -27,6 +27,8 @@ export class AppHeaderService {
   private readonly headerEvent = new Subject<HeaderEvent>();
   private readonly sideMenuItemEvent = new Subject<unknown>();
 
+  private arrowClaims = 0;
+
   readonly headerConfigEmitted$ = this.headerConfig.asObservable();
   readonly headerEventEmitted$ = this.headerEvent.asObservable();
   readonly sideMenuItemEventEmitted$ = this.sideMenuItemEvent.asObservable();
@@ -49,6 +51,17 @@ export class AppHeaderService {
 
   showHeaderWithHomeButton(iconList: string[] = [], pageTitle?: string): void {
     this.show({ showHeader: true, showBurgerMenu: true, pageTitle, actionButtons: iconList });
+  }
+
+  /** True while the screen in front answers the back arrow itself. */
+  get isArrowClaimed(): boolean {
+    return this.arrowClaims > 0;
+  }
+
+  /** Answers what gives the arrow back to the app. Screens use `onBack`. */
+  claimArrow(): () => void {
+    this.arrowClaims++;
+    return () => this.arrowClaims--;
   }
 
   /** Passes a tap on the header on to the screen that is shown. */

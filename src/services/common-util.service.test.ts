@@ -5,6 +5,7 @@ import type { Profile } from '@sdk';
 import { MemoryPreferences } from '@sdk/api/testing/memory-preferences';
 import { PreferenceKey } from '@src/app/constants';
 import { PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import { serverText } from '@src/texts';
 import { of } from 'rxjs';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { CommonUtilService } from './common-util.service';
@@ -61,7 +62,7 @@ describe('texts', () => {
     expect(util().translateMessage('SHARE', { content_name: 'Maths', app_name: 'Quorvel' })).toBe(
       'See Maths in Quorvel',
     );
-    expect(util().translateMessage('a plain text')).toBe('a plain text');
+    expect(util().translateMessage(serverText('a plain text'))).toBe('a plain text');
   });
 
   it.each([
@@ -83,7 +84,7 @@ describe('texts', () => {
 
   it('shows a toast, unless it is switched off', async () => {
     setTexts({ FILE_SAVED: 'Saved' });
-    util().showToast('NOTHING', true);
+    util().showToast('NO', true);
     util().showToast('FILE_SAVED');
     const toast = await shown('ion-toast');
     expect([toast.message, toast.duration, toast.position]).toEqual(['Saved', 3000, 'bottom']);

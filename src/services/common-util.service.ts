@@ -1,7 +1,6 @@
 import { inject, Injectable, signal } from '@angular/core';
 import { LoadingController } from '@ionic/angular/loading-controller';
 import { Platform } from '@ionic/angular/platform';
-import { PopoverController } from '@ionic/angular/popover-controller';
 import { ToastController } from '@ionic/angular/toast-controller';
 import { TranslateService } from '@ngx-translate/core';
 import { appName } from '@platform/app-version';
@@ -19,10 +18,12 @@ import {
   PreferenceKey,
 } from '@src/app/constants';
 import { SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import type { KeyOrText, TextKey } from '@src/texts';
 import { dayMonthYear } from '@src/util/dates';
 import { queryValues } from '@src/util/query-values';
 import { distinctUntilChanged, firstValueFrom, map, Observable, share } from 'rxjs';
 import { ExitPopupService } from './exit-popup.service';
+import { PopoverService } from './popover.service';
 import { PushTopicsService } from './push-topics.service';
 import { TelemetryGeneratorService } from './telemetry-generator.service';
 
@@ -39,7 +40,7 @@ export class CommonUtilService {
   private readonly exitPopup = inject(ExitPopupService);
   private readonly toasts = inject(ToastController);
   private readonly loaders = inject(LoadingController);
-  private readonly popovers = inject(PopoverController);
+  private readonly popovers = inject(PopoverService);
   private readonly platform = inject(Platform);
 
   /** Every change of the connection, not its present state: that is `networkInfo`. */
@@ -58,8 +59,8 @@ export class CommonUtilService {
   }
 
   /** Shows a text, or the translation of a key, for `duration` milliseconds; nothing when `isInactive`. */
-  showToast(
-    translationKey: string,
+  showToast<Text extends string>(
+    translationKey: KeyOrText<Text>,
     isInactive = false,
     cssToast?: string,
     duration = 3000,
@@ -73,7 +74,7 @@ export class CommonUtilService {
   }
 
   /** `fields` are the parameters by name, or the one value for a text with the placeholder "%s". */
-  translateMessage(messageConst: string, fields?: object | string | number | null): string {
+  translateMessage(messageConst: TextKey, fields?: object | string | number | null): string {
     const text = this.translate.instant(messageConst, typeof fields === 'object' ? (fields ?? {}) : { '%s': fields });
     // Rather nothing than a bare key while the texts are on their way.
     return text === messageConst && this.translate.isLoading() ? '' : text;
@@ -94,6 +95,7 @@ export class CommonUtilService {
       message,
       duration: duration || THIRTY_SECONDS,
       spinner: 'crescent',
+      htmlAttributes: { 'aria-label': message ?? this.translateMessage('LOADING') },
       cssClass: message ? 'custom-loader-message-class' : 'custom-loader-class',
     });
   }
@@ -105,13 +107,13 @@ export class CommonUtilService {
   /** Takes a language by its English name, or by its code. */
   changeAppLanguage(name: string, code = appLanguages.find((language) => language.name === name)?.code): void {
     if (!code) return;
-    this.translate.use(code);
+    void this.translate.use(code);
     this.preferences.putString(PreferenceKey.SELECTED_LANGUAGE_CODE, code).subscribe();
     this.preferences.putString(PreferenceKey.SELECTED_LANGUAGE, name).subscribe();
   }
 
   /** Tells that a scanned code has no content yet. `source` is the page that scanned it. */
-  async showContentComingSoonAlert(source?: string): Promise<void> {
+  async showContentComingSoonAlert(source?: PageId): Promise<void> {
     const { OTHER } = InteractType;
     const env = source === PageId.ONBOARDING_PROFILE_PREFERENCES ? Environment.ONBOARDING : Environment.HOME;
     const pageId = source || PageId.HOME;
@@ -120,19 +122,15 @@ export class CommonUtilService {
   }
 
   /** Settles when the alert is shown: there is nothing to answer. */
-  async afterOnBoardQRErrorAlert(heading: string, message: string): Promise<void> {
+  async afterOnBoardQRErrorAlert(heading: TextKey, message: TextKey): Promise<void> {
     const { QvGenericPopoverComponent } =
       await import('@src/app/components/popups/qv-generic-popover/qv-generic-popover.component');
-    const popover = await this.popovers.create({
-      component: QvGenericPopoverComponent,
-      componentProps: {
-        qvPopoverHeading: this.translateMessage(heading),
-        qvPopoverMainTitle: this.translateMessage(message),
-        actionsButtons: [{ btntext: this.translateMessage('OKAY'), btnClass: 'qv-btn qv-btn-sm  qv-btn-tertiary' }],
-      },
-      cssClass: 'qv-popover warning',
-    });
-    await popover.present();
+    const inputs = {
+      qvPopoverHeading: this.translateMessage(heading),
+      qvPopoverMainTitle: this.translateMessage(message),
+      actionsButtons: [{ btntext: this.translateMessage('OKAY'), btnClass: 'qv-btn qv-btn-sm  qv-btn-tertiary' }],
+    };
+    await this.popovers.showPopover(QvGenericPopoverComponent, inputs, { cssClass: 'qv-popover warning' });
   }
 
   /** Opens a web, mail or telephone address outside the app; any other throws. */
@@ -154,7 +152,7 @@ export class CommonUtilService {
   }
 
   /** Asks whether to leave the app, or closes the question when it is open. */
-  showExitPopUp(pageId: string, environment: string, isNavBack: boolean): Promise<void> {
+  showExitPopUp(pageId: PageId, environment: Environment, isNavBack: boolean): Promise<void> {
     return this.exitPopup.ask(pageId, environment, isNavBack);
   }
 

@@ -1,12 +1,13 @@
 import { Injectable, signal } from '@angular/core';
+import type { TextKey } from '@src/texts';
 
 /** One tab of the bottom bar. */
 export interface TabConfig {
   /** The tab's route below "tabs". */
   root: string;
   icon: string;
-  /** Translation key; empty for the scanner. */
-  label: string;
+  /** Empty for the scanner. */
+  label: TextKey | '';
   /** The bar shows the tabs in this order. */
   index: number;
   isSelected?: boolean;

@@ -1,5 +1,4 @@
 import { DOCUMENT, ErrorHandler, inject, Injectable, Injector } from '@angular/core';
-import { Router } from '@angular/router';
 import { QuorvelSdk, type TelemetryErrorRequest } from '@sdk';
 import { defer } from 'rxjs';
 import { ActivePageService } from './active-page.service';
@@ -10,7 +9,6 @@ const STACK_LENGTH = 250;
 /** Also reports the errors that nobody has caught to the platform. */
 @Injectable()
 export class CrashAnalyticsErrorLogger extends ErrorHandler {
-  private readonly activePage = inject(ActivePageService);
   private readonly injector = inject(Injector);
 
   constructor() {
@@ -37,8 +35,7 @@ export class CrashAnalyticsErrorLogger extends ErrorHandler {
   private pageId(): string {
     try {
       // Looked up only now: the router needs an error handler when it is made.
-      const { url } = this.injector.get(Router);
-      return url && this.activePage.computePageId(url);
+      return this.injector.get(ActivePageService).currentPageId();
     } catch {
       return '';
     }

@@ -21,7 +21,7 @@ export class CvutilService {
     return (await firstValueFrom(this.request<{ response: Response }>(payload))).response;
   }
 
-  /** Has the partner make a request, and answers its whole result. Who unsubscribes cancels the request. */
+  /** Has the partner make a request, and answers its whole result. Unsubscribing cancels the request. */
   request<Result>({ url, method, body }: MiddlewarePayload): Observable<Result> {
     const { apiBaseUrl, baseUrls, apiConstants, rootOrgId } = AppConfig;
     return this.http

@@ -7,17 +7,17 @@ it('calls the subscribers of a topic in their order, whatever they do', () => {
   const calls: string[] = [];
   const once = () => {
     calls.push('once');
-    events.unsubscribe('topic', once);
+    events.unsubscribe('tab.change', once);
   };
-  events.subscribe('topic', once);
-  events.subscribe('topic', () => {
+  events.subscribe('tab.change', once);
+  events.subscribe('tab.change', () => {
     throw new Error('broken');
   });
-  events.subscribe('topic', (payload) => calls.push(`last ${payload}`));
+  events.subscribe('tab.change', (payload) => calls.push(`last ${payload}`));
 
-  events.publish('topic', 1);
-  events.publish('topic', 2);
-  events.publish('other');
+  events.publish('tab.change', '1');
+  events.publish('tab.change', '2');
+  events.publish('update_header');
 
   expect(calls).toEqual(['once', 'last 1', 'last 2']);
   log.mockRestore();

@@ -1,15 +1,15 @@
 import { Injectable } from '@angular/core';
+import type { Topic, TopicHandler, Topics } from './topics';
 
-export type EventHandler = (payload: never) => void;
+type Payload<T extends Topic> = Topics[T] extends void ? [] : [payload: Topics[T]];
 
 /** The app-wide topic bus: synchronous, in the order of subscription, without replay. */
 @Injectable({ providedIn: 'root' })
 export class Events {
-  private readonly handlers = new Map<string, EventHandler[]>();
+  private readonly handlers = new Map<Topic, ((payload: never) => unknown)[]>();
 
-  publish(topic: string, payload?: unknown): void {
-    // A copy: a handler may end its own subscription.
-    for (const handler of [...(this.handlers.get(topic) ?? [])]) {
+  publish<T extends Topic>(topic: T, ...[payload]: Payload<T>): void {
+    for (const handler of this.handlers.get(topic) ?? []) {
       try {
         handler(payload as never);
       } catch (error) {
@@ -18,12 +18,15 @@ export class Events {
     }
   }
 
-  subscribe(topic: string, handler: EventHandler): void {
+  /** Answers what ends the subscription. Screens use `onTopic` or `whileShown`, which do that for them. */
+  subscribe<T extends Topic>(topic: T, handler: TopicHandler<T>): () => void {
+    // The lists are replaced, never changed: a handler may end its subscription while it is called.
     this.handlers.set(topic, [...(this.handlers.get(topic) ?? []), handler]);
+    return () => this.unsubscribe(topic, handler);
   }
 
   /** Ends the subscription of this handler alone. */
-  unsubscribe(topic: string, handler: EventHandler): void {
+  unsubscribe<T extends Topic>(topic: T, handler: TopicHandler<T>): void {
     this.handlers.set(
       topic,
       (this.handlers.get(topic) ?? []).filter((other) => other !== handler),

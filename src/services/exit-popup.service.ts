@@ -1,20 +1,23 @@
 import { inject, Injectable } from '@angular/core';
-import { PopoverController } from '@ionic/angular/popover-controller';
 import { TranslateService } from '@ngx-translate/core';
 import { exitApp } from '@platform/lifecycle';
-import { InteractSubtype, InteractType } from '@src/app/constants';
+import { type Environment, InteractSubtype, InteractType, type PageId } from '@src/app/constants';
+import type { TextKey } from '@src/texts';
+import { PopoverService, type Shown } from './popover.service';
 import { TelemetryGeneratorService } from './telemetry-generator.service';
+
+type Answer = { isLeftButtonClicked: boolean | null } | undefined;
 
 /** Asks whether to leave the app. */
 @Injectable({ providedIn: 'root' })
 export class ExitPopupService {
-  private readonly popovers = inject(PopoverController);
+  private readonly popovers = inject(PopoverService);
   private readonly translate = inject(TranslateService);
   private readonly telemetry = inject(TelemetryGeneratorService);
-  private open?: Promise<HTMLIonPopoverElement>;
+  private open?: Promise<Shown<Answer>>;
 
   /** Settles when the user has answered. A second call closes the question that is still open. */
-  async ask(pageId: string, environment: string, isNavBack: boolean): Promise<void> {
+  async ask(pageId: PageId, environment: Environment, isNavBack: boolean): Promise<void> {
     const reportBack = () => this.telemetry.generateBackClickedTelemetry(pageId, environment, isNavBack);
     if (this.open) {
       reportBack();
@@ -32,32 +35,28 @@ export class ExitPopupService {
     if (answer) reportBack();
   }
 
-  private async answer(): Promise<{ isLeftButtonClicked: boolean | null } | undefined> {
+  private async answer(): Promise<Answer> {
     try {
       this.open = this.present();
-      const { data } = await (await this.open).onDidDismiss();
-      return data;
+      return await (
+        await this.open
+      ).closed;
     } finally {
       this.open = undefined;
     }
   }
 
-  private async present(): Promise<HTMLIonPopoverElement> {
+  private async present(): Promise<Shown<Answer>> {
     const { QvGenericPopoverComponent } =
       await import('@src/app/components/popups/qv-generic-popover/qv-generic-popover.component');
-    const popover = await this.popovers.create({
-      component: QvGenericPopoverComponent,
-      componentProps: {
-        qvPopoverHeading: this.translate.instant('BACK_TO_EXIT'),
-        qvPopoverMainTitle: '',
-        actionsButtons: [
-          { btntext: this.translate.instant('YES'), btnClass: 'qv-btn qv-btn-sm  qv-btn-outline-info' },
-          { btntext: this.translate.instant('NO'), btnClass: 'popover-color' },
-        ],
-      },
-      cssClass: 'qv-popover',
+    const text = (key: TextKey): string => this.translate.instant(key);
+    return this.popovers.showPopover(QvGenericPopoverComponent, {
+      qvPopoverHeading: text('BACK_TO_EXIT'),
+      qvPopoverMainTitle: '',
+      actionsButtons: [
+        { btntext: text('YES'), btnClass: 'qv-btn qv-btn-sm  qv-btn-outline-info' },
+        { btntext: text('NO'), btnClass: 'popover-color' },
+      ],
     });
-    await popover.present();
-    return popover;
   }
 }

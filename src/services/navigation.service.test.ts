@@ -4,12 +4,13 @@ import { TestBed } from '@angular/core/testing';
 import { provideRouter, Router, RouteReuseStrategy } from '@angular/router';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
+import type { ExploreBooksNavState } from '@src/app/resources/explore-books/explore-books.page';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { NavigationService } from './navigation.service';
 
-@Component({ selector: 'app-book', template: `{{ state.name }}` })
+@Component({ selector: 'app-book', template: `{{ state.selectedGrade }}` })
 class BookPage {
-  readonly state = inject(NavigationService).state<{ name: string; contents: string[] }>();
+  readonly state = inject(NavigationService).state<ExploreBooksNavState>();
 }
 @Component({ selector: 'app-tabs', template: 'tabs' })
 class TabsPage {}
@@ -19,14 +20,14 @@ class App {}
 let app: HTMLElement;
 let navigation: NavigationService;
 const shown = () => app.querySelector('.ion-page:not(.ion-page-hidden, .ion-page-invisible)')?.textContent;
-const book = (name: string) => navigation.open('book', { name });
+const book = (name: string) => navigation.open('explore-book', { selectedGrade: [name] });
 
 beforeEach(async () => {
   TestBed.configureTestingModule({
     providers: [
       provideRouter([
         { path: 'tabs', component: TabsPage },
-        { path: 'book', component: BookPage },
+        { path: 'explore-book', component: BookPage },
       ]),
       provideLocationMocks(),
       { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
@@ -57,13 +58,13 @@ it.each([
 });
 
 it('goes where it is told when there is no page before', async () => {
-  await navigation.back(1, 'book');
+  await navigation.back(1, 'explore-book');
   await vi.waitFor(() => expect(app.querySelector('app-book')).toBeTruthy());
 });
 
 it('does not go back beyond the tabs, whatever the user saw before them', async () => {
   await book('first start');
-  await navigation.open('/tabs');
+  await navigation.open('tabs');
   await book('a book');
   await navigation.back(2);
   await vi.waitFor(() => expect(shown()).toBe('tabs'));
@@ -72,7 +73,7 @@ it('does not go back beyond the tabs, whatever the user saw before them', async 
 it('leaves out a page that was replaced', async () => {
   await book('one');
   await book('two');
-  await navigation.open('book', { name: 'three' }, { replace: true });
+  await navigation.open('explore-book', { selectedGrade: ['three'] }, { replace: true });
   await navigation.back();
   await vi.waitFor(() => expect(shown()).toBe('one'));
 });
@@ -81,7 +82,11 @@ it('hands big things over without writing them into the history', async () => {
   let seen: unknown;
   const { events } = TestBed.inject(Router);
   events.subscribe(() => (seen = navigation.state()));
-  await navigation.open('book', { name: 'a book' }, { inMemory: { contents: ['chapter'] } });
-  expect(seen).toMatchObject({ name: 'a book', contents: ['chapter'] });
-  expect(TestBed.inject(Router).lastSuccessfulNavigation()?.extras.state).not.toHaveProperty('contents');
+  await navigation.open(
+    'explore-book',
+    { selectedGrade: ['small'], selectedMedium: ['big'] },
+    { inMemory: ['selectedMedium'] },
+  );
+  expect(seen).toMatchObject({ selectedGrade: ['small'], selectedMedium: ['big'] });
+  expect(TestBed.inject(Router).lastSuccessfulNavigation()?.extras.state).not.toHaveProperty('selectedMedium');
 });

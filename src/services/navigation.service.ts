@@ -11,16 +11,28 @@ import {
 } from '@angular/router';
 import { NavController } from '@ionic/angular/nav-controller';
 import { RouterLinks } from '@src/app/constants';
+import type { RoutePath, RouteStates } from '@src/app/routes/route-states';
 import { filter, firstValueFrom } from 'rxjs';
 
 const TABS = `/${RouterLinks.TABS}`;
 
-interface OpenOptions {
+interface OpenOptions<State> {
   /** The page takes the place of the present one: back doesn't return there. */
   replace?: boolean;
-  /** What is too big for the browser's history, like a whole table of contents. Gone after a reload. */
-  inMemory?: object;
+  query?: Record<string, string>;
+  /** The members of the state that are too big for the browser's history, like a table of contents. Gone after a reload. */
+  inMemory?: readonly (keyof State)[];
 }
+
+/** A state can be left out when the screen needs nothing of it. */
+type OpenArguments<State> = State extends void
+  ? [state?: undefined, options?: OpenOptions<State>]
+  : object extends State
+    ? [state?: State, options?: OpenOptions<State>]
+    : [state: State, options?: OpenOptions<State>];
+
+/** The routes whose screens can do without a state. */
+type StatelessRoute = { [Route in RoutePath]: [] extends OpenArguments<RouteStates[Route]> ? Route : never }[RoutePath];
 
 /** Opens pages and goes back. Use it instead of the router, which shows an old page again when only its content differs. */
 @Injectable({ providedIn: 'root' })
@@ -33,23 +45,32 @@ export class NavigationService {
    * Opens a new page, or the tabs, which exist once. The page reads the small records of `state` with `state()`; they come
    * back with it after a reload.
    */
-  open(route: string, state?: object, { replace = false, inMemory }: OpenOptions = {}): Promise<boolean> {
-    const url = `/${route.replace(/^\//, '')}`;
-    const isTab = isInTabs(url);
+  open<Route extends RoutePath>(route: Route, ...rest: OpenArguments<RouteStates[Route]>): Promise<boolean>;
+  open(route: RoutePath, state: object = {}, options: OpenOptions<Record<string, unknown>> = {}): Promise<boolean> {
+    const { replace = false, query, inMemory = [] } = options;
+    const path = `/${route.replace(/^\//, '')}`;
+    const isTab = isInTabs(path);
     const depth = isTab ? 0 : this.depth() + (replace ? 0 : 1);
+    const small = Object.entries(state).filter(([name]) => !inMemory.includes(name));
+    const url = (isTab ? path : asNewPage(path)) + (query ? `?${new URLSearchParams(query)}` : '');
     this.controller.setDirection(isTab ? 'root' : 'forward');
-    return this.router.navigateByUrl(isTab ? url : asNewPage(url), {
-      state: { ...state, depth },
-      info: inMemory,
+    return this.router.navigateByUrl(url, {
+      state: { ...Object.fromEntries(small), depth },
+      info: state,
       replaceUrl: replace,
     });
+  }
+
+  /** The address of the page in front. */
+  get url(): string {
+    return this.router.url;
   }
 
   /**
    * Goes back to the page before, or by several; when there are not so many, to the tabs or where `otherwise` says.
    * Resolves when that page is shown.
    */
-  async back(steps = 1, otherwise = TABS): Promise<void> {
+  async back(steps = 1, otherwise: StatelessRoute = RouterLinks.TABS): Promise<void> {
     if (this.depth() < steps) {
       await this.open(otherwise, undefined, { replace: true });
       return;
@@ -83,11 +104,8 @@ export class NavigationService {
 
 const isInTabs = (url: string): boolean => url === TABS || url.startsWith(`${TABS}/`);
 
-/** The kit finds its pages by their address, so each one gets its own. */
-function asNewPage(url: string): string {
-  const [, path, rest] = /^([^?#]*)(.*)$/.exec(url)!;
-  return `${path};n=${Date.now().toString(36)}${rest}`;
-}
+/** Ionic finds its pages by their address, so each one gets its own. */
+const asNewPage = (path: string): string => `${path};n=${Date.now().toString(36)}`;
 
 function isLastEvent(event: Event): boolean {
   if (event instanceof NavigationCancel) return event.code !== NavigationCancellationCode.Redirect;

@@ -23,13 +23,26 @@ beforeEach(() => {
 });
 
 function headersOf(url: string) {
-  TestBed.inject(HttpClient).get(url).subscribe();
+  const request = TestBed.inject(HttpClient).get(url).subscribe();
   const { headers } = TestBed.inject(HttpTestingController).expectOne(url).request;
+  request.unsubscribe();
   return [headers.get('Authorization'), headers.get('X-authenticated-user-token')];
 }
 
 it("gives the user's token to the partner", () => {
   expect(headersOf(`${AppConfig.apiBaseUrl}/quorvel/api/v1`)).toEqual(['Bearer secret', 'secret']);
+});
+
+it('gives up a request that the partner does not answer', () => {
+  vi.useFakeTimers();
+  const error = vi.fn();
+  TestBed.inject(HttpClient).get(`${AppConfig.apiBaseUrl}/quorvel/api/v1`).subscribe({ error });
+  const request = TestBed.inject(HttpTestingController).expectOne(() => true);
+  vi.advanceTimersByTime(20_000);
+  const wasPatient = !request.cancelled;
+  vi.advanceTimersByTime(10_000);
+  vi.useRealTimers();
+  expect([wasPatient, request.cancelled, error.mock.calls.length]).toEqual([true, true, 1]);
 });
 
 it.each([

@@ -30,8 +30,7 @@ type Call = (generator: TelemetryGeneratorService) => void;
 it.each<[string, Call, string, object]>([
   [
     'an interaction takes its page for its id',
-    (g) =>
-      g.generateInteractTelemetry('TOUCH', 'tab-clicked', 'home', 'library', undefined, { a: 1 }, undefined, [], ''),
+    (g) => g.generateInteractTelemetry('TOUCH', 'tab-clicked', 'home', 'library', undefined, { a: 1 }, undefined, []),
     'interact',
     {
       type: 'TOUCH',
@@ -45,9 +44,9 @@ it.each<[string, Call, string, object]>([
   ],
   [
     'the version of an object becomes text, and what it lacks stays unset',
-    (g) => g.generateInteractTelemetry('TOUCH', 's', 'home', 'p', { id: 'do_1', type: '', version: 2 } as never),
+    (g) => g.generateInteractTelemetry('TOUCH', '', 'home', 'faq', { id: 'do_1', type: '', version: 2 } as never),
     'interact',
-    { type: 'TOUCH', subType: 's', env: 'home', pageId: 'p', id: 'p', objId: 'do_1', objVer: '2' },
+    { type: 'TOUCH', subType: '', env: 'home', pageId: 'faq', id: 'faq', objId: 'do_1', objVer: '2' },
   ],
   [
     'an impression without an object has empty object fields',
@@ -137,10 +136,10 @@ it.each<[string, Call, string, object]>([
   ],
   [
     'a link that opened the app',
-    (g) => g.generateAppLaunchTelemetry('deeplink', 'https://example.org:8080/play/content/do_1'),
+    (g) => g.generateAppLaunchTelemetry('OTHER', 'https://example.org:8080/play/content/do_1'),
     'interact',
     {
-      type: 'deeplink',
+      type: 'OTHER',
       subType: '',
       env: 'home',
       pageId: 'home',

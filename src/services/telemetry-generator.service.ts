@@ -11,9 +11,11 @@ import {
   CorReleationDataType,
   Environment,
   ID,
+  type ImpressionSubtype,
   ImpressionType,
   InteractSubtype,
   InteractType,
+  type LogLevel,
   MimeType,
   PageId,
 } from '@src/app/constants';
@@ -33,15 +35,15 @@ export class TelemetryGeneratorService {
   private readonly telemetry = inject(TELEMETRY_SERVICE);
 
   generateInteractTelemetry(
-    interactType: string,
-    interactSubtype: string,
-    env: string,
-    pageId: string,
+    interactType: InteractType,
+    interactSubtype: InteractSubtype | '',
+    env: Environment,
+    pageId: PageId,
     object?: TelemetryObject,
     values?: ValueMap,
     rollup?: Rollup,
     corRelationList?: CorrelationData[],
-    id?: string,
+    id?: ID,
   ): void {
     const request = telemetryutil.generateInteractTelemetry(
       interactType,
@@ -56,10 +58,10 @@ export class TelemetryGeneratorService {
   }
 
   generateImpressionTelemetry(
-    type: string,
-    subtype: string,
-    pageId: string,
-    env: string,
+    type: ImpressionType,
+    subtype: ImpressionSubtype | '',
+    pageId: PageId,
+    env: Environment,
     objectId?: string,
     objectType?: string,
     objectVersion?: string | number,
@@ -84,7 +86,7 @@ export class TelemetryGeneratorService {
   }
 
   generateStartTelemetry(
-    pageId: string,
+    pageId: PageId,
     object: TelemetryObject,
     rollup?: Rollup,
     corRelationList?: CorrelationData[],
@@ -101,8 +103,8 @@ export class TelemetryGeneratorService {
   generateEndTelemetry(
     type: string,
     mode: string,
-    pageId: string,
-    env: string,
+    pageId: PageId | '',
+    env: Environment,
     object?: TelemetryObject,
     rollup?: Rollup,
     corRelationList?: CorrelationData[],
@@ -120,22 +122,28 @@ export class TelemetryGeneratorService {
     store(this.telemetry.start({ type: 'app', env: HOME, deviceSpecification }));
   }
 
-  generateLogEvent(level: string, message: string, env: string, type: string, params: ValueMap[]): void {
+  generateLogEvent(level: LogLevel, message: string, env: Environment, type: string, params: ValueMap[]): void {
     store(this.telemetry.log({ level, message, env, type, params }));
   }
 
   /** An error event carries no environment: the first argument is only there for its callers. */
-  generateErrorTelemetry(_env: string, errorCode: string, errorType: string, pageId: string, stacktrace: string): void {
+  generateErrorTelemetry(
+    _env: Environment,
+    errorCode: string,
+    errorType: string,
+    pageId: PageId,
+    stacktrace: string,
+  ): void {
     store(this.telemetry.error({ errorCode, errorType, pageId, stacktrace }));
   }
 
-  generateInterruptTelemetry(type: string, pageId: string): void {
+  generateInterruptTelemetry(type: string, pageId: PageId | ''): void {
     store(this.telemetry.interrupt({ type, pageId }));
   }
 
   generateBackClickedTelemetry(
-    pageId: string,
-    env: string,
+    pageId: PageId,
+    env: Environment,
     isNavBack: boolean,
     identifier?: string,
     correlationData?: CorrelationData[],
@@ -147,11 +155,11 @@ export class TelemetryGeneratorService {
     this.interact({ type: TOUCH, subType, env, pageId, valueMap, rollup, correlationData }, telemetryObject);
   }
 
-  generatePullToRefreshTelemetry(pageId: string, env: string): void {
+  generatePullToRefreshTelemetry(pageId: PageId, env: Environment): void {
     this.interact({ type: TOUCH, subType: InteractSubtype.PULL_TO_REFRESH, env, pageId });
   }
 
-  generatePageViewTelemetry(pageId: string, env: string, subType = ''): void {
+  generatePageViewTelemetry(pageId: PageId, env: Environment, subType: ImpressionSubtype | '' = ''): void {
     this.generateImpressionTelemetry(ImpressionType.VIEW, subType, pageId, env);
   }
 
@@ -171,7 +179,7 @@ export class TelemetryGeneratorService {
   }
 
   generateDownloadAllClickTelemetry(
-    pageId: string,
+    pageId: PageId,
     content: ContentLike,
     downloadingIdentifier: string[],
     childrenCount: number,
@@ -204,7 +212,7 @@ export class TelemetryGeneratorService {
     this.interact(request, telemetryObject);
   }
 
-  generateProfilePopulatedTelemetry(pageId: string, profile: Profile, mode: string, env: string = HOME): void {
+  generateProfilePopulatedTelemetry(pageId: PageId, profile: Profile, mode: string, env: Environment = HOME): void {
     this.interact({
       type: OTHER,
       subType: InteractSubtype.PROFILE_ATTRIBUTE_POPULATION,
@@ -216,20 +224,20 @@ export class TelemetryGeneratorService {
   }
 
   /** `source` is the address that opened the app. */
-  generateAppLaunchTelemetry(type: string, source: string): void {
+  generateAppLaunchTelemetry(type: InteractType, source: string): void {
     const correlationData = [{ id: ContentUtil.extractBaseUrl(source), type: CorReleationDataType.SOURCE }];
     const request = { type, subType: '', env: HOME, pageId: PageId.HOME, valueMap: { source }, correlationData };
     this.interact({ ...request, id: ID.APP_LAUNCH });
   }
 
-  generateExtraInfoTelemetry(valueMap: ValueMap, pageId: string): void {
+  generateExtraInfoTelemetry(valueMap: ValueMap, pageId: PageId): void {
     this.interact({ type: OTHER, subType: InteractSubtype.EXTRA_INFO, env: HOME, pageId, valueMap });
   }
 
   /** Tells which campaign brought the user. */
   generateUtmInfoTelemetry(
     valueMap: ValueMap,
-    pageId: string,
+    pageId: PageId,
     correlationData?: CorrelationData[],
     object?: TelemetryObject,
   ): void {
@@ -238,8 +246,8 @@ export class TelemetryGeneratorService {
   }
 
   generatefastLoadingTelemetry(
-    subType: string,
-    pageId: string,
+    subType: InteractSubtype,
+    pageId: PageId,
     telemetryObject?: TelemetryObject,
     rollup?: Rollup,
     valueMap?: ValueMap,
@@ -248,7 +256,7 @@ export class TelemetryGeneratorService {
     this.interact({ type: OTHER, subType, env: HOME, pageId, valueMap, rollup, correlationData }, telemetryObject);
   }
 
-  generateNotificationClickedTelemetry(type: string, pageId: string, valueMap?: ValueMap): void {
+  generateNotificationClickedTelemetry(type: InteractType, pageId: PageId, valueMap?: ValueMap): void {
     this.interact({ type, subType: '', env: HOME, pageId, valueMap, id: ID.NOTIFICATION_CLICKED });
   }
 

@@ -1,7 +1,8 @@
+import type { TextKey } from '@src/texts';
+
 export interface UpgradeActionButton {
   action: 'yes' | 'no';
-  /** Translation key. */
-  label: string;
+  label: TextKey;
   /** Store address of a "yes": the app's id follows its first "=". */
   link?: string;
 }
@@ -9,10 +10,9 @@ export interface UpgradeActionButton {
 /** What the upgrade popover shows. */
 export interface UpgradeInfo {
   type: 'force' | 'forced' | 'optional';
-  /** Translation key that takes the parameter `app_name`. */
-  title: string;
-  /** Translation key. */
-  desc?: string;
+  /** Takes the parameter `app_name`. Where the server sends finished texts for these keys, they are shown as they are. */
+  title: TextKey;
+  desc?: TextKey;
   actionButtons: UpgradeActionButton[];
   minVersionCode?: number;
   maxVersionCode?: number;

@@ -1,7 +1,8 @@
-import { DestroyRef, ElementRef, inject } from '@angular/core';
+import { inject } from '@angular/core';
 import { LoadingController } from '@ionic/angular/loading-controller';
 import { backButton } from '@platform/back-button';
 import { AppHeaderService } from '@src/services/app-header.service';
+import { whileShown } from './while-shown';
 
 /** Above the app's own handler, which asks whether to leave. */
 const PAGE_PRIORITY = 10;
@@ -10,24 +11,16 @@ const PAGE_PRIORITY = 10;
  * Answers the header's arrow (`isNavBack` is true) and the phone's back button for as long as the page is in front. Call
  * it while the page is created.
  */
-export function onBack(handler: (isNavBack: boolean) => void): void {
-  const page = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+export function onBack(handler: (isNavBack: boolean) => unknown): void {
   const header = inject(AppHeaderService);
   const loaders = inject(LoadingController);
   // Under a loader something is being saved or opened: leaving would only lead to a second page on top of the next one.
   const handlePhone = async () => {
     if (!(await loaders.getTop())) handler(false);
   };
-  let stop = () => {};
-  page.addEventListener('ionViewWillEnter', () => {
-    stop();
-    const events = header.headerEventEmitted$.subscribe(({ name }) => name === 'back' && handler(true));
-    const release = backButton.subscribeWithPriority(PAGE_PRIORITY, () => void handlePhone());
-    stop = () => {
-      events.unsubscribe();
-      release();
-    };
+  whileShown((visit) => {
+    visit.add(header.claimArrow());
+    visit.onHeader(({ name }) => name === 'back' && handler(true));
+    visit.add(backButton.subscribeWithPriority(PAGE_PRIORITY, () => void handlePhone()));
   });
-  page.addEventListener('ionViewWillLeave', () => stop());
-  inject(DestroyRef).onDestroy(() => stop());
 }

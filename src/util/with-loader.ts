@@ -23,7 +23,7 @@ export async function withLoader<T>(commonUtil: CommonUtilService, work: Promise
   }
 }
 
-/** Loads what a select offers. Who can't have it is told: in front of a locked select nobody knows what to do. */
+/** Loads what a select offers. A failure shows a toast, or the select would stay locked without a reason. */
 export async function loadChoices(commonUtil: CommonUtilService, work: () => Promise<void>): Promise<void> {
   try {
     await withLoader(commonUtil, work());

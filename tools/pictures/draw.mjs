@@ -1,11 +1,13 @@
 // Draws the app's pictures into src/assets: `node tools/pictures/draw.mjs`. They are kept there as files, since most have
-// to be PNGs; run it again after a change of the drawings.
+// to be PNGs; run it again after a change of the drawings. An argument names the one folder to draw, such as the
+// player's.
 import { mkdir, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { chromium } from '@playwright/test';
 import { launchOptions } from '../setup.mjs';
 import { glyphs } from './glyphs.mjs';
-import { scenes } from './scenes.mjs';
+import { playerPictures } from './player.mjs';
+import { growingBook, scenes } from './scenes.mjs';
 import { sprite } from './sprite.mjs';
 
 const GREEN = '#168e64';
@@ -64,6 +66,7 @@ const pictures = {
   'imgs/ic_folder_open.png': [icon('folder'), ICON * 2],
   'imgs/ic_keyboard_voice.png': [icon('microphone'), ICON * 2],
 
+  'imgs/logo.svg': [scenes.logo],
   'imgs/ic_launcher.png': [scenes.launcher, 384],
   'imgs/ic_teacher.png': [scenes.teacher, 240],
   'imgs/ic_coming_soon.png': [scenes.comingSoon, 600],
@@ -88,10 +91,13 @@ const pictures = {
 
 const browser = await chromium.launch(launchOptions());
 const page = await browser.newPage();
-for (const [name, [svg, width]] of Object.entries(pictures)) {
-  const file = `src/assets/${name}`;
+const files = [
+  ...Object.entries(pictures).map(([name, picture]) => [`src/assets/${name}`, picture]),
+  ...Object.entries(playerPictures(growingBook)),
+];
+for (const [file, [svg, width]] of files.filter(([file]) => file.startsWith(process.argv[2] ?? ''))) {
   await mkdir(dirname(file), { recursive: true });
-  if (name.endsWith('.svg')) {
+  if (file.endsWith('.svg')) {
     await writeFile(file, `${svg}\n`);
     continue;
   }

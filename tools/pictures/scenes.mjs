@@ -9,7 +9,7 @@ const seedling = `
   <path d="M1-7C-2-21-12-26-25-26C-24-12-14-6 1-7Z" fill="#07bc81"/>
   <path d="M-1-12C0-27 10-34 23-35C24-21 15-12-1-12Z" fill="#168e64"/>`;
 /** An open book that a seedling grows from. */
-const growingBook = `${seedling}
+export const growingBook = `${seedling}
   <path d="M0 12C-9 5-20 3-32 3a2 2 0 0 0-2 2V24a2 2 0 0 0 2 2C-20 26-9 28 0 34C9 28 20 26 32 26a2 2 0 0 0 2-2V5a2 2 0 0 0-2-2C20 3 9 5 0 12Z" fill="#168e64"/>
   <path d="M0 12C-8 6-17 3-29 2V21C-17 22-8 24 0 29C8 24 17 22 29 21V2C17 3 8 6 0 12Z" fill="#fff"/>
   <path d="M0 12V29" stroke="#168e64" stroke-width="2"/>
@@ -34,6 +34,7 @@ const corners = `
 
 export const scenes = {
   launcher: svg(96, 96, `<path d="M0 0h96v96H0Z" fill="#dff3ea"/>${at(48, 49, 1, growingBook)}`),
+  logo: svg(96, 96, `<rect width="96" height="96" rx="22" fill="#dff3ea"/>${at(48, 49, 1, growingBook)}`),
   comingSoon: svg(
     200,
     150,

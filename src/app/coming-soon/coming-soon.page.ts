@@ -1,4 +1,4 @@
-import { Component, inject } from '@angular/core';
+import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { IonContent } from '@ionic/angular/ion-content';
 import { AppHeaderService } from '@src/services/app-header.service';
@@ -11,6 +11,7 @@ import { onBack } from '@src/util/on-back';
   selector: 'app-coming-soon',
   imports: [IonContent],
   template: `<ion-content />`,
+  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ComingSoonPage {
   private readonly header = inject(AppHeaderService);

@@ -1,17 +1,7 @@
-import { inject, Injectable } from '@angular/core';
-import {
-  Environment,
-  featureIdMap,
-  ID,
-  ImpressionType,
-  InteractSubtype,
-  InteractType,
-  PageId,
-} from '@src/app/constants';
-import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
+import { Environment, featureIdMap, ID, InteractSubtype, InteractType, PageId } from '@src/app/constants';
+import { type ScreenTelemetry, screenTelemetry } from '@src/util/screen-telemetry';
 
-const { DISTRICT_MAPPING } = PageId;
-const { LOCATION_CAPTURE } = featureIdMap.location;
+const correlation = featureIdMap.location.LOCATION_CAPTURE;
 
 /** Names of a state and a district. */
 export interface Place {
@@ -20,65 +10,42 @@ export interface Place {
 }
 
 /** Tells how users give their location, and whether the one that was suggested to them was right. */
-@Injectable({ providedIn: 'root' })
 export class DistrictMappingTelemetry {
-  private readonly telemetry = inject(TelemetryGeneratorService);
+  private readonly telemetry: ScreenTelemetry;
 
-  viewed(env: string): void {
-    const { VIEW } = ImpressionType;
-    this.telemetry.generateImpressionTelemetry(
-      VIEW,
-      '',
-      DISTRICT_MAPPING,
-      env,
-      '',
-      '',
-      '',
-      undefined,
-      LOCATION_CAPTURE,
-    );
+  /** Make it while the page is created. */
+  constructor(isGuestEdit: boolean) {
+    this.telemetry = screenTelemetry(PageId.DISTRICT_MAPPING, isGuestEdit ? Environment.USER : Environment.ONBOARDING);
   }
 
-  suggested(env: string): void {
-    this.interact(InteractType.VISIBLE, '', env, { isAutoPopulated: true }, ID.IP_BASED_LOCATION_SUGGESTION);
+  viewed(): void {
+    this.telemetry.viewed({ correlation });
   }
 
-  submitted(env: string, chosen: Place, suggested: Place, isPopulatedLocation: boolean): void {
+  suggested(): void {
+    const values = { isAutoPopulated: true };
+    this.telemetry.interact(InteractType.VISIBLE, '', { values, correlation, id: ID.IP_BASED_LOCATION_SUGGESTION });
+  }
+
+  submitted(chosen: Place, suggested: Place, isPopulatedLocation: boolean): void {
     const subtype = changeOf(chosen, suggested);
     const type = subtype ? InteractType.LOCATION_CHANGED : InteractType.LOCATION_UNCHANGED;
-    this.interact(type, subtype, env, { isPopulatedLocation }, ID.SUBMIT_CLICKED);
+    this.telemetry.interact(type, subtype, { values: { isPopulatedLocation }, correlation, id: ID.SUBMIT_CLICKED });
   }
 
-  captured(env: string, isAutoPopulated: boolean, isEdited: boolean): void {
-    this.interact(InteractType.TOUCH, InteractSubtype.LOCATION_CAPTURED, env, { isAutoPopulated, isEdited });
+  captured(isAutoPopulated: boolean, isEdited: boolean): void {
+    this.telemetry.touched(InteractSubtype.LOCATION_CAPTURED, { values: { isAutoPopulated, isEdited }, correlation });
   }
 
-  back(env: string, isNavBack: boolean): void {
-    this.telemetry.generateBackClickedTelemetry(DISTRICT_MAPPING, env, isNavBack);
-  }
-
-  private interact(type: string, subtype: string, env: string, values: Record<string, boolean>, id?: string): void {
-    this.telemetry.generateInteractTelemetry(
-      type,
-      subtype,
-      env,
-      DISTRICT_MAPPING,
-      undefined,
-      values,
-      undefined,
-      LOCATION_CAPTURE,
-      id,
-    );
+  back(isNavBack: boolean): void {
+    this.telemetry.back(isNavBack);
   }
 }
 
-export function changeOf(chosen: Place, suggested: Place): string {
+function changeOf(chosen: Place, suggested: Place): InteractSubtype | '' {
   const isStateChanged = chosen.state !== suggested.state;
   const isDistrictChanged = chosen.district !== suggested.district;
   if (isStateChanged && isDistrictChanged) return InteractSubtype.STATE_DIST_CHANGED;
   if (isStateChanged) return InteractSubtype.STATE_CHANGED;
   return isDistrictChanged ? InteractSubtype.DIST_CHANGED : '';
 }
-
-export const environmentOf = (source?: string): string =>
-  source === PageId.GUEST_PROFILE ? Environment.USER : Environment.ONBOARDING;

@@ -1,15 +1,15 @@
-import { Component, computed, inject, signal, viewChild } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, signal, viewChild } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { FormsModule } from '@angular/forms';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
-import { TranslatePipe } from '@ngx-translate/core';
 import type { Location, ServerProfile } from '@sdk';
 import { SelectFieldComponent } from '@src/app/components/select-field/select-field.component';
 import { LocationConfig, PageId, PreferenceKey, RouterLinks } from '@src/app/constants';
 import { DEVICE_INFO, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { AppHeaderService } from '@src/services/app-header.service';
 import { CommonUtilService } from '@src/services/common-util.service';
@@ -24,7 +24,7 @@ import { loadChoices, withLoader } from '@src/util/with-loader';
 import { addIcons } from 'ionicons';
 import { arrowBack } from 'ionicons/icons';
 import { firstValueFrom } from 'rxjs';
-import { DistrictMappingTelemetry, environmentOf, type Place } from './district-mapping-telemetry';
+import { DistrictMappingTelemetry, type Place } from './district-mapping-telemetry';
 
 addIcons({ arrowBack });
 
@@ -34,18 +34,19 @@ export interface DistrictMappingNavState {
   /** The signed-in user's record, to be edited. */
   profile?: ServerProfile & { uid?: string };
   /** "guest-profile" edits the location of a guest. */
-  source?: string;
+  source?: PageId;
 }
 
-/** So long a list stays closed that opens by itself, for the one before to go away. */
+/** The list of districts opens by itself after this time, when the list of states is gone. */
 const OPENS_AFTER = 500;
 
-/** State and district: of this device for a guest, of the user's record on the platform for who is signed in. */
+/** State and district: stored on the device for a guest, and on the platform for a signed-in user. */
 @Component({
   selector: 'app-district-mapping',
   imports: [FormsModule, IonContent, IonFooter, IonIcon, IonInput, SelectFieldComponent, TranslatePipe],
   templateUrl: './district-mapping.page.html',
   styleUrl: './district-mapping.page.scss',
+  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class DistrictMappingPage {
   private readonly preferences = inject(SHARED_PREFERENCES);
@@ -57,11 +58,10 @@ export class DistrictMappingPage {
   private readonly events = inject(Events);
   private readonly forms = inject(FormAndFrameworkUtilService);
   private readonly navigation = inject(NavigationService);
-  private readonly telemetry = inject(DistrictMappingTelemetry);
 
   private readonly navParams = this.navigation.state<DistrictMappingNavState>();
-  private readonly env = environmentOf(this.navParams.source);
   private readonly isGuestEdit = this.navParams.source === PageId.GUEST_PROFILE;
+  private readonly telemetry = new DistrictMappingTelemetry(this.isGuestEdit);
   protected readonly profile = this.navParams.profile;
   protected readonly isShowBackButton = this.navParams.isShowBackButton !== false;
 
@@ -75,7 +75,7 @@ export class DistrictMappingPage {
   protected readonly districtId = computed(() => idOf(this.locations.district()));
 
   private readonly districtSelect = viewChild.required<SelectFieldComponent>('districtSelect');
-  /** What the user lives in by all that is known; nothing is known when it is absent. */
+  /** Our best guess of where the user lives. */
   private suggestion?: Place;
   private isPopulatedLocationChanged = false;
   private openingDistricts?: ReturnType<typeof setTimeout>;
@@ -87,7 +87,7 @@ export class DistrictMappingPage {
 
   async ionViewWillEnter(): Promise<void> {
     this.header.hideHeader();
-    this.telemetry.viewed(this.env);
+    this.telemetry.viewed();
     void this.checkLocationMandatory();
     this.suggestion = await this.checkLocationAvailability();
     await loadChoices(this.commonUtil, () => this.getStates());
@@ -116,7 +116,7 @@ export class DistrictMappingPage {
   }
 
   protected goBack(isNavBack: boolean): void {
-    this.telemetry.back(this.env, isNavBack);
+    this.telemetry.back(isNavBack);
     void this.navigation.back();
   }
 
@@ -125,10 +125,10 @@ export class DistrictMappingPage {
     const district = this.locations.district();
     if (!state || !district) return;
     const chosen = { state: state.name, district: district.name };
-    this.telemetry.submitted(this.env, chosen, this.suggestion ?? {}, this.isPopulatedLocationChanged);
+    this.telemetry.submitted(chosen, this.suggestion ?? {}, this.isPopulatedLocationChanged);
     if (this.appGlobal.isUserLoggedIn()) return this.saveUserLocation(state, district);
 
-    if (this.isGuestEdit) this.telemetry.captured(this.env, !!this.suggestion, true);
+    if (this.isGuestEdit) this.telemetry.captured(!!this.suggestion, true);
     await this.declaredLocation.declare(state, district);
     if (this.isGuestEdit) {
       this.events.publish('refresh:profile');
@@ -150,7 +150,7 @@ export class DistrictMappingPage {
     try {
       await withLoader(this.commonUtil, firstValueFrom(this.profiles.updateServerProfile(request)));
       if (!(await this.commonUtil.isDeviceLocationAvailable())) await this.declaredLocation.declare(state, district);
-      this.telemetry.captured(this.env, !!this.suggestion, false);
+      this.telemetry.captured(!!this.suggestion, false);
       this.commonUtil.showToast('PROFILE_UPDATE_SUCCESS');
       this.events.publish('loggedInProfile:update', request);
       if (!this.profile && this.appGlobal.isJoinTraningOnboardingFlow()) return await this.navigation.back(2);
@@ -167,7 +167,7 @@ export class DistrictMappingPage {
     if (!this.locations.stateList().length) throw new Error('The platform knows no states');
     const { state: name } = this.suggestion ?? {};
     if (!name) return;
-    this.telemetry.suggested(this.env);
+    this.telemetry.suggested();
     const state = this.locations.stateList().find((each) => each.name === name);
     if (state) await this.getDistricts(state);
   }

@@ -1,32 +1,23 @@
-import { Component, inject, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, inject, signal } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
-import { IonList } from '@ionic/angular/ion-list';
 import { IonRadio } from '@ionic/angular/ion-radio';
 import { IonRadioGroup } from '@ionic/angular/ion-radio-group';
-import { TranslatePipe, TranslateService } from '@ngx-translate/core';
-import {
-  appLanguages,
-  Environment,
-  ImpressionType,
-  InteractSubtype,
-  InteractType,
-  PageId,
-  PreferenceKey,
-  RouterLinks,
-} from '@src/app/constants';
+import { TranslateService } from '@ngx-translate/core';
+import { appLanguages, Environment, InteractSubtype, PageId, PreferenceKey, RouterLinks } from '@src/app/constants';
 import { SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppHeaderService } from '@src/services/app-header.service';
 import { CommonUtilService } from '@src/services/common-util.service';
 import { Events } from '@src/services/events.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { NotificationService } from '@src/services/notification.service';
-import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
+import { screenTelemetry } from '@src/util/screen-telemetry';
 import { addIcons } from 'ionicons';
 import { arrowForward } from 'ionicons/icons';
 import { firstValueFrom } from 'rxjs';
@@ -36,9 +27,10 @@ addIcons({ arrowForward });
 /** The language of the app's texts: the first screen of all, later opened from the side menu. A tap only previews a language. */
 @Component({
   selector: 'page-language-settings',
-  imports: [IonContent, IonFooter, IonIcon, IonItem, IonList, IonRadio, IonRadioGroup, TranslatePipe],
+  imports: [IonContent, IonFooter, IonIcon, IonItem, IonRadio, IonRadioGroup, TranslatePipe],
   templateUrl: './language-settings.page.html',
   styleUrl: './language-settings.page.scss',
+  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class LanguageSettingsPage {
   private readonly preferences = inject(SHARED_PREFERENCES);
@@ -48,11 +40,11 @@ export class LanguageSettingsPage {
   private readonly commonUtil = inject(CommonUtilService);
   private readonly events = inject(Events);
   private readonly notifications = inject(NotificationService);
-  private readonly telemetry = inject(TelemetryGeneratorService);
 
   protected readonly isFromSettings = inject(ActivatedRoute).snapshot.paramMap.has('isFromSettings');
   private readonly env = this.isFromSettings ? Environment.SETTINGS : Environment.ONBOARDING;
   private readonly pageId = this.isFromSettings ? PageId.SETTINGS_LANGUAGE : PageId.ONBOARDING_LANGUAGE_SETTING;
+  private readonly telemetry = screenTelemetry(this.pageId, this.env);
 
   protected readonly languages = appLanguages;
   protected readonly language = signal('');
@@ -63,7 +55,7 @@ export class LanguageSettingsPage {
   constructor() {
     onBack((isNavBack) => this.goBack(isNavBack));
     // After the splash screen's own impression.
-    setTimeout(() => this.telemetry.generateImpressionTelemetry(ImpressionType.VIEW, '', this.pageId, this.env), 500);
+    setTimeout(() => this.telemetry.viewed(), 500);
   }
 
   async ionViewWillEnter(): Promise<void> {
@@ -75,18 +67,18 @@ export class LanguageSettingsPage {
     // The user may have been quicker.
     if (!stored || this.isLanguageSelected()) return;
     this.language.set(stored);
-    // Who has come back to this step of the first start may go on with the same language.
+    // A user who comes back to this step of the first start may go on with the same language.
     if (!this.isFromSettings) this.isLanguageSelected.set(true);
   }
 
   ionViewWillLeave(): void {
-    if (this.isLanguageSelected() && !this.isConfirmed) this.translate.use(this.previousLanguage || 'en');
+    if (this.isLanguageSelected() && !this.isConfirmed) void this.translate.use(this.previousLanguage || 'en');
   }
 
   protected onLanguageSelected(code: string): void {
     this.language.set(code);
     this.isLanguageSelected.set(true);
-    this.translate.use(code);
+    void this.translate.use(code);
   }
 
   protected readonly continue = oneAtATime(async () => {
@@ -106,29 +98,18 @@ export class LanguageSettingsPage {
 
   private goBack(isNavBack: boolean): void {
     if (!this.isFromSettings) {
-      const subtype = InteractSubtype.DEVICE_BACK_CLICKED;
-      this.telemetry.generateInteractTelemetry(InteractType.TOUCH, subtype, this.env, this.pageId);
+      this.telemetry.touched(InteractSubtype.DEVICE_BACK_CLICKED);
       void this.commonUtil.showExitPopUp(this.pageId, this.env, false);
       return;
     }
-    this.telemetry.generateBackClickedTelemetry(this.pageId, this.env, isNavBack);
+    this.telemetry.back(isNavBack);
     void this.navigation.back();
   }
 
   private report(code: string): void {
-    const { TOUCH } = InteractType;
-    const clickedOn = this.isFromSettings ? PageId.SETTINGS : PageId.ONBOARDING_LANGUAGE_SETTING;
-    const { CONTINUE_CLICKED, LANGUAGE_SETTINGS_SUCCESS } = InteractSubtype;
-    const chosen = { selectedLanguage: code };
-    this.telemetry.generateInteractTelemetry(TOUCH, CONTINUE_CLICKED, this.env, clickedOn, undefined, chosen);
-    const change = { previousLanguage: this.previousLanguage, currentLanguage: code };
-    this.telemetry.generateInteractTelemetry(
-      TOUCH,
-      LANGUAGE_SETTINGS_SUCCESS,
-      this.env,
-      this.pageId,
-      undefined,
-      change,
-    );
+    const pageId = this.isFromSettings ? PageId.SETTINGS : PageId.ONBOARDING_LANGUAGE_SETTING;
+    this.telemetry.touched(InteractSubtype.CONTINUE_CLICKED, { pageId, values: { selectedLanguage: code } });
+    const values = { previousLanguage: this.previousLanguage, currentLanguage: code };
+    this.telemetry.touched(InteractSubtype.LANGUAGE_SETTINGS_SUCCESS, { values });
   }
 }

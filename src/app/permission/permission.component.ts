@@ -1,10 +1,10 @@
-import { Component, computed, inject, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonToggle } from '@ionic/angular/ion-toggle';
-import { TranslatePipe } from '@ngx-translate/core';
 import { openAppSettings } from '@platform/permissions';
 import { Environment, InteractSubtype, InteractType, PageId, RouterLinks } from '@src/app/constants';
+import { TranslatePipe } from '@src/pipes/translate.pipe';
 import {
   AndroidPermission,
   AndroidPermissionsService,
@@ -15,9 +15,10 @@ import { AppGlobalService } from '@src/services/app-global.service';
 import { AppHeaderService } from '@src/services/app-header.service';
 import { CommonUtilService } from '@src/services/common-util.service';
 import { NavigationService } from '@src/services/navigation.service';
-import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
+import { screenTelemetry } from '@src/util/screen-telemetry';
+import type { ValueMap } from '@src/util/telemetryutil';
 import { firstValueFrom } from 'rxjs';
 
 export interface PermissionNavState {
@@ -30,20 +31,28 @@ export interface PermissionNavState {
 const { CAMERA, WRITE_EXTERNAL_STORAGE, RECORD_AUDIO } = AndroidPermission;
 
 const PERMISSIONS = [
-  { name: CAMERA, title: 'CAMERA', icon: 'ic_photo_camera.png', description: 'CAMERA_PERMISSION_DESCRIPTION' },
+  {
+    name: CAMERA,
+    title: 'CAMERA',
+    icon: 'ic_photo_camera.png',
+    description: 'CAMERA_PERMISSION_DESCRIPTION',
+    hint: 'PERMISSION_BROWSER_HINT',
+  },
   {
     name: WRITE_EXTERNAL_STORAGE,
     title: 'FILE_MANAGER',
     icon: 'ic_folder_open.png',
     description: 'FILE_MANAGER_PERMISSION_DESCRIPTION',
+    hint: 'PERMISSION_ALWAYS_ON',
   },
   {
     name: RECORD_AUDIO,
     title: 'MICROPHONE',
     icon: 'ic_keyboard_voice.png',
     description: 'MICROPHONE_PERMISSION_DESCRIPTION',
+    hint: 'PERMISSION_BROWSER_HINT',
   },
-];
+] as const;
 
 /** What the app wants to use of the phone, and why. */
 @Component({
@@ -51,31 +60,34 @@ const PERMISSIONS = [
   imports: [IonContent, IonFooter, IonToggle, TranslatePipe],
   templateUrl: './permission.component.html',
   styleUrl: './permission.component.scss',
+  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class PermissionComponent {
   private readonly permissions = inject(AndroidPermissionsService);
   private readonly appGlobal = inject(AppGlobalService);
   private readonly header = inject(AppHeaderService);
   private readonly navigation = inject(NavigationService);
-  private readonly telemetry = inject(TelemetryGeneratorService);
+  private readonly telemetry = screenTelemetry(PageId.PERMISSION, Environment.ONBOARDING);
   private readonly navParams = this.navigation.state<PermissionNavState>();
 
   protected readonly changePermissionAccess = !!this.navParams.changePermissionAccess;
   protected readonly appName = signal('');
+  /** The permission that the last tap could not change. */
+  protected readonly unchanged = signal<AndroidPermission | undefined>(undefined);
   private readonly statuses = signal<Record<string, AndroidPermissionsStatus>>({});
   protected readonly permissionListDetails = computed(() =>
-    PERMISSIONS.map((permission) => ({ ...permission, isGranted: !!this.statuses()[permission.name]?.hasPermission })),
+    PERMISSIONS.map((permission) => ({ ...permission, isGranted: this.isGranted(permission.name) })),
   );
 
   constructor() {
     onBack((isNavBack) => {
-      this.telemetry.generateBackClickedTelemetry(PageId.PERMISSION, Environment.ONBOARDING, isNavBack);
+      this.telemetry.back(isNavBack);
       void this.navigation.back();
     });
     void inject(CommonUtilService)
       .getAppName()
       .then((name) => this.appName.set(name));
-    this.telemetry.generatePageViewTelemetry(PageId.PERMISSION, Environment.ONBOARDING);
+    this.telemetry.viewed();
   }
 
   async ionViewWillEnter(): Promise<void> {
@@ -96,25 +108,40 @@ export class PermissionComponent {
     await this.goOn(!!this.navParams.showProfileSettingPage || this.appGlobal.DISPLAY_ONBOARDING_CATEGORY_PAGE());
   });
 
-  /** Only the phone's own settings can take a permission away again. */
-  protected async stateChange(): Promise<void> {
+  /** Only the phone's own settings can take a permission away again. The toggle shows what is so, not what was tapped. */
+  protected async stateChange(name: AndroidPermission, toggle: IonToggle): Promise<void> {
     this.report(InteractSubtype.APP_PERMISSION_SETTING_CLICKED);
+    toggle.checked = this.isGranted(name);
+    try {
+      await openAppSettings();
+    } catch {
+      return this.changeWithoutSettings(name);
+    }
     await this.navigation.back();
-    await openAppSettings().catch((error) => console.warn(error));
+  }
+
+  /** A browser opens no settings: it is asked for what it may still grant, and else the user is told the way. */
+  private async changeWithoutSettings(name: AndroidPermission): Promise<void> {
+    this.unchanged.set(undefined);
+    const wasGranted = this.isGranted(name);
+    if (!wasGranted) await firstValueFrom(this.permissions.requestPermissions([name]));
+    this.statuses.set(await this.readStatuses());
+    if (this.isGranted(name) === wasGranted) this.unchanged.set(name);
+  }
+
+  private isGranted(name: AndroidPermission): boolean {
+    return !!this.statuses()[name]?.hasPermission;
   }
 
   private async requestAppPermissions(): Promise<void> {
     const statuses = await this.readStatuses();
     const missing = PERMISSIONS.map(({ name }) => name).filter((name) => !statuses[name]!.hasPermission);
     for (const permission of missing) {
-      this.telemetry.generateInteractTelemetry(
-        InteractType.OTHER,
-        InteractSubtype.PERMISSION_POPUP,
-        Environment.HOME,
-        PageId.ONBOARDING_LANGUAGE_SETTING,
-        undefined,
-        { permission, permissionStatus: statuses[permission] },
-      );
+      this.telemetry.interact(InteractType.OTHER, InteractSubtype.PERMISSION_POPUP, {
+        env: Environment.HOME,
+        pageId: PageId.ONBOARDING_LANGUAGE_SETTING,
+        values: { permission, permissionStatus: statuses[permission] },
+      });
     }
     if (missing.length) await firstValueFrom(this.permissions.requestPermissions(missing));
   }
@@ -128,9 +155,7 @@ export class PermissionComponent {
     return firstValueFrom(this.permissions.checkPermissions(PERMISSIONS.map(({ name }) => name)));
   }
 
-  private report(subtype: string, values?: object): void {
-    const { ONBOARDING } = Environment;
-    const pageId = PageId.PERMISSION;
-    this.telemetry.generateInteractTelemetry(InteractType.TOUCH, subtype, ONBOARDING, pageId, undefined, { ...values });
+  private report(subtype: InteractSubtype, values: ValueMap = {}): void {
+    this.telemetry.touched(subtype, { values });
   }
 }

@@ -1,14 +1,15 @@
-import { Component, computed, inject, signal, viewChild } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, signal, viewChild } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute } from '@angular/router';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { TranslateService } from '@ngx-translate/core';
 import { type Profile, ProfileType } from '@sdk';
 import { SelectFieldComponent } from '@src/app/components/select-field/select-field.component';
-import { Environment, ImpressionType, InteractSubtype, InteractType, PageId, RouterLinks } from '@src/app/constants';
+import { Environment, InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
 import { FRAMEWORK_SERVICE, FRAMEWORK_UTIL_SERVICE, PROFILE_SERVICE } from '@src/config/sdk-tokens';
+import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { AppHeaderService } from '@src/services/app-header.service';
 import { CommonUtilService } from '@src/services/common-util.service';
@@ -22,6 +23,7 @@ import { activeProfile } from '@src/util/active-profile';
 import { FrameworkCascade } from '@src/util/framework-cascade';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
+import { screenTelemetry } from '@src/util/screen-telemetry';
 import { loadChoices } from '@src/util/with-loader';
 import { addIcons } from 'ionicons';
 import { arrowBack, arrowForward, chevronDown } from 'ionicons/icons';
@@ -48,6 +50,7 @@ const { ONBOARDING_PROFILE_PREFERENCES } = PageId;
   imports: [IonContent, IonFooter, IonIcon, SelectFieldComponent, TranslatePipe],
   templateUrl: './profile-settings.page.html',
   styleUrl: './profile-settings.page.scss',
+  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ProfileSettingsPage {
   private readonly profiles = inject(PROFILE_SERVICE);
@@ -58,7 +61,8 @@ export class ProfileSettingsPage {
   private readonly events = inject(Events);
   private readonly navigation = inject(NavigationService);
   private readonly splashScreen = inject(SplashScreenService);
-  private readonly telemetry = inject(TelemetryGeneratorService);
+  private readonly generator = inject(TelemetryGeneratorService);
+  private readonly telemetry = screenTelemetry(ONBOARDING_PROFILE_PREFERENCES, Environment.ONBOARDING);
   private readonly translate = inject(TranslateService);
   private readonly scanner = inject(QuorvelQRScanner, { optional: true });
 
@@ -84,7 +88,7 @@ export class ProfileSettingsPage {
 
   constructor() {
     onBack((isNavBack) => void this.handleBackButton(isNavBack));
-    this.reportView();
+    this.telemetry.viewed();
     if (this.navParams.stopScanner) setTimeout(() => this.scanner?.stopScanner(), 500);
     void this.fetchSyllabusList();
   }
@@ -110,14 +114,14 @@ export class ProfileSettingsPage {
   }
 
   protected cancelEvent(): void {
-    this.reportTouch(InteractSubtype.CANCEL_CLICKED, Environment.ONBOARDING);
+    this.telemetry.touched(InteractSubtype.CANCEL_CLICKED);
   }
 
   protected async openQRScanner(): Promise<void> {
-    this.reportTouch(InteractSubtype.QRCodeScanClicked, Environment.ONBOARDING);
+    this.telemetry.touched(InteractSubtype.QRCodeScanClicked);
     // What was scanned opens a screen of its own.
     if ((await this.scanner?.startScanner(ONBOARDING_PROFILE_PREFERENCES, true)) !== 'skip') return;
-    this.reportView();
+    this.telemetry.viewed();
     this.showQRScanner.set(false);
     this.cascade.reset();
   }
@@ -129,13 +133,12 @@ export class ProfileSettingsPage {
   }
 
   protected async handleBackButton(isNavBack: boolean): Promise<void> {
-    this.telemetry.generateBackClickedTelemetry(ONBOARDING_PROFILE_PREFERENCES, Environment.ONBOARDING, isNavBack);
+    this.telemetry.back(isNavBack);
     if (this.scanner && !this.showQRScanner()) {
       this.showQRScanner.set(true);
       this.cascade.reset();
     } else if (this.isReOnboarding) {
-      const userType = `${RouterLinks.USER_TYPE_SELECTION}?onReload=true`;
-      await this.navigation.open(userType, undefined, { replace: true });
+      await this.navigation.open(RouterLinks.USER_TYPE_SELECTION, {}, { replace: true, query: { onReload: 'true' } });
     } else {
       await this.navigation.back();
     }
@@ -151,7 +154,7 @@ export class ProfileSettingsPage {
     if (this.isComplete()) return this.submitProfileSettingsForm();
 
     const [missing, select] = this.firstMissing();
-    this.reportTouch(InteractSubtype.SUBMIT_CLICKED, Environment.HOME, { [missing]: 'na' });
+    this.telemetry.touched(InteractSubtype.SUBMIT_CLICKED, { env: Environment.HOME, values: { [missing]: 'na' } });
     await select?.open();
   });
 
@@ -213,7 +216,7 @@ export class ProfileSettingsPage {
     this.events.publish('onboarding-card:completed', { isOnBoardingCardCompleted: true });
     this.commonUtil.handleToTopicBasedNotification();
     const { ONBOARDING } = Environment;
-    this.telemetry.generateProfilePopulatedTelemetry(ONBOARDING_PROFILE_PREFERENCES, profile, 'manual', ONBOARDING);
+    this.generator.generateProfilePopulatedTelemetry(ONBOARDING_PROFILE_PREFERENCES, profile, 'manual', ONBOARDING);
   }
 
   private async goOn(): Promise<void> {
@@ -223,15 +226,5 @@ export class ProfileSettingsPage {
     } else {
       await this.navigation.open(RouterLinks.DISTRICT_MAPPING, { isShowBackButton: true });
     }
-  }
-
-  private reportView(): void {
-    const { ONBOARDING } = Environment;
-    this.telemetry.generateImpressionTelemetry(ImpressionType.VIEW, '', ONBOARDING_PROFILE_PREFERENCES, ONBOARDING);
-  }
-
-  private reportTouch(subtype: string, env: string, values?: Record<string, string>): void {
-    const { TOUCH } = InteractType;
-    this.telemetry.generateInteractTelemetry(TOUCH, subtype, env, ONBOARDING_PROFILE_PREFERENCES, undefined, values);
   }
 }

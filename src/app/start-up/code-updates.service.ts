@@ -58,7 +58,7 @@ export class CodeUpdatesService {
     return this.utility.getBuildConfigValue(GenericAppConfig.VERSION_NAME).catch(() => '');
   }
 
-  private report(subtype: string, values?: Record<string, unknown>): void {
+  private report(subtype: InteractSubtype, values?: Record<string, unknown>): void {
     const { HOME } = Environment;
     this.telemetry.generateInteractTelemetry(InteractType.OTHER, subtype, HOME, PageId.HOME, undefined, values);
   }

@@ -34,7 +34,7 @@ beforeEach(() => {
           isIpLocationAvailable: async () => preferences.values.has(DERIVED),
         },
       },
-      { provide: NavigationService, useValue: { open } },
+      { provide: NavigationService, useValue: { open, url: '/tabs/resources' } },
       { provide: SplashScreenService, useValue: { handleQuorvelSplashScreenActions: vi.fn() } },
     ],
   });

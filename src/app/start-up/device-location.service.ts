@@ -37,7 +37,9 @@ export class DeviceLocationService {
     if (await this.commonUtil.isDeviceLocationAvailable()) return;
     const profile = await activeProfile(this.profiles);
     if (!(await this.appGlobal.getProfileSettingsStatus(profile))) return;
-    await this.navigation.open(RouterLinks.DISTRICT_MAPPING, { isShowBackButton: false });
+    // After a reload it may be in front already.
+    const isShown = this.navigation.url.startsWith(`/${RouterLinks.DISTRICT_MAPPING}`);
+    if (!isShown) await this.navigation.open(RouterLinks.DISTRICT_MAPPING, { isShowBackButton: false });
     await this.splashScreen.handleQuorvelSplashScreenActions();
   }
 

@@ -1,5 +1,4 @@
 import { inject, Injectable } from '@angular/core';
-import { Router } from '@angular/router';
 import { localNotifications } from '@platform/notifications';
 import { type PushMessage, pushMessaging } from '@platform/push';
 import { type Notification, QuorvelSdk } from '@sdk';
@@ -18,7 +17,6 @@ export class PushMessagesService {
   private readonly notifications = inject(NOTIFICATION_SERVICE);
   private readonly telemetry = inject(TelemetryGeneratorService);
   private readonly activePage = inject(ActivePageService);
-  private readonly router = inject(Router);
   private readonly events = inject(Events);
 
   /** Hands the device's token to the platform at each start, and each new one that the push service gives later. */
@@ -60,7 +58,7 @@ export class PushMessagesService {
     QuorvelSdk.instance.updateDeviceRegisterConfig({ fcmToken });
   }
 
-  private reportOpened(type: string, values?: Record<string, unknown>): void {
-    this.telemetry.generateNotificationClickedTelemetry(type, this.activePage.computePageId(this.router.url), values);
+  private reportOpened(type: InteractType, values?: Record<string, unknown>): void {
+    this.telemetry.generateNotificationClickedTelemetry(type, this.activePage.currentPageId(), values);
   }
 }

@@ -1,5 +1,4 @@
 import { inject, Injectable } from '@angular/core';
-import { Router } from '@angular/router';
 import { onPause, onResume } from '@platform/lifecycle';
 import { connectionType } from '@platform/network';
 import type { CorrelationData } from '@sdk';
@@ -35,13 +34,12 @@ export class RunTelemetryService {
   private readonly appGlobal = inject(AppGlobalService);
   private readonly commonUtil = inject(CommonUtilService);
   private readonly activePage = inject(ActivePageService);
-  private readonly router = inject(Router);
   private readonly events = inject(Events);
 
   watchNetwork(): void {
     this.commonUtil.networkAvailability$.subscribe((isAvailable) => {
       const subtype = isAvailable ? InteractSubtype.INTERNET_CONNECTED : InteractSubtype.INTERNET_DISCONNECTED;
-      const pageId = this.activePage.computePageId(this.router.url);
+      const pageId = this.activePage.currentPageId();
       this.telemetry.generateInteractTelemetry(InteractType.OTHER, subtype, Environment.HOME, pageId);
     });
   }
@@ -66,15 +64,17 @@ export class RunTelemetryService {
   }
 
   watchTabs(): void {
-    this.events.subscribe(EventTopics.TAB_CHANGE, (name: string) => {
+    this.events.subscribe(EventTopics.TAB_CHANGE, (name) => {
       const { TOUCH } = InteractType;
-      const clicked = name ? name.toLowerCase() : PageId.QRCodeScanner;
+      // Analyses know the tabs by their own names, also those that are no page id.
+      const tab = name.toLowerCase() as PageId | '';
+      const clicked = tab || PageId.QRCodeScanner;
       this.telemetry.generateInteractTelemetry(TOUCH, InteractSubtype.TAB_CLICKED, Environment.HOME, clicked);
-      void this.reportTab(name ? name.toLowerCase() : PageId.HOME);
+      void this.reportTab(tab || PageId.HOME);
     });
   }
 
-  private async reportTab(pageId: string): Promise<void> {
+  private async reportTab(pageId: PageId): Promise<void> {
     const correlation = await this.correlationOf(pageId);
     if (!correlation) return;
     const env = pageId === PageId.PROFILE ? Environment.USER : Environment.HOME;

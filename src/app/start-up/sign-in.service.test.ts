@@ -13,7 +13,7 @@ import { AUTH_SERVICE, EVENTS_BUS_SERVICE, SHARED_PREFERENCES } from '@src/confi
 import { AppGlobalService } from '@src/services/app-global.service';
 import { CommonUtilService } from '@src/services/common-util.service';
 import { Events } from '@src/services/events.service';
-import { LogoutHandlerService } from '@src/services/logout-handler.service';
+import { LogoutHandlerService } from '@src/services/handlers/logout-handler.service';
 import { of } from 'rxjs';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { SignInService } from './sign-in.service';

@@ -1,6 +1,5 @@
 import { HttpClient } from '@angular/common/http';
-import { ApplicationRef, inject, Injectable, signal } from '@angular/core';
-import { AlertController } from '@ionic/angular/alert-controller';
+import { ApplicationRef, inject, Injectable, Injector, signal } from '@angular/core';
 import { webStorage } from '@platform/preferences';
 import { splashScreen } from '@platform/splash';
 import { AuthEventType, ErrorEventType, EventNamespace } from '@sdk';
@@ -10,7 +9,7 @@ import { AUTH_SERVICE, EVENTS_BUS_SERVICE, SHARED_PREFERENCES } from '@src/confi
 import { AppGlobalService } from '@src/services/app-global.service';
 import { CommonUtilService } from '@src/services/common-util.service';
 import { Events } from '@src/services/events.service';
-import { LogoutHandlerService } from '@src/services/logout-handler.service';
+import { LogoutHandlerService } from '@src/services/handlers/logout-handler.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { firstValueFrom } from 'rxjs';
 
@@ -24,7 +23,7 @@ export class SignInService {
   private readonly auth = inject(AUTH_SERVICE);
   private readonly sdkEvents = inject(EVENTS_BUS_SERVICE);
   private readonly http = inject(HttpClient);
-  private readonly alerts = inject(AlertController);
+  private readonly injector = inject(Injector);
   private readonly commonUtil = inject(CommonUtilService);
   private readonly logoutHandler = inject(LogoutHandlerService);
   private readonly preferences = inject(SHARED_PREFERENCES);
@@ -51,7 +50,7 @@ export class SignInService {
     });
   }
 
-  /** Signs out whose session can't be renewed. */
+  /** Signs the user out when the session can't be renewed. */
   handleAuthErrors(): void {
     this.sdkEvents.events(EventNamespace.ERROR).subscribe(({ type }) => {
       if (type === ErrorEventType.AUTH_TOKEN_REFRESH_ERROR) void this.logoutHandler.onLogout();
@@ -65,8 +64,10 @@ export class SignInService {
     const { apiBaseUrl, baseUrls, apiConstants } = AppConfig;
     const address = `${apiBaseUrl}${baseUrls.quorvel}${apiConstants.userPrmission}/${encodeURIComponent(session.userToken)}`;
     const { result } = await firstValueFrom(this.http.get<AccessAnswer>(address));
-    if (result?.isAllowed) await webStorage.setItem('subOrgIds', JSON.stringify([result.organisationId]));
-    else if (result) await this.unAutherizedAlert(result.validationMessage);
+    if (!result) return;
+    if (!result.isAllowed) return this.unAutherizedAlert(result.validationMessage);
+    await webStorage.setItem('subOrgIds', JSON.stringify([result.organisationId]));
+    this.events.publish('subOrgIds:update');
   }
 
   /** Builds every screen anew for the new user, unless a course or a quiz waits on the present one. */
@@ -85,7 +86,9 @@ export class SignInService {
 
   /** Stays until the user is signed out. */
   private async unAutherizedAlert(message: string): Promise<void> {
-    const alert = await this.alerts.create({
+    // Not among what the first screen has to wait for.
+    const { AlertController } = await import('@ionic/angular/alert-controller');
+    const alert = await this.injector.get(AlertController).create({
       header: 'Unauthorized',
       subHeader: message,
       backdropDismiss: false,

@@ -18,12 +18,13 @@ import { CampaignService } from './campaign.service';
 import { CodeUpdatesService } from './code-updates.service';
 import { ContentServerService } from './content-server.service';
 import { DeviceLocationService } from './device-location.service';
+import { PlayerFilesService } from './player-files.service';
 import { PushMessagesService } from './push-messages.service';
 import { RunTelemetryService } from './run-telemetry.service';
 import { SignInService } from './sign-in.service';
 import { WebViewService } from './web-view.service';
 
-/** So long a new screen belongs to the user before the app offers an upgrade. */
+/** The first screen is left alone for this long before an upgrade is offered. */
 const UPGRADE_DELAY = 5000;
 
 /** What the app does once at each start. Nobody waits for it, and a step that fails doesn't stop the others. */
@@ -47,6 +48,7 @@ export class StartUpService {
   private readonly signIn = inject(SignInService);
   private readonly appRating = inject(AppRatingService);
   private readonly campaign = inject(CampaignService);
+  private readonly playerFiles = inject(PlayerFilesService);
   private readonly webView = inject(WebViewService);
 
   async run(): Promise<void> {
@@ -81,6 +83,7 @@ export class StartUpService {
       () => this.codeUpdates.checkForCodeUpdates(),
       () => this.webView.checkAndroidWebViewVersion(),
       () => this.signIn.checkAccessAPI(),
+      () => this.playerFiles.follow(),
     ];
     for (const task of tasks) void start(task);
     this.watchPauseAndResume();

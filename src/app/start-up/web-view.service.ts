@@ -15,6 +15,8 @@ export class WebViewService {
 
   /** Nothing works well until the user has updated it. */
   readonly isTooOld = signal(false);
+  /** No store could be opened, as in a browser: the user has to be told the way. */
+  readonly hasNoStore = signal(false);
 
   async checkAndroidWebViewVersion(): Promise<void> {
     const version = await this.majorVersion();
@@ -31,7 +33,7 @@ export class WebViewService {
   }
 
   openPlaystore(): void {
-    openWebViewStorePage().catch((error) => console.warn(error));
+    openWebViewStorePage().catch(() => this.hasNoStore.set(true));
     const { HOME } = Environment;
     const subtype = InteractSubtype.UPDATE_WEBVIEW_CLICKED;
     this.telemetry.generateInteractTelemetry(InteractType.TOUCH, subtype, HOME, PageId.UPDATE_WEBVIEW_POPUP);

@@ -71,7 +71,7 @@ beforeEach(() => {
             { path: 'courses', component: CoursesPage },
           ],
         },
-        { path: 'book', component: BookPage },
+        { path: 'settings', component: BookPage },
         { path: '', pathMatch: 'full', redirectTo: 'tabs/resources' },
       ]),
       provideLocationMocks(),
@@ -102,7 +102,7 @@ it('tells the page of a tab when another page covers it, and when it is back', a
   await start();
   const navigation = TestBed.inject(NavigationService);
   await vi.waitFor(() => expect(heard).toEqual(['library enters']));
-  await navigation.open('book');
+  await navigation.open('settings');
   await vi.waitFor(() => expect(heard).toEqual(['library enters', 'library leaves']));
   await navigation.back();
   await vi.waitFor(() => expect(heard).toEqual(['library enters', 'library leaves', 'library enters']));
@@ -111,9 +111,9 @@ it('tells the page of a tab when another page covers it, and when it is back', a
 it('tells a page once when its tab is opened from a page above', async () => {
   await start();
   const navigation = TestBed.inject(NavigationService);
-  await navigation.open('book');
+  await navigation.open('settings');
   await vi.waitFor(() => expect(heard.at(-1)).toBe('library leaves'));
-  await navigation.open('tabs/courses');
+  await navigation.open('/tabs/courses');
   await vi.waitFor(() => expect(tabChanges).toEqual(['resources', 'library', 'courses', 'courses']));
   expect(heard.filter((event) => event.endsWith('enters'))).toEqual(['library enters', 'courses enters']);
 });

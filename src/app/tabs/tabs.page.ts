@@ -1,13 +1,13 @@
-import { Component, computed, inject, signal, viewChild } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, signal, viewChild } from '@angular/core';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonTabBar } from '@ionic/angular/ion-tab-bar';
 import { IonTabButton } from '@ionic/angular/ion-tab-button';
 import { IonTabs } from '@ionic/angular/ion-tabs';
-import { TranslatePipe } from '@ngx-translate/core';
 import type { OAuthSession } from '@sdk';
 import { EventTopics, PageId, ProfileConstants, RouterLinks } from '@src/app/constants';
 import { WebViewService } from '@src/app/start-up/web-view.service';
 import { PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { CommonUtilService } from '@src/services/common-util.service';
 import {
@@ -18,7 +18,6 @@ import {
   type TabConfig,
 } from '@src/services/container.service';
 import { Events } from '@src/services/events.service';
-import type { UpgradeInfo } from '@src/services/upgrade-info';
 import { onTopic } from '@src/util/on-topic';
 import { firstValueFrom } from 'rxjs';
 
@@ -31,6 +30,7 @@ const OLD_WEB_VIEW = 68;
   imports: [IonTabs, IonTabBar, IonTabButton, IonLabel, TranslatePipe],
   templateUrl: './tabs.page.html',
   styleUrl: './tabs.page.scss',
+  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class TabsPage {
   private readonly container = inject(ContainerService);
@@ -52,8 +52,8 @@ export class TabsPage {
     void this.checkAndroidWebViewVersion();
     void this.chooseTabs();
     onTopic('return_course', () => setTimeout(() => this.tabControl().select(RouterLinks.COURSES), 300));
-    // Here and not in a tab, as it may concern who never leaves the first one.
-    onTopic('force_optional_upgrade', (upgrade: UpgradeInfo) => this.appGlobal.openPopover(upgrade));
+    // Here and not in a tab, so that it reaches the user whichever tab is open.
+    onTopic('force_optional_upgrade', (upgrade) => this.appGlobal.openPopover(upgrade));
   }
 
   ionViewWillEnter(): void {
@@ -83,12 +83,12 @@ export class TabsPage {
     // The control would look for a tab without a name.
     event.stopPropagation();
     if (!tab.label) return this.events.publish(EventTopics.TAB_CHANGE, '');
-    const text = tab.availableLater ? 'Will be available in later release' : 'AVAILABLE_FOR_TEACHERS';
+    const text: string = tab.availableLater ? 'Will be available in later release' : 'AVAILABLE_FOR_TEACHERS';
     this.commonUtil.showToast(text, false, 'qv-toast available-later');
   }
 
   private async chooseTabs(): Promise<void> {
-    // Who can't be recognised still gets the tabs of a guest.
+    // When the session can't be read, show the guest's tabs.
     const session = await firstValueFrom(this.appGlobal.authService.getSession()).catch(() => undefined);
     initTabs(this.container, session ? LOGIN_TEACHER_TABS : GUEST_TEACHER_TABS);
     if (session) await this.welcome(session).catch((error) => console.warn('The user was not greeted', error));
@@ -108,7 +108,7 @@ export class TabsPage {
     this.olderWebView.set(!!version && version <= OLD_WEB_VIEW);
   }
 
-  /** The kit tells the page of a tab of changes between the tabs only. A tab that was just changed to knows already. */
+  /** Ionic tells the page of a tab of changes between the tabs only. A tab that was just changed to knows already. */
   private tellUncovered(event: string): void {
     if (this.covered === this.shownPage()) tell(this.covered, event);
   }

@@ -1,21 +1,13 @@
-import { Component, computed, inject, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { TranslatePipe } from '@ngx-translate/core';
 import { type Profile, ProfileSource, ProfileType } from '@sdk';
-import {
-  Environment,
-  ImpressionType,
-  InteractSubtype,
-  InteractType,
-  PageId,
-  PreferenceKey,
-  RouterLinks,
-} from '@src/app/constants';
+import { Environment, InteractSubtype, PageId, PreferenceKey, RouterLinks } from '@src/app/constants';
 import { PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { HasNotSelectedFrameworkGuard } from '@src/guards';
+import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { AppHeaderService } from '@src/services/app-header.service';
 import { CommonUtilService } from '@src/services/common-util.service';
@@ -23,21 +15,27 @@ import { ContainerService, GUEST_TEACHER_TABS, initTabs } from '@src/services/co
 import { Events } from '@src/services/events.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { SplashScreenService } from '@src/services/splash-screen.service';
-import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
+import type { TextKey } from '@src/texts';
 import { activeProfile } from '@src/util/active-profile';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
+import { screenTelemetry } from '@src/util/screen-telemetry';
 import { addIcons } from 'ionicons';
 import { arrowForward } from 'ionicons/icons';
 import { firstValueFrom } from 'rxjs';
 
 addIcons({ arrowForward });
 
+export interface UserTypeSelectionNavState {
+  /** The language screen was skipped: this is the first screen of the start. */
+  forwardMigration?: boolean;
+}
+
 interface Role {
-  /** The same in every language, but for the last one. */
-  title: string;
+  /** The same in every language; without it the card shows the label. */
+  title?: string;
   /** Names the role on the button. */
-  label: string;
+  label: TextKey;
   profileType: ProfileType;
 }
 
@@ -48,7 +46,7 @@ const ROLES: readonly Role[] = [
   { title: 'MEO', label: 'USER_TYPE_MEO', profileType: ProfileType.TEACHER },
   { title: 'DEO', label: 'USER_TYPE_DEO', profileType: ProfileType.TEACHER },
   { title: 'State official', label: 'USER_TYPE_SO', profileType: ProfileType.TEACHER },
-  { title: 'USER_TYPE_Other', label: 'USER_TYPE_Other', profileType: ProfileType.OTHER },
+  { label: 'USER_TYPE_Other', profileType: ProfileType.OTHER },
 ];
 
 /** Who the user is. The role itself is stored nowhere: only whether it is a teacher's. */
@@ -57,6 +55,7 @@ const ROLES: readonly Role[] = [
   imports: [IonContent, IonFooter, IonIcon, TranslatePipe],
   templateUrl: './user-type-selection.page.html',
   styleUrl: './user-type-selection.page.scss',
+  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class UserTypeSelectionPage {
   private readonly preferences = inject(SHARED_PREFERENCES);
@@ -69,8 +68,10 @@ export class UserTypeSelectionPage {
   private readonly navigation = inject(NavigationService);
   private readonly splashScreen = inject(SplashScreenService);
   private readonly frameworkGuard = inject(HasNotSelectedFrameworkGuard);
-  private readonly telemetry = inject(TelemetryGeneratorService);
-  private readonly navParams = this.navigation.state<{ forwardMigration: boolean }>();
+  private readonly telemetry = screenTelemetry(PageId.USER_TYPE_SELECTION, () =>
+    this.appGlobal.isOnBoardingCompleted() ? Environment.HOME : Environment.ONBOARDING,
+  );
+  private readonly navParams = this.navigation.state<UserTypeSelectionNavState>();
   /** The user goes through the first start again, backwards: the page before is another one than the language's. */
   private readonly isReOnboarding = inject(ActivatedRoute).snapshot.queryParamMap.has('onReload');
 
@@ -83,8 +84,7 @@ export class UserTypeSelectionPage {
 
   constructor() {
     onBack((isNavBack) => this.goBack(isNavBack));
-    const { VIEW } = ImpressionType;
-    this.telemetry.generateImpressionTelemetry(VIEW, '', PageId.USER_TYPE_SELECTION, this.environment());
+    this.telemetry.viewed();
   }
 
   ionViewWillEnter(): void {
@@ -146,20 +146,12 @@ export class UserTypeSelectionPage {
 
   private goBack(isNavBack: boolean): void {
     const subtype = isNavBack ? InteractSubtype.NAV_BACK_CLICKED : InteractSubtype.DEVICE_BACK_CLICKED;
-    const env = isNavBack ? this.environment() : Environment.HOME;
-    this.telemetry.generateInteractTelemetry(InteractType.TOUCH, subtype, env, PageId.USER_TYPE_SELECTION);
+    this.telemetry.touched(subtype, isNavBack ? {} : { env: Environment.HOME });
     if (this.isReOnboarding) void this.navigation.open(RouterLinks.LANGUAGE_SETTING, undefined, { replace: true });
     else void this.navigation.back(1, RouterLinks.LANGUAGE_SETTING);
   }
 
-  private report(subtype: string, { profileType }: Role): void {
-    const userType = profileType.toUpperCase();
-    const pageId = PageId.USER_TYPE_SELECTION;
-    const { TOUCH } = InteractType;
-    this.telemetry.generateInteractTelemetry(TOUCH, subtype, this.environment(), pageId, undefined, { userType });
-  }
-
-  private environment(): string {
-    return this.appGlobal.isOnBoardingCompleted() ? Environment.HOME : Environment.ONBOARDING;
+  private report(subtype: InteractSubtype, { profileType }: Role): void {
+    this.telemetry.touched(subtype, { values: { userType: profileType.toUpperCase() } });
   }
 }

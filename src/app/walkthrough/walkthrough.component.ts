@@ -1,13 +1,8 @@
-import { Component, DOCUMENT, inject, signal } from '@angular/core';
-import { TranslatePipe } from '@ngx-translate/core';
+import { ChangeDetectionStrategy, Component, DOCUMENT, inject, signal } from '@angular/core';
 import { Environment, EventTopics, InteractSubtype, InteractType, PageId } from '@src/app/constants';
-import { Events } from '@src/services/events.service';
+import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
-
-interface Walkthrough {
-  showWalkthroughBackDrop: boolean;
-  appName?: string;
-}
+import { onTopic } from '@src/util/on-topic';
 
 /** After this time the tab bar stands in its place. */
 const TAB_BAR_DELAY = 2000;
@@ -32,6 +27,7 @@ const TAB_BAR_DELAY = 2000;
     '[hidden]': '!showWalkthroughBackDrop()',
     '(click)': 'qrWalkthroughBackdropClicked($event)',
   },
+  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class WalkthroughComponent {
   private readonly document = inject(DOCUMENT);
@@ -42,7 +38,7 @@ export class WalkthroughComponent {
   protected readonly spotlight = signal('');
 
   constructor() {
-    inject(Events).subscribe(EventTopics.COACH_MARK_SEEN, (walkthrough: Walkthrough) => {
+    onTopic(EventTopics.COACH_MARK_SEEN, (walkthrough) => {
       this.showWalkthroughBackDrop.set(walkthrough.showWalkthroughBackDrop);
       this.appName.set(walkthrough.appName ?? '');
       setTimeout(() => this.placeSpotlight(), TAB_BAR_DELAY);
@@ -58,7 +54,7 @@ export class WalkthroughComponent {
     this.close(event, InteractSubtype.WALKTHROUGH_CONFIRMATION_CLICKED);
   }
 
-  private close(event: Event, subtype: string): void {
+  private close(event: Event, subtype: InteractSubtype): void {
     event.stopPropagation();
     this.showWalkthroughBackDrop.set(false);
     this.telemetry.generateInteractTelemetry(InteractType.TOUCH, subtype, Environment.ONBOARDING, PageId.LIBRARY);

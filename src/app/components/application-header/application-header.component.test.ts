@@ -191,9 +191,10 @@ describe('the side menu', () => {
     await vi.waitFor(() => expect(setupLocalNotification).toHaveBeenCalledOnce());
     preferences.values.set(PreferenceKey.SELECTED_LANGUAGE, 'Tamil');
     preferences.values.set(PreferenceKey.SELECTED_LANGUAGE_CODE, 'ta');
-    const changed = (payload?: object) => TestBed.inject(Events).publish('onAfterLanguageChange:update', payload);
-    changed();
-    changed({ selectedLanguage: 'ta' });
+    const changed = (selectedLanguage: string) =>
+      TestBed.inject(Events).publish('onAfterLanguageChange:update', { selectedLanguage });
+    changed('');
+    changed('ta');
     await vi.waitFor(() => expect(entries()[0]).toBe('LANGUAGE Tamil'));
     expect(setupLocalNotification.mock.calls.slice(1)).toEqual([['ta']]);
   });

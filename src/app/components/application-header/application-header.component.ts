@@ -1,11 +1,12 @@
-import { Component, computed, DestroyRef, inject, input, output, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, DestroyRef, inject, input, output, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { TranslatePipe } from '@ngx-translate/core';
 import { DownloadEventType, type DownloadProgressEvent, EventNamespace, NotificationStatus } from '@sdk';
 import { DOWNLOAD_SERVICE, EVENTS_BUS_SERVICE, NOTIFICATION_SERVICE } from '@src/config/sdk-tokens';
+import { TranslatePipe } from '@src/pipes/translate.pipe';
 import type { HeaderConfig, HeaderEvent } from '@src/services/app-header.service';
 import { CommonUtilService } from '@src/services/common-util.service';
+import type { TextKey } from '@src/texts';
 import { onTopic } from '@src/util/on-topic';
 import { addIcons } from 'ionicons';
 import {
@@ -21,25 +22,25 @@ import { SideMenuComponent, type SideMenuItemEvent } from './side-menu/side-menu
 
 addIcons({ arrowBack, ellipsisVertical, notificationsOutline, personOutline, settingsOutline, shareSocialOutline });
 
-/** A button at the end of the bar, with an icon of the kit or a picture of ours. */
-interface ActionButton {
+/** A button at the end of the bar, with an icon of Ionic or a picture of ours. */
+type ActionButton = {
   name: string;
   /** What screens are told, if it isn't the name. */
   event?: string;
-  icon?: string;
-  img?: string;
-  label: string;
-}
+} & (
+  | { img: string; alt: string; icon?: never; label?: never }
+  | { img?: never; alt?: never; icon?: string; label: TextKey }
+);
 
 /** In the order in which they stand, whatever order a screen names them in. */
 const ACTION_BUTTONS: ActionButton[] = [
   { name: 'download', label: 'DOWNLOADING_2' },
   { name: 'settings', icon: 'settings-outline', label: 'SETTINGS' },
   { name: 'notification', icon: 'notifications-outline', label: 'NOTIFICATIONS' },
-  { name: 'search', img: 'assets/imgs/ic_search.png', label: 'search' },
+  { name: 'search', img: 'assets/imgs/ic_search.png', alt: 'search' },
   { name: 'person', icon: 'person-outline', label: 'PROFILE_BNAV' },
-  { name: 'filter', img: 'assets/imgs/ic_action_filter.svg', label: 'filter' },
-  { name: 'filter-applied', event: 'filter', img: 'assets/imgs/ic_action_filter_applied.png', label: 'filter applied' },
+  { name: 'filter', img: 'assets/imgs/ic_action_filter.svg', alt: 'filter' },
+  { name: 'filter-applied', event: 'filter', img: 'assets/imgs/ic_action_filter_applied.png', alt: 'filter applied' },
   { name: 'share', icon: 'share-social-outline', label: 'SHARE' },
   { name: 'more', icon: 'ellipsis-vertical', label: 'MORE' },
 ];
@@ -50,6 +51,7 @@ const ACTION_BUTTONS: ActionButton[] = [
   imports: [IonIcon, SideMenuComponent, TranslatePipe],
   templateUrl: './application-header.component.html',
   styleUrl: './application-header.component.scss',
+  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ApplicationHeaderComponent {
   private readonly downloads = inject(DOWNLOAD_SERVICE);
@@ -76,7 +78,7 @@ export class ApplicationHeaderComponent {
   });
 
   constructor() {
-    onTopic('notification-status:update', ({ isUnreadNotifications }: { isUnreadNotifications: boolean }) =>
+    onTopic('notification-status:update', ({ isUnreadNotifications }) =>
       this.isUnreadNotifications.set(isUnreadNotifications),
     );
     onTopic('header:decreasezIndex', () => this.decreaseZindex.set(true));

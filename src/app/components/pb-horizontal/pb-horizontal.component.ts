@@ -1,11 +1,18 @@
-import { Component, computed, input } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, input } from '@angular/core';
 
 /** A thin progress bar. The plain one never looks quite empty. */
 @Component({
   selector: 'app-pb-horizontal',
-  host: { role: 'progressbar', 'aria-valuemin': '0', 'aria-valuemax': '100', '[attr.aria-valuenow]': 'progress()' },
+  host: {
+    role: 'progressbar',
+    'aria-valuemin': '0',
+    'aria-valuemax': '100',
+    '[attr.aria-valuenow]': 'progress()',
+    '[attr.aria-label]': 'progress() + "%"',
+  },
   template: `<div [class]="track()"><div [class]="fill()" [style.width.%]="progress()"></div></div>`,
   styleUrl: './pb-horizontal.component.scss',
+  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class PbHorizontalComponent {
   /** In percent. */

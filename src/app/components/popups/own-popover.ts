@@ -4,17 +4,23 @@ import { backButton } from '@platform/back-button';
 /** Above the screens, whose handlers have 10. */
 const BACK_PRIORITY = 11;
 
-/** The popover that a component stands in. Call it while the component is created. */
-export function ownPopover() {
+/** The popover or modal that a component stands in. As the component's public member `overlay` it types the result. */
+export interface OwnPopover<Result> {
+  /** Closes this popover, whatever lies above or below it. */
+  readonly dismiss: (result?: Result) => Promise<void>;
+  /** Answers the next press of the back button, for as long as the popover lives. */
+  onBack(close: () => unknown): void;
+}
+
+/** Call it while the component is created. */
+export function ownPopover<Result = never>(): OwnPopover<Result> {
   const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   const destroyRef = inject(DestroyRef);
   return {
-    /** Closes this popover, whatever lies above or below it. */
-    dismiss: async (data?: unknown): Promise<void> => {
-      await host.closest('ion-popover')?.dismiss(data);
+    async dismiss(result) {
+      await host.closest<HTMLIonPopoverElement | HTMLIonModalElement>('ion-popover, ion-modal')?.dismiss(result);
     },
-    /** Answers the next press of the back button, for as long as the popover lives. */
-    onBack(close: () => void): void {
+    onBack(close) {
       const stop = backButton.subscribeWithPriority(BACK_PRIORITY, () => {
         stop();
         close();

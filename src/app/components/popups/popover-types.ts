@@ -1,3 +1,4 @@
+import type { TextKey } from '@src/texts';
 import type { Observable } from 'rxjs';
 
 /** Names one picture of the icon set in its two styles; the app shows `md`. */
@@ -13,5 +14,5 @@ export interface PopoverActionButton {
   btnDisabled?: boolean;
   btnDisabled$?: Observable<boolean>;
   /** The key of what to say when the button is tapped offline; without it, it works offline too. */
-  isInternetNeededMessage?: string;
+  isInternetNeededMessage?: TextKey;
 }

@@ -7,6 +7,7 @@ import { Events } from '@src/services/events.service';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
 import type { UpgradeInfo } from '@src/services/upgrade-info';
 import { UtilityService } from '@src/services/utility.service';
+import { serverText } from '@src/texts';
 import { BehaviorSubject } from 'rxjs';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { QvGenericPopoverComponent } from './qv-generic-popover/qv-generic-popover.component';
@@ -83,7 +84,7 @@ describe('the standard popover', () => {
       qvPopoverHtmlContent: '<b>Bold</b><img src="x" onerror="alert(1)">',
       actionsButtons: [{ btntext: 'Cancel', btnDisabled$: isDone }],
     });
-    const cancel = popover.querySelector<HTMLButtonElement>('footer button')!;
+    const cancel = popover.querySelector<HTMLButtonElement>('.qv-popover-footer button')!;
     expect([text('.main-title'), cancel.disabled]).toEqual(['0 of 2', false]);
     expect(popover.querySelector('[onerror]')).toBeNull();
     title.next('2 of 2');
@@ -114,7 +115,7 @@ describe('the question with two answers', () => {
       showHeader: false,
       actionsButtons,
     });
-    expect([text('.main-title'), text('header')]).toEqual(['0 selected (0.00 KB)', undefined]);
+    expect([text('.main-title'), text('.qv-popover-header')]).toEqual(['0 selected (0.00 KB)', undefined]);
     TestBed.inject(Events).publish('selectedContents:changed', {
       selectedContents: { count: 3, totalSize: 5 * 1024 * 1024 },
     });
@@ -126,7 +127,7 @@ describe('the question with two answers', () => {
 describe('the upgrade popover', () => {
   const upgrade = (type: UpgradeInfo['type']): UpgradeInfo => ({
     type,
-    title: 'TITLE',
+    title: serverText('TITLE'),
     actionButtons: [
       { action: 'yes', label: 'UPDATE', link: 'https://store.example.org/apps/details?id=org.quorvel.app' },
       { action: 'no', label: 'NOT_NOW' },

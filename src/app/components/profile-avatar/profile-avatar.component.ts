@@ -1,5 +1,5 @@
 import { TitleCasePipe } from '@angular/common';
-import { Component, computed, input } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, input } from '@angular/core';
 
 const letters = new Intl.Segmenter(undefined, { granularity: 'grapheme' });
 
@@ -13,6 +13,7 @@ const letters = new Intl.Segmenter(undefined, { granularity: 'grapheme' });
     </div>
   `,
   styleUrl: './profile-avatar.component.scss',
+  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ProfileAvatarComponent {
   readonly username = input<string | null>('');

@@ -1,4 +1,4 @@
-import { Component } from '@angular/core';
+import { ChangeDetectionStrategy, Component } from '@angular/core';
 
 /** Says which state's edition of the app this is. */
 @Component({
@@ -13,5 +13,6 @@ import { Component } from '@angular/core';
     <p>Department of School Education, Tevrani</p>
   `,
   styleUrl: './rq-footer.component.scss',
+  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class RqFooterComponent {}

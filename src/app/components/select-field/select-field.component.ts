@@ -1,11 +1,21 @@
-import { Component, computed, inject, Injectable, input, output, viewChild } from '@angular/core';
+import {
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  inject,
+  Injectable,
+  input,
+  output,
+  viewChild,
+} from '@angular/core';
 import { AlertController } from '@ionic/angular/alert-controller';
 import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
-import { TranslatePipe } from '@ngx-translate/core';
+import { TranslatePipe } from '@src/pipes/translate.pipe';
+import type { TextKey } from '@src/texts';
 import type { Choice } from '@src/util/framework-cascade';
 
-/** The kit is slow with the first list of a run. So it makes one while the user still reads the page. */
+/** Ionic is slow with the first list of a run. So it makes one while the user still reads the page. */
 @Injectable({ providedIn: 'root' })
 class FirstList {
   constructor() {
@@ -21,11 +31,12 @@ class FirstList {
   imports: [IonSelect, IonSelectOption, TranslatePipe],
   templateUrl: './select-field.component.html',
   styleUrl: './select-field.component.scss',
+  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class SelectFieldComponent {
-  readonly label = input.required<string>();
+  readonly label = input.required<TextKey>();
   /** Also the title of the list. */
-  readonly placeholder = input.required<string>();
+  readonly placeholder = input.required<TextKey>();
   readonly options = input.required<readonly Choice[]>();
   /** The codes that are chosen. */
   readonly value = input.required<readonly string[]>();

@@ -1,4 +1,4 @@
-import { Component, input } from '@angular/core';
+import { ChangeDetectionStrategy, Component, input } from '@angular/core';
 
 /** Stands in for a text or a picture that is still on its way. */
 @Component({
@@ -11,6 +11,7 @@ import { Component, input } from '@angular/core';
   },
   template: '',
   styleUrl: './skeleton-item.component.scss',
+  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class SkeletonItemComponent {
   readonly width = input('');

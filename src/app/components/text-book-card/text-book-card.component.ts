@@ -1,4 +1,4 @@
-import { Component, computed, inject, input } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, input } from '@angular/core';
 import { CSAPipe } from '@src/pipes/csa.pipe';
 import { CommonUtilService } from '@src/services/common-util.service';
 
@@ -14,11 +14,12 @@ export interface CardContent {
   isAvailableLocally?: boolean;
 }
 
-/** A textbook or lesson as a row of a list. Who places it listens for taps. */
+/** A textbook or lesson as a row of a list. The list listens for taps. */
 @Component({
   selector: 'app-text-book-card',
   imports: [CSAPipe],
   templateUrl: './text-book-card.component.html',
+  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class TextBookCardComponent {
   readonly content = input<CardContent>();

@@ -1,9 +1,9 @@
-import { Component, computed, inject, input } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, input } from '@angular/core';
 import type { Content } from '@sdk';
 import { CSAPipe } from '@src/pipes/csa.pipe';
 import { CommonUtilService } from '@src/services/common-util.service';
 
-/** A content of a "view all" list. Who places it listens for taps. */
+/** A content of a "view all" list. The list listens for taps. */
 @Component({
   selector: 'app-view-all-card',
   imports: [CSAPipe],
@@ -28,6 +28,7 @@ import { CommonUtilService } from '@src/services/common-util.service';
       </div>
     </div>
   `,
+  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ViewAllCardComponent {
   readonly content = input.required<Content>();

@@ -1,6 +1,7 @@
-import { Component, input } from '@angular/core';
-import { TranslatePipe } from '@ngx-translate/core';
+import { ChangeDetectionStrategy, Component, input } from '@angular/core';
 import { ownPopover } from '@src/app/components/popups/own-popover';
+import { TranslatePipe } from '@src/pipes/translate.pipe';
+import type { TextKey } from '@src/texts';
 
 /** A short menu in a popover, which closes with the item that was tapped and its text. */
 @Component({
@@ -13,14 +14,14 @@ import { ownPopover } from '@src/app/components/popups/own-popover';
     }
   `,
   styleUrl: './overflow-menu.component.scss',
+  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class OverflowMenuComponent {
-  private readonly overlay = ownPopover();
+  readonly overlay = ownPopover<{ content: string; selectedItem: TextKey }>();
 
-  /** Translation keys. */
-  readonly list = input<readonly string[]>([]);
+  readonly list = input<readonly TextKey[]>([]);
 
-  open(content: string, selectedItem: string): Promise<void> {
+  open(content: string, selectedItem: TextKey): Promise<void> {
     return this.overlay.dismiss({ content, selectedItem });
   }
 }

@@ -35,7 +35,10 @@ beforeEach(() => {
       provideTranslateService({ lang: 'hi' }),
       { provide: AppGlobalService, useValue: { isUserLoggedIn: () => false, getGuestUserType: () => 'student' } },
       { provide: AppHeaderService, useValue: { headerEventEmitted$: NEVER, showHeaderWithHomeButton: vi.fn() } },
-      { provide: CommonUtilService, useValue: { networkInfo, showToast, getContentImg: () => '' } },
+      {
+        provide: CommonUtilService,
+        useValue: { networkInfo, networkAvailability$: NEVER, showToast, getContentImg: () => '' },
+      },
       { provide: NavigationService, useValue: { state: () => navParams, open } },
       { provide: TelemetryGeneratorService, useValue: telemetry },
     ],
@@ -48,7 +51,9 @@ afterEach(async () => {
 
 async function enter(): Promise<void> {
   fixture ??= TestBed.createComponent(ExploreBooksPage);
-  await fixture.componentInstance.ionViewWillEnter();
+  fixture.nativeElement.dispatchEvent(new Event('ionViewWillEnter'));
+  // Behind the page's own read.
+  await webStorage.getItem('subOrgIds');
   await pause();
 }
 /** Long enough for a search to begin. */
@@ -144,7 +149,7 @@ it.each([
 
 it('asks for nothing once the page was left', async () => {
   const entering = enter();
-  fixture.componentInstance.ionViewWillLeave();
+  fixture.nativeElement.dispatchEvent(new Event('ionViewWillLeave'));
   await entering;
   expect(requests()).toEqual([]);
 });

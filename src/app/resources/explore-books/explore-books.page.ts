@@ -1,9 +1,9 @@
-import { Component, DestroyRef, inject, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
+import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { ModalController } from '@ionic/angular/modal-controller';
-import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { TranslateService } from '@ngx-translate/core';
 import { hideKeyboard, onKeyboard } from '@platform/keyboard';
 import { webStorage } from '@platform/preferences';
 import type { CorrelationData } from '@sdk';
@@ -13,29 +13,30 @@ import {
   CorReleationDataType,
   Environment,
   ImpressionSubtype,
-  ImpressionType,
   InteractSubtype,
   InteractType,
   MimeType,
   PageId,
   RouterLinks,
 } from '@src/app/constants';
+import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppGlobalService } from '@src/services/app-global.service';
-import { AppHeaderService } from '@src/services/app-header.service';
 import { CommonUtilService } from '@src/services/common-util.service';
 import { CvutilService } from '@src/services/cvutil.service';
-import { Events } from '@src/services/events.service';
 import { NavigationService } from '@src/services/navigation.service';
-import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
+import { PopoverService } from '@src/services/popover.service';
+import { screenTelemetry } from '@src/util/screen-telemetry';
 import type { ValueMap } from '@src/util/telemetryutil';
+import { type Visit, whileShown } from '@src/util/while-shown';
 import { addIcons } from 'ionicons';
-import { search } from 'ionicons/icons';
-import { catchError, debounceTime, type Observable, of, Subject, Subscription, switchMap, tap } from 'rxjs';
+import { funnel, funnelOutline, search } from 'ionicons/icons';
+import { catchError, debounceTime, type Observable, of, Subject, switchMap, tap } from 'rxjs';
 import type { SortForm } from '../explore-books-sort/explore-books-sort.component';
 import {
   audienceOf,
   type ExploreAnswer,
   type ExploreHit,
+  type ExploreSearchCriteria,
   type ExploreSearchForm,
   MIME_TYPES,
   type MimeTypePill,
@@ -43,38 +44,38 @@ import {
   searchRequest,
 } from './explore-search';
 
-addIcons({ search });
+addIcons({ funnel, funnelOutline, search });
 
-const { HOME } = Environment;
-const PAGE = PageId.EXPLORE_MORE_CONTENT;
 const HEADER_BUTTONS = ['search', 'download'];
 
 type Named = { name: string };
 /** The class and the medium of the user, when another screen has opened the page with them. */
-type ExploreBooksNavState = { selectedGrade: string[]; selectedMedium: string[] };
+export interface ExploreBooksNavState {
+  selectedGrade?: string[];
+  selectedMedium?: string[];
+}
 
 /** The library tab: books and lessons of all kinds, found by a pill and a few words. */
 @Component({
   selector: 'app-explore-books',
-  imports: [IonContent, IonIcon, IonSpinner, TextBookCardComponent, TranslatePipe],
+  imports: [IonContent, IonFooter, IonIcon, IonSpinner, TextBookCardComponent, TranslatePipe],
   templateUrl: './explore-books.page.html',
   styleUrl: './explore-books.page.scss',
+  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ExploreBooksPage {
   private readonly appGlobal = inject(AppGlobalService);
-  private readonly header = inject(AppHeaderService);
   private readonly commonUtil = inject(CommonUtilService);
   private readonly partner = inject(CvutilService);
-  private readonly events = inject(Events);
-  private readonly modals = inject(ModalController);
+  private readonly popovers = inject(PopoverService);
   private readonly navigation = inject(NavigationService);
-  private readonly telemetry = inject(TelemetryGeneratorService);
+  private readonly telemetry = screenTelemetry(PageId.EXPLORE_MORE_CONTENT, Environment.HOME);
   private readonly translate = inject(TranslateService);
   private readonly navParams = this.navigation.state<ExploreBooksNavState>();
 
   protected readonly mimeTypes = MIME_TYPES;
   protected readonly selectedMimeType = signal<MimeTypePill>(MIME_TYPES[0]);
-  /** Absent until the first answer, and while one is awaited. */
+  /** Absent until the first answer, and while one to another search is awaited. */
   protected readonly contentSearchResult = signal<readonly ExploreHit[] | undefined>(undefined);
   protected readonly showLoader = signal(false);
   protected readonly hasFailed = signal(false);
@@ -85,58 +86,34 @@ export class ExploreBooksPage {
   protected readonly checkedSortByButton = signal(true);
 
   private readonly formChanges = new Subject<void>();
-  private searchForm: ExploreSearchForm = { subject: [], board: [], mimeType: [] };
+  private readonly searchForm = signal<ExploreSearchForm>({
+    grade: this.navParams.selectedGrade,
+    subject: [],
+    board: [],
+    medium: this.navParams.selectedMedium,
+    mimeType: [],
+  });
+  /** The boards and mediums that the search is narrowed to. */
+  protected readonly narrowing = computed(() => {
+    const { board, medium = [] } = this.searchForm();
+    return [...board, ...medium].join(', ');
+  });
   /** The text of the search field; absent until something was typed. */
   private query?: string;
   private createdFor?: string[];
-  /** All that ends when the page is left. */
-  private visit = new Subscription();
+  /** The criteria of the last search as a text; absent when the user has asked for a new one. */
+  private searched?: string;
 
   constructor() {
-    inject(DestroyRef).onDestroy(() => this.visit.unsubscribe());
-    const { VIEW } = ImpressionType;
-    const { EXPLORE_MORE_CONTENT } = ImpressionSubtype;
+    whileShown((visit) => this.enter(visit));
     const correlation = correlationOf(this.navParams);
-    this.telemetry.generateImpressionTelemetry(
-      VIEW,
-      EXPLORE_MORE_CONTENT,
-      PAGE,
-      HOME,
-      '',
-      '',
-      '',
-      undefined,
-      correlation,
-    );
-  }
-
-  async ionViewWillEnter(): Promise<void> {
-    this.visit.unsubscribe();
-    const visit = (this.visit = new Subscription());
-    this.createdFor = JSON.parse((await webStorage.getItem('subOrgIds')) || '[]');
-    // The user may have gone on already.
-    if (visit.closed) return;
-
-    visit.add(this.onSearchFormChange().subscribe());
-    const { selectedGrade: grade, selectedMedium: medium } = this.navParams;
-    this.changeSearch({ grade, medium });
-
-    const showHeader = () => this.header.showHeaderWithHomeButton(HEADER_BUTTONS);
-    this.events.subscribe('update_header', showHeader);
-    visit.add(() => this.events.unsubscribe('update_header', showHeader));
-    visit.add(this.header.headerEventEmitted$.subscribe(({ name }) => this.handleHeaderEvents(name)));
-    showHeader();
-    visit.add(onKeyboard((isShown) => this.checkedSortByButton.set(!isShown)));
-  }
-
-  ionViewWillLeave(): void {
-    this.visit.unsubscribe();
+    this.telemetry.viewed({ subtype: ImpressionSubtype.EXPLORE_MORE_CONTENT, correlation });
   }
 
   protected onMimeTypeClicked(pill: MimeTypePill): void {
     this.changeSearch({ mimeType: pill.value });
     this.selectedMimeType.set(pill);
-    this.report(InteractSubtype.FILTER_CLICKED, PAGE, undefined, [{ id: pill.name, type: 'MimeType' }]);
+    this.telemetry.touched(InteractSubtype.FILTER_CLICKED, { correlation: [{ id: pill.name, type: 'MimeType' }] });
   }
 
   protected onQueryTyped(text: string): void {
@@ -147,26 +124,56 @@ export class ExploreBooksPage {
     if (this.query !== undefined) this.changeSearch({});
   }
 
+  protected tryAgain(): void {
+    this.changeSearch({});
+  }
+
   protected openContent(content: ExploreHit): void {
     const corRelation = [{ id: 'explore', type: CorReleationDataType.SOURCE }];
     const isCollection = content.mimeType === MimeType.COLLECTION;
     const route = isCollection ? RouterLinks.COLLECTION_DETAIL_QRX : RouterLinks.CONTENT_DETAILS;
     void this.navigation.open(route, { content, corRelation });
     const identifier = content.contentId ?? content.identifier;
-    this.report(InteractSubtype.CONTENT_CLICKED, PAGE, { identifier }, corRelation);
+    this.telemetry.touched(InteractSubtype.CONTENT_CLICKED, { values: { identifier }, correlation: corRelation });
   }
 
   protected async openSortOptionsModal(): Promise<void> {
     const { ExploreBooksSortComponent } = await import('../explore-books-sort/explore-books-sort.component');
-    const modal = await this.modals.create({
-      component: ExploreBooksSortComponent,
-      componentProps: { searchForm: this.searchForm, ...this.sortChoices() },
-    });
-    await modal.present();
-    const { data } = await modal.onDidDismiss<{ values: SortForm }>();
-    if (data) this.sortBy(data.values);
-    else this.telemetry.generateBackClickedTelemetry(PAGE, HOME, false);
-    this.report(InteractSubtype.SORT_BY_CLICKED, PAGE);
+    const inputs = { searchForm: this.searchForm(), ...this.sortChoices() };
+    const answer = await (await this.popovers.showModal(ExploreBooksSortComponent, inputs)).closed;
+    if (answer) this.sortBy(answer.values);
+    else this.telemetry.back(false);
+    this.telemetry.touched(InteractSubtype.SORT_BY_CLICKED);
+  }
+
+  private async enter(visit: Visit): Promise<void> {
+    await this.readOrganisations();
+    // The user may have gone on already.
+    if (visit.closed) return;
+
+    visit.add(this.onSearchFormChange().subscribe());
+    this.formChanges.next();
+    visit.onTopic('app-global:profile-obj-changed', () => this.followUser());
+    visit.onTopic('subOrgIds:update', () => this.followUser());
+    visit.add(
+      this.commonUtil.networkAvailability$.subscribe((isOnline) => {
+        if (isOnline && this.hasFailed()) this.formChanges.next();
+      }),
+    );
+
+    visit.keepHeader((header) => header.showHeaderWithHomeButton(HEADER_BUTTONS));
+    visit.onHeader(({ name }) => this.handleHeaderEvents(name));
+    visit.add(onKeyboard((isShown) => this.checkedSortByButton.set(!isShown)));
+  }
+
+  private async readOrganisations(): Promise<void> {
+    this.createdFor = JSON.parse((await webStorage.getItem('subOrgIds')) || '[]');
+  }
+
+  /** Who signs in or out may see other contents. */
+  private async followUser(): Promise<void> {
+    await this.readOrganisations();
+    if (JSON.stringify(this.criteria()) !== this.searched) this.formChanges.next();
   }
 
   private sortBy({ board = [], medium = [] }: SortForm): void {
@@ -175,11 +182,12 @@ export class ExploreBooksPage {
       { id: board[0] ?? '', type: 'Board' },
       { id: medium[0] ?? '', type: 'Medium' },
     ];
-    this.report(InteractSubtype.SORT_BY_FILTER_SET, PAGE, undefined, correlation);
+    this.telemetry.touched(InteractSubtype.SORT_BY_FILTER_SET, { correlation });
   }
 
   private changeSearch(change: Partial<ExploreSearchForm>): void {
-    this.searchForm = { ...this.searchForm, ...change };
+    this.searchForm.update((form) => ({ ...form, ...change }));
+    this.searched = undefined;
     this.formChanges.next();
   }
 
@@ -191,16 +199,22 @@ export class ExploreBooksPage {
     );
   }
 
-  private search(): Observable<unknown> {
-    const criteria = searchCriteria(this.searchForm, this.query ?? '', {
+  private criteria(): ExploreSearchCriteria {
+    return searchCriteria(this.searchForm(), this.query ?? '', {
       audience: audienceOf(this.appGlobal.isUserLoggedIn(), this.appGlobal.getGuestUserType()),
       languageCode: this.translate.getCurrentLang() ?? '',
       createdFor: this.createdFor,
     });
+  }
+
+  private search(): Observable<unknown> {
+    const criteria = this.criteria();
     this.reportSearch(InteractSubtype.SEARCH_INITIATED, { searchCriteria: criteria });
+    // Who comes back to the same search keeps the hits, and so the place in the list.
+    if (JSON.stringify(criteria) !== this.searched) this.contentSearchResult.set(undefined);
+    this.searched = JSON.stringify(criteria);
     this.showLoader.set(true);
     this.hasFailed.set(false);
-    this.contentSearchResult.set(undefined);
     return this.partner.request<ExploreAnswer>(searchRequest(criteria)).pipe(
       tap((answer) => this.show(answer)),
       catchError((error) => {
@@ -231,31 +245,23 @@ export class ExploreBooksPage {
   }
 
   private async openSearch(): Promise<void> {
-    this.report(InteractSubtype.SEARCH_BUTTON_CLICKED, PageId.LIBRARY);
+    this.telemetry.touched(InteractSubtype.SEARCH_BUTTON_CLICKED, { pageId: PageId.LIBRARY });
     const state = { contentType: ContentType.FOR_LIBRARY_TAB, source: PageId.LIBRARY };
     await this.navigation.open(RouterLinks.SEARCH, state);
   }
 
   private redirectToActivedownloads(): void {
-    this.report(InteractSubtype.ACTIVE_DOWNLOADS_CLICKED, PageId.LIBRARY);
+    this.telemetry.touched(InteractSubtype.ACTIVE_DOWNLOADS_CLICKED, { pageId: PageId.LIBRARY });
     void this.navigation.open(RouterLinks.ACTIVE_DOWNLOADS);
   }
 
-  private reportSearch(subtype: string, values: object): void {
-    this.telemetry.generateInteractTelemetry(InteractType.OTHER, subtype, HOME, PAGE, undefined, { ...values });
-  }
-
-  private report(subtype: string, pageId: string, values?: ValueMap, correlation?: CorrelationData[]): void {
-    const { TOUCH } = InteractType;
-    this.telemetry.generateInteractTelemetry(TOUCH, subtype, HOME, pageId, undefined, values, undefined, correlation);
+  private reportSearch(subtype: InteractSubtype, values: ValueMap): void {
+    this.telemetry.interact(InteractType.OTHER, subtype, { values });
   }
 }
 
 /** Analyses know these two with a list in place of a text. */
-function correlationOf({
-  selectedGrade,
-  selectedMedium,
-}: Partial<ExploreBooksNavState>): CorrelationData[] | undefined {
+function correlationOf({ selectedGrade, selectedMedium }: ExploreBooksNavState): CorrelationData[] | undefined {
   if (!selectedGrade && !selectedMedium) return undefined;
   return [
     { id: selectedGrade as unknown as string, type: 'Grade' },

@@ -2,6 +2,7 @@ import { AudienceFilter, ContentType, ExploreConstants, MimeType, Search } from 
 import type { CardContent } from '@src/app/components/text-book-card/text-book-card.component';
 import type { MiddlewarePayload } from '@src/services/cvutil.service';
 import { AppConfig } from '@src/config/app-config';
+import type { TextKey } from '@src/texts';
 
 /** What the user narrows the search by. */
 export interface ExploreSearchForm {
@@ -25,7 +26,7 @@ export interface ExploreAnswer {
 }
 
 export interface MimeTypePill {
-  name: string;
+  name: TextKey;
   value: readonly string[];
   icon?: string;
 }

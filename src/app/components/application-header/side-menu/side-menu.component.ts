@@ -1,10 +1,9 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, inject, input, output, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, inject, input, output, signal } from '@angular/core';
 import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
-import { Router } from '@angular/router';
 import { IonMenu } from '@ionic/angular/ion-menu';
 import { MenuController } from '@ionic/angular/menu-controller';
-import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { TranslateService } from '@ngx-translate/core';
 import { appName } from '@platform/app-version';
 import {
   Environment,
@@ -15,6 +14,7 @@ import {
   PreferenceKey,
 } from '@src/app/constants';
 import { SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { ActivePageService } from '@src/services/active-page.service';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { CommonUtilService } from '@src/services/common-util.service';
@@ -44,12 +44,12 @@ const ENTRIES = [
   imports: [IonMenu, NgTemplateOutlet, TranslatePipe],
   templateUrl: './side-menu.component.html',
   styleUrl: './side-menu.component.scss',
+  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class SideMenuComponent {
   private readonly preferences = inject(SHARED_PREFERENCES);
   private readonly menu = inject(MenuController);
   private readonly translate = inject(TranslateService);
-  private readonly router = inject(Router);
   private readonly appGlobal = inject(AppGlobalService);
   private readonly commonUtil = inject(CommonUtilService);
   private readonly utility = inject(UtilityService);
@@ -75,12 +75,12 @@ export class SideMenuComponent {
 
   constructor() {
     this.setLanguageValue();
-    onTopic('onAfterLanguageChange:update', (change?: { selectedLanguage?: string }) => {
+    onTopic('onAfterLanguageChange:update', (change) => {
       if (change?.selectedLanguage) this.setLanguageValue();
     });
 
     const refresh = () => this.setAppLogo().catch((error) => console.error("The app's name was not read", error));
-    refresh();
+    void refresh();
     onTopic(AppGlobalService.USER_INFO_UPDATED, refresh);
     onTopic(AppGlobalService.PROFILE_OBJ_CHANGED, refresh);
     this.commonUtil.networkAvailability$.pipe(takeUntilDestroyed()).subscribe(refresh);
@@ -97,7 +97,7 @@ export class SideMenuComponent {
       InteractType.TOUCH,
       InteractSubtype.MENU_CLICKED,
       Environment.HOME,
-      this.activePage.computePageId(this.router.url),
+      this.activePage.currentPageId(),
     );
   }
 

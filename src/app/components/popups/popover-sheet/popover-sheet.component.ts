@@ -1,9 +1,10 @@
 import { AsyncPipe } from '@angular/common';
-import { afterNextRender, Component, ElementRef, inject, input, output } from '@angular/core';
+import { ChangeDetectionStrategy, Component, input, output } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { TranslatePipe } from '@ngx-translate/core';
+import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { addIcons } from 'ionicons';
 import { close, sad, warning } from 'ionicons/icons';
+import { asDialog } from '../as-dialog';
 import type { PopoverActionButton, PopoverIcon } from '../popover-types';
 
 addIcons({ close, 'md-sad': sad, 'md-warning': warning });
@@ -13,6 +14,7 @@ addIcons({ close, 'md-sad': sad, 'md-warning': warning });
   selector: 'app-popover-sheet',
   imports: [AsyncPipe, IonIcon, TranslatePipe],
   templateUrl: './popover-sheet.component.html',
+  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class PopoverSheetComponent {
   readonly heading = input('');
@@ -26,11 +28,6 @@ export class PopoverSheetComponent {
   readonly tapped = output<number>();
 
   constructor() {
-    const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
-    afterNextRender(() => {
-      const popover = host.closest('ion-popover');
-      popover?.setAttribute('role', 'dialog');
-      if (this.heading()) popover?.setAttribute('aria-label', this.heading());
-    });
+    asDialog(this.heading);
   }
 }

@@ -1,4 +1,4 @@
-import { Component, input, model } from '@angular/core';
+import { ChangeDetectionStrategy, Component, input, model } from '@angular/core';
 import { FileSizePipe } from '@src/pipes/file-size.pipe';
 import { onTopic } from '@src/util/on-topic';
 import { ownPopover } from '../own-popover';
@@ -16,9 +16,10 @@ export interface SelectedContents {
   selector: 'app-qv-generic-popover',
   imports: [FileSizePipe, PopoverSheetComponent],
   templateUrl: './qv-generic-popover.component.html',
+  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class QvGenericPopoverComponent {
-  private readonly overlay = ownPopover();
+  readonly overlay = ownPopover<{ isLeftButtonClicked: boolean | null }>();
 
   readonly qvPopoverHeading = input('');
   readonly qvPopoverMainTitle = input('');
@@ -32,9 +33,7 @@ export class QvGenericPopoverComponent {
 
   constructor() {
     this.overlay.onBack(() => this.closePopover());
-    onTopic('selectedContents:changed', ({ selectedContents }: { selectedContents: SelectedContents }) =>
-      this.selectedContents.set(selectedContents),
-    );
+    onTopic('selectedContents:changed', ({ selectedContents }) => this.selectedContents.set(selectedContents));
   }
 
   closePopover(): Promise<void> {

@@ -1,5 +1,5 @@
 import { AsyncPipe } from '@angular/common';
-import { Component, inject, input } from '@angular/core';
+import { ChangeDetectionStrategy, Component, inject, input } from '@angular/core';
 import { CommonUtilService } from '@src/services/common-util.service';
 import type { Observable } from 'rxjs';
 import { ownPopover } from '../own-popover';
@@ -14,10 +14,11 @@ import type { PopoverActionButton, PopoverIcon } from '../popover-types';
   selector: 'qv-popover',
   imports: [AsyncPipe, PopoverSheetComponent],
   templateUrl: './qv-popover.component.html',
+  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class QvPopoverComponent {
   private readonly commonUtil = inject(CommonUtilService);
-  private readonly overlay = ownPopover();
+  readonly overlay = ownPopover<{ canDelete?: boolean; closeDeletePopOver?: boolean }>();
 
   readonly qvPopoverHeading = input('');
   readonly qvPopoverMainTitle = input('');

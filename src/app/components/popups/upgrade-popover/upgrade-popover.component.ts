@@ -1,19 +1,12 @@
-import { Component, computed, inject, input, type OnInit, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, input, type OnInit, signal } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { TranslatePipe } from '@ngx-translate/core';
 import { appName } from '@platform/app-version';
-import {
-  Environment,
-  ID,
-  ImpressionSubtype,
-  ImpressionType,
-  InteractSubtype,
-  InteractType,
-  PageId,
-} from '@src/app/constants';
-import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
+import { Environment, ID, ImpressionSubtype, InteractSubtype, InteractType, PageId } from '@src/app/constants';
+import { TranslatePipe } from '@src/pipes/translate.pipe';
+import { CommonUtilService } from '@src/services/common-util.service';
 import { isMandatory, type UpgradeActionButton, type UpgradeInfo } from '@src/services/upgrade-info';
 import { UtilityService } from '@src/services/utility.service';
+import { screenTelemetry } from '@src/util/screen-telemetry';
 import { addIcons } from 'ionicons';
 import { close } from 'ionicons/icons';
 import { ownPopover } from '../own-popover';
@@ -26,9 +19,13 @@ addIcons({ close });
   imports: [IonIcon, TranslatePipe],
   templateUrl: './upgrade-popover.component.html',
   styleUrl: './upgrade-popover.component.scss',
+  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class UpgradePopoverComponent implements OnInit {
-  private readonly telemetry = inject(TelemetryGeneratorService);
+  private readonly telemetry = screenTelemetry(PageId.UPGRADE_POPUP, () =>
+    this.upgrade().isOnboardingCompleted ? Environment.HOME : Environment.ONBOARDING,
+  );
+  private readonly commonUtil = inject(CommonUtilService);
   private readonly utility = inject(UtilityService);
   private readonly overlay = ownPopover();
 
@@ -51,15 +48,14 @@ export class UpgradePopoverComponent implements OnInit {
 
   cancel(): void {
     void this.overlay.dismiss();
-    this.interact(InteractType.OTHER, '', this.environment(), undefined, ID.CANCEL_CLICKED);
+    this.telemetry.interact(InteractType.OTHER, '', { id: ID.CANCEL_CLICKED });
   }
 
   /** Opens the app's page in the store. */
   upgradeApp(link = ''): void {
     const appId = link.slice(link.indexOf('=') + 1);
-    // The service has logged it, and the user can tap again.
-    this.utility.openPlayStore(appId).catch(() => undefined);
-    this.interact(InteractType.TOUCH, InteractSubtype.UPGRADE_CLICKED, Environment.HOME);
+    this.utility.openPlayStore(appId).catch(() => this.commonUtil.showToast('STORE_NOT_OPENED'));
+    this.telemetry.touched(InteractSubtype.UPGRADE_CLICKED, { env: Environment.HOME });
     if (!this.isMandatoryUpgrade()) void this.overlay.dismiss();
   }
 
@@ -68,44 +64,18 @@ export class UpgradePopoverComponent implements OnInit {
     return this.upgrade().actionButtons.findLast((button) => button.action === action);
   }
 
-  private environment(): string {
-    return this.upgrade().isOnboardingCompleted ? Environment.HOME : Environment.ONBOARDING;
-  }
-
   private reportShown(): void {
     const { minVersionCode, maxVersionCode, currentAppVersionCode, requiredVersionCode, isFromDeeplink } =
       this.upgrade();
-    this.telemetry.generateImpressionTelemetry(
-      ImpressionType.VIEW,
-      requiredVersionCode ? ImpressionSubtype.DEEPLINK : ImpressionSubtype.UPGRADE_POPUP,
-      PageId.UPGRADE_POPUP,
-      this.environment(),
-    );
+    this.telemetry.viewed({
+      subtype: requiredVersionCode ? ImpressionSubtype.DEEPLINK : ImpressionSubtype.UPGRADE_POPUP,
+    });
     const values = { currentAppVersionCode, requiredVersionCode };
     if (this.isMandatoryUpgrade()) {
-      const range = { minVersionCode, maxVersionCode };
-      this.interact(InteractType.OTHER, InteractSubtype.FORCE_UPGRADE_INFO, this.environment(), {
-        ...range,
-        ...values,
-      });
-      return;
+      const withRange = { minVersionCode, maxVersionCode, ...values };
+      return this.telemetry.interact(InteractType.OTHER, InteractSubtype.FORCE_UPGRADE_INFO, { values: withRange });
     }
     const subtype = isFromDeeplink ? InteractSubtype.DEEPLINK_UPGRADE : InteractSubtype.OPTIONAL_UPGRADE;
-    this.interact(InteractType.OTHER, subtype, this.environment(), values);
-  }
-
-  private interact(type: string, subtype: string, env: string, values?: Record<string, unknown>, id?: string): void {
-    const nothing = undefined;
-    this.telemetry.generateInteractTelemetry(
-      type,
-      subtype,
-      env,
-      PageId.UPGRADE_POPUP,
-      nothing,
-      values,
-      nothing,
-      nothing,
-      id,
-    );
+    this.telemetry.interact(InteractType.OTHER, subtype, { values });
   }
 }

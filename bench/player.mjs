@@ -1,0 +1,157 @@
+// Lessons on the device, from the making of the player's frame under a stand-in for the app.
+import { readFileSync } from 'node:fs';
+import { ensureBuilt, esbuild, startServer } from '../tools/pages.mjs';
+
+const ROUNDS = 3;
+const PAGES = 250;
+const PLACE = 'device/internal/bench-player';
+const FOLDER = `/_app_file_/${PLACE}`;
+/** A page of the app's origin on which nothing runs. */
+const QUIET_PAGE = '/term-of-use.html';
+const LIBRARIES = '/content-player/coreplugins/org.drovan.pdfrenderer-1.0/renderer/libs';
+
+const script = async (contents) => {
+  const options = { stdin: { contents, resolveDir: '.' }, bundle: true, minify: true, format: 'esm', write: false };
+  return (await esbuild.build(options)).outputFiles[0].text;
+};
+
+/** Each is a module whose `run` resolves when the lesson can be seen. */
+const BARE_PDF = `
+  import { getDocument, GlobalWorkerOptions } from 'pdfjs-dist/legacy/build/pdf.mjs';
+  import { EventBus, PDFViewer } from 'pdfjs-dist/legacy/web/pdf_viewer.mjs';
+  export async function run() {
+    document.body.innerHTML = '<div style="position: absolute; inset: 0; overflow: auto"><div style="--total-scale-factor: var(--scale-factor); --scale-round-x: 1px; --scale-round-y: 1px"></div></div>';
+    const container = document.body.firstChild;
+    GlobalWorkerOptions.workerSrc = '${LIBRARIES}/pdf.worker.min.mjs';
+    const eventBus = new EventBus();
+    const viewer = new PDFViewer({ container, eventBus, textLayerMode: 0, annotationMode: 1, annotationEditorMode: -1, maxCanvasPixels: 0 });
+    eventBus.on('pagesinit', () => (viewer.currentScaleValue = 'auto'));
+    viewer.setDocument(await getDocument({ url: '${FOLDER}/book.pdf', disableAutoFetch: true, disableStream: true }).promise);
+    await new Promise((done) => eventBus.on('pagerendered', done));
+  }`;
+
+const BARE_FILM = `
+  export function run() {
+    document.body.innerHTML = '<video src="${FOLDER}/film.mp4" controls autoplay style="width: 100%"></video>';
+    return new Promise((done) => document.querySelector('video').addEventListener('loadeddata', done));
+  }`;
+
+const inPlayer = (mimeType, artifactUrl, isShown) => `
+  import { contentRecord, StandInApp } from './content-player/testing/stand-in-app';
+  export async function run() {
+    const content = contentRecord(${JSON.stringify({ mimeType, basePath: FOLDER, contentData: { artifactUrl } })});
+    const app = (await new StandInApp({ content }).load()).start();
+    const isShown = ${isShown};
+    while (!isShown(app.document) || app.document.getElementById('loading').checkVisibility()) await new Promise(requestAnimationFrame);
+  }`;
+const PLAYER_PDF = inPlayer('application/pdf', 'book.pdf', (page) =>
+  page.querySelector('.page[data-loaded]:not(.loadingIcon)'),
+);
+const PLAYER_FILM = inPlayer('video/mp4', 'film.mp4', (page) => page.querySelector('video')?.readyState >= 2);
+
+const storing = (name, bytes) => `
+  import { fileAt, makeFolder, on } from './platform/files/opfs';
+  export async function run() {
+    await makeFolder('${PLACE}');
+    const file = await on(await fileAt('${PLACE}/${name}', true), (handle) => handle.createWritable());
+    await (await fetch('data:;base64,${bytes.toString('base64')}')).body.pipeTo(file);
+  }`;
+
+async function quietPage(browser, url) {
+  const page = await browser.newPage();
+  await page.setViewportSize({ width: 844, height: 390 });
+  await page.goto(url + QUIET_PAGE);
+  return page;
+}
+
+/** The milliseconds from the loading of a module until it has done its work. */
+const run = (page, code) =>
+  page.evaluate(async (code) => {
+    const start = performance.now();
+    await (await import(URL.createObjectURL(new Blob([code], { type: 'text/javascript' })))).run();
+    return performance.now() - start;
+  }, code);
+
+/** The best time of each source. They take turns, so that a busy moment meets all alike. */
+async function timesOf(browser, url, sources) {
+  const codes = await Promise.all(sources.map(script));
+  const best = codes.map(() => Infinity);
+  for (let round = 0; round < ROUNDS; round++) {
+    for (const [i, code] of codes.entries()) {
+      const page = await quietPage(browser, url);
+      best[i] = Math.min(best[i], await run(page, code));
+      await page.close();
+    }
+  }
+  return best;
+}
+
+/** The greatest private memory of a page's process, in MB, while every page of the book is drawn in turn. Linux only. */
+async function memoryOfPaging(browser, url) {
+  const page = await quietPage(browser, url);
+  await run(page, await script(PLAYER_PDF));
+  const session = await browser.browser().newBrowserCDPSession();
+  const { processInfo } = await session.send('SystemInfo.getProcessInfo');
+  const renderers = processInfo.filter(({ type }) => type === 'renderer');
+  const frame = page.frames()[1];
+  let peak = 0;
+  for (let number = 2; number <= PAGES; number++) {
+    await frame.evaluate(async (number) => {
+      document.getElementById('nav-next').click();
+      const drawn = `[data-page-number="${number}"][data-loaded]:not(.loadingIcon)`;
+      do await new Promise(requestAnimationFrame);
+      while (!document.querySelector(drawn));
+    }, number);
+    peak = Math.max(peak, ...renderers.map(({ id }) => privateMemory(id)));
+  }
+  await page.close();
+  return peak;
+}
+
+function privateMemory(pid) {
+  try {
+    return Number(/RssAnon:\s*(\d+)/.exec(readFileSync(`/proc/${pid}/status`, 'utf8'))[1]) / 1024;
+  } catch {
+    // The process of a closed page has ended.
+    return 0;
+  }
+}
+
+/** Puts a book and the sample film on the device, and lets the service worker serve them. */
+async function prepare(browser, url) {
+  const page = await browser.newPage();
+  const text =
+    '<p>Rain soaks into the ground, fills the wells and feeds the rivers in the dry months of the year.'.repeat(28);
+  await page.setContent(
+    Array.from({ length: PAGES }, (_, i) => `<h1 style="break-before: page">Page ${i + 1}</h1>${text}`).join(''),
+  );
+  const files = {
+    'book.pdf': await page.pdf({ format: 'A4' }),
+    'film.mp4': readFileSync('sample-platform/files/water-cycle.mp4'),
+  };
+  await page.goto(url);
+  await page.waitForFunction(() => navigator.serviceWorker.controller);
+  for (const [name, bytes] of Object.entries(files)) await run(page, await script(storing(name, bytes)));
+  await page.close();
+}
+
+export async function bench(browser) {
+  ensureBuilt();
+  const server = await startServer({ port: 0 });
+  try {
+    await prepare(browser, server.url);
+    const [barePdf, pdf, bareFilm, film] = await timesOf(browser, server.url, [
+      BARE_PDF,
+      PLAYER_PDF,
+      BARE_FILM,
+      PLAYER_FILM,
+    ]);
+    return {
+      [`first page of a PDF of ${PAGES} pages : in the bare renderer (at most 1.5)`]: pdf / barePdf,
+      'ms by which the first frame of a film follows that of a bare video (at most 300)': film - bareFilm,
+      'MB of the page while paging through the PDF (at most 250)': await memoryOfPaging(browser, server.url),
+    };
+  } finally {
+    await server.close();
+  }
+}

@@ -1,0 +1,90 @@
+import { AxeBuilder } from '@axe-core/playwright';
+import { expect, type Page } from '@playwright/test';
+import type { Observable } from 'rxjs';
+import type { QuorvelSdk } from '../sdk/quorvel-sdk';
+import { download, passFirstStart, signIn } from '../sdk/testing/situations';
+import { accessibilityFaults } from '../tests/accessibility';
+import { dictionary } from '../tools/texts.mjs';
+import { untilKept } from './kept';
+import { ClassScreen, DistrictScreen, LanguageScreen, PermissionScreen, RoleScreen } from './screens/first-start';
+import { LibraryScreen } from './screens/library';
+import { Shell } from './screens/shell';
+
+/** The built app in one browser profile, with a model of each screen. */
+export class App {
+  readonly languageScreen = new LanguageScreen(this);
+  readonly roleScreen = new RoleScreen(this);
+  readonly permissionScreen = new PermissionScreen(this);
+  readonly classScreen = new ClassScreen(this);
+  readonly districtScreen = new DistrictScreen(this);
+  readonly library = new LibraryScreen(this);
+  readonly shell = new Shell(this);
+
+  /** The language in which the models look for texts. */
+  language = 'en';
+
+  /** `page` is another one after a restart. */
+  constructor(public page: Page) {}
+
+  async start(address = '/'): Promise<void> {
+    await this.page.goto(address);
+  }
+
+  /** Starts in the library, past the first start: as a guest, or signed in as a copy of a sample account. */
+  async startAs({ account, downloaded = [] }: { account?: string; downloaded?: string[] }): Promise<this> {
+    await this.start();
+    await this.page.waitForFunction('window.quorvel?.isInitialised');
+    await this.withSdk(passFirstStart, 'teacher');
+    if (account) await this.withSdk(signIn, new URL(this.page.url()).origin, account);
+    for (const id of downloaded) await this.withSdk(download, id);
+    await this.start();
+    await this.library.shown();
+    return this;
+  }
+
+  /** The app is closed and opened again. */
+  async restart(): Promise<void> {
+    await this.page.close();
+    this.page = await this.page.context().newPage();
+    await this.start();
+  }
+
+  /** Only when the app's own files are on the device. */
+  async goOffline(): Promise<void> {
+    await untilKept(this.page);
+    await this.page.context().setOffline(true);
+  }
+
+  async goOnline(): Promise<void> {
+    await this.page.context().setOffline(false);
+  }
+
+  text(key: string): string {
+    return dictionary(this.language)[key];
+  }
+
+  /** Runs `work` in the page, so it can use nothing but its arguments. */
+  withSdk<Args extends unknown[], T>(work: (sdk: QuorvelSdk, ...args: Args) => Promise<T>, ...args: Args): Promise<T> {
+    return this.page.evaluate(`(${work})(window.quorvel, ...${JSON.stringify(args)})`);
+  }
+
+  /** The answer of an operation of the SDK, asked for in the page. */
+  ask<Args extends unknown[], T>(
+    operation: (sdk: QuorvelSdk, ...args: Args) => Observable<T>,
+    ...args: Args
+  ): Promise<T> {
+    const answer = `(${operation})(window.quorvel, ...${JSON.stringify(args)})`;
+    return this.page.evaluate(`new Promise((next, error) => ${answer}.subscribe({ next, error }))`);
+  }
+
+  preference(key: string): Promise<string | undefined> {
+    return this.ask((sdk, name) => sdk.sharedPreferences.getString(name), key);
+  }
+
+  /** Runs axe on what is shown, again while something is still fading in. */
+  async expectAccessible(): Promise<void> {
+    // In its other mode axe opens a page of its own, which takes the focus.
+    const axe = new AxeBuilder({ page: this.page }).include('app-root').setLegacyMode();
+    await expect.poll(async () => accessibilityFaults(await axe.analyze())).toEqual([]);
+  }
+}

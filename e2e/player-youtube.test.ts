@@ -1,0 +1,39 @@
+import { expect, test } from '@playwright/test';
+import { contentRecord, playInFrame } from './stand-in-app';
+
+const content = contentRecord({ mimeType: 'video/x-youtube', contentData: { artifactUrl: 'https://youtu.be/abc_1' } });
+
+test('a YouTube film plays, pauses in the background and ends, and only its embed page is believed', async ({
+  page,
+}) => {
+  const { app, frame, events } = await playInFrame(page, { content, config: { heartBeatTime: 400 } });
+  const service = frame.frameLocator('iframe').locator('#youtubeIframe');
+  const film = service.contentFrame().locator('video');
+  const doings = async () =>
+    (await events('INTERACT')).flatMap(({ edata }) => (edata['pageid'] === 'youtubestage' && edata['subtype']) || []);
+  const heartbeats = async () => (await events()).filter(({ edata }) => edata['type'] === 'HEARTBEAT').length;
+
+  await expect(service).toHaveAttribute('src', /\/embed\/abc_1\?enablejsapi=1&origin=http%3A/);
+  await expect.poll(heartbeats).toBeGreaterThan(0);
+  await expect.poll(doings).toEqual(['PLAY', 'PLAY']);
+  await app.evaluate((app) => {
+    app.window.postMessage(JSON.stringify({ eid: 'end' }), '*');
+    app.window.postMessage('pause.youtube', '*');
+  });
+  await expect.poll(doings).toEqual(['PLAY', 'PLAY', 'PAUSE']);
+
+  await film.evaluate((video: HTMLVideoElement) => {
+    video.currentTime = video.duration - 0.5;
+    return video.play();
+  });
+  await expect(frame.getByText('You just completed')).toBeVisible();
+  expect((await doings()).slice(3)).toEqual(['PLAY', 'STOP']);
+  expect(await events('END')).toHaveLength(1);
+});
+
+test('the embed page says when the video service is out of reach', async ({ page }) => {
+  await page.route('**/iframe_api', (route) => route.abort());
+  const { frame } = await playInFrame(page, { content });
+  await expect(frame.frameLocator('iframe').getByRole('alert')).toContainText("can't be reached");
+  await expect(frame.getByRole('button', { name: 'Menu' })).toBeVisible();
+});

@@ -1,0 +1,26 @@
+import type { Page } from '@playwright/test';
+import { build } from 'esbuild';
+import type * as StandIn from '../content-player/testing/stand-in-app';
+
+export { contentRecord } from '../content-player/testing/stand-in-app';
+
+/** Plays a content in a frame over the page that is open, or over an empty one of the app's origin. */
+export async function playInFrame(page: Page, options: Omit<StandIn.PlayOptions, 'actions'>) {
+  if (page.url() === 'about:blank') {
+    const body = '<!doctype html><meta name="viewport" content="width=device-width, initial-scale=1">';
+    await page.route('**/stand-in.html', (route) => route.fulfill({ contentType: 'text/html', body }));
+    await page.goto('/stand-in.html');
+  }
+  const entryPoints = ['content-player/testing/stand-in-app.ts'];
+  const { outputFiles } = await build({ entryPoints, bundle: true, write: false, globalName: 'standIn' });
+  const module = await page.evaluateHandle<typeof StandIn>(`(() => { ${outputFiles[0].text}; return standIn; })()`);
+  const app = await module.evaluateHandle(async ({ StandInApp }, options) => {
+    document.getElementById('contentPlayer')?.remove();
+    return (await new StandInApp(options).load()).start();
+  }, options);
+  return {
+    app,
+    frame: page.frameLocator('#contentPlayer'),
+    events: (eid?: string) => app.evaluate((app, eid) => app.events(eid), eid),
+  };
+}

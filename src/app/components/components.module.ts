@@ -1,0 +1,40 @@
+import { NgModule } from '@angular/core';
+import { FileSizePipe } from '@src/pipes/file-size.pipe';
+import { FilterPipe } from '@src/pipes/filter.pipe';
+import { ApplicationHeaderComponent } from './application-header/application-header.component';
+import { ConfirmAlertComponent, PbHorizontalComponent, RqFooterComponent } from './index';
+import {
+  DialogPopupComponent,
+  QvDownloadPopupComponent,
+  QvGenericPopoverComponent,
+  QvInsufficientStoragePopupComponent,
+  QvNoNetworkPopupComponent,
+  QvPopoverComponent,
+  UpgradePopoverComponent,
+} from './popups';
+import { ProfileAvatarComponent } from './profile-avatar/profile-avatar.component';
+import { SkeletonItemComponent } from './skeleton-item/skeleton-item.component';
+import { TextBookCardComponent } from './text-book-card/text-book-card.component';
+import { ViewAllCardComponent } from './view-all-card/view-all-card.component';
+
+const COMPONENTS = [
+  ApplicationHeaderComponent,
+  ConfirmAlertComponent,
+  DialogPopupComponent,
+  PbHorizontalComponent,
+  ProfileAvatarComponent,
+  QvDownloadPopupComponent,
+  QvGenericPopoverComponent,
+  QvInsufficientStoragePopupComponent,
+  QvNoNetworkPopupComponent,
+  QvPopoverComponent,
+  RqFooterComponent,
+  SkeletonItemComponent,
+  TextBookCardComponent,
+  UpgradePopoverComponent,
+  ViewAllCardComponent,
+];
+
+/** All shared components at once. A screen imports those that it uses from their own files, so that it loads no other. */
+@NgModule({ imports: COMPONENTS, exports: COMPONENTS, providers: [FileSizePipe, FilterPipe] })
+export class ComponentsModule {}

@@ -1,0 +1,3 @@
+export { PbHorizontalComponent } from './pb-horizontal/pb-horizontal.component';
+export { ConfirmAlertComponent } from './popups/confirm-alert/confirm-alert.component';
+export { RqFooterComponent } from './rq-footer/rq-footer.component';

@@ -1,0 +1,27 @@
+import { RouterLinks } from '@src/app/constants';
+import { AppGlobalService } from '@src/services/app-global.service';
+import { control, openScreen, see } from '@src/testing';
+import { expect, onTestFinished, test, vi } from 'vitest';
+
+test('a forced upgrade opens the store, and says so when the browser refuses the window', async () => {
+  const open = vi
+    .spyOn(window, 'open')
+    .mockReturnValueOnce(null)
+    .mockReturnValue({} as Window);
+  onTestFinished(() => open.mockRestore());
+  const app = await openScreen(RouterLinks.TABS);
+  void app.inject(AppGlobalService).openPopover({
+    type: 'forced',
+    title: 'UPDATE_APP_TITLE',
+    actionButtons: [
+      { action: 'yes', label: 'UPDATE_APP_BTN_ACTION_YES', link: 'https://a.example/?id=org.quorvel.app' },
+    ],
+  });
+  const upgrade = control('dialog').getByRole('button');
+
+  await upgrade.click();
+  await app.expectToast('The app store could not be opened. Please try again.');
+  await upgrade.click();
+  await expect.poll(() => open.mock.calls[1]?.[0]).toBe(`${location.origin}/store/details?id=org.quorvel.app`);
+  await see(upgrade);
+});

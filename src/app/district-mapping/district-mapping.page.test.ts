@@ -1,0 +1,117 @@
+import { CachedItemRequestSourceFrom } from '@sdk';
+import { PreferenceKey, RouterLinks } from '@src/app/constants';
+import { button, choose, control, openScreen, pick, see, seeNo, select, server, type TestApp } from '@src/testing';
+import { firstValueFrom } from 'rxjs';
+import { describe, expect, test } from 'vitest';
+
+const { DEVICE_LOCATION, IP_LOCATION, IS_ONBOARDING_COMPLETED } = PreferenceKey;
+const { DISTRICT_MAPPING } = RouterLinks;
+const where = { env: 'onboarding', pageId: 'district-mapping' };
+const placeOfDevice = async (app: TestApp) => JSON.parse((await app.preference(DEVICE_LOCATION)) || '{}');
+
+async function submitHimsagar(): Promise<void> {
+  await choose('State', 'Neelkot');
+  // The districts open by themselves.
+  await pick('Himsagar');
+  await button('Submit').click();
+}
+
+describe('a guest', () => {
+  const preferences = {
+    [IS_ONBOARDING_COMPLETED]: '',
+    [DEVICE_LOCATION]: '',
+    [IP_LOCATION]: '{"state":"Vasantpur","district":"Amrapur"}',
+  };
+
+  test('ends the first start with the place that is suggested', async () => {
+    const app = await openScreen(DISTRICT_MAPPING, { preferences });
+    await see(select('District.*Amrapur'));
+    await app.expectAccessible();
+    await button('Submit').click();
+    await app.expectRoute(RouterLinks.TABS, { loginMode: 'guest' });
+    expect(await placeOfDevice(app)).toMatchObject({ stateId: 'vasantpur', districtId: 'vasantpur-amrapur' });
+    expect(await app.preference(IS_ONBOARDING_COMPLETED)).toBe('true');
+    await app.expectTelemetry(
+      { ...where, eid: 'IMPRESSION' },
+      { ...where, type: 'visible', id: 'ip-based-location-suggestion' },
+      { ...where, type: 'location-unchanged', subtype: '', id: 'submit-clicked' },
+    );
+  });
+
+  test('finds the screen once after a reload', async () => {
+    const app = await openScreen(RouterLinks.TABS, { preferences });
+    await app.expectRoute(DISTRICT_MAPPING, { isShowBackButton: false });
+    const before = app.routes.length;
+    await app.reload();
+    await see(select('District.*Amrapur'));
+    await seeNo(button('Back'));
+    await button('Submit').click();
+    await app.expectRoute(RouterLinks.TABS);
+    expect(app.routes.slice(before).map(({ path }) => path)).toEqual([DISTRICT_MAPPING, 'tabs/resources']);
+  });
+
+  test('changes the place from the profile, also without a connection', async () => {
+    const app = await openScreen(DISTRICT_MAPPING, { state: { source: 'guest-profile' }, offline: true });
+    const refreshes = app.listen('refresh:profile');
+    await see(select('District.*Amrapur'));
+    await submitHimsagar();
+    await app.expectRoute(RouterLinks.TABS);
+    expect(await placeOfDevice(app)).toMatchObject({ state: 'Neelkot', district: 'Himsagar', declaredOffline: true });
+    expect(refreshes).toHaveLength(1);
+    await app.expectTelemetry(
+      { ...where, env: 'user', type: 'location-changed', subtype: 'state-dist-changed' },
+      { ...where, env: 'user', subtype: 'location-captured', values: { isAutoPopulated: true, isEdited: true } },
+    );
+  });
+
+  test('cannot submit a state without districts, and is told why', async () => {
+    const app = await openScreen(DISTRICT_MAPPING);
+    await see(select('District.*Amrapur'));
+    await choose('State', 'Moti Islands');
+    await expect.poll(() => app.toasts).toHaveLength(1);
+    await expect.element(button('Submit')).toBeDisabled();
+  });
+});
+
+describe('a signed-in user', () => {
+  const user = 'meera.joshi';
+  const onServer = ({ sdk, userId }: TestApp) =>
+    firstValueFrom(
+      sdk.profileService.getServerProfilesDetails({
+        userId,
+        requiredFields: ['userLocations'],
+        from: CachedItemRequestSourceFrom.SERVER,
+      }),
+    );
+  const placeOnServer = async (app: TestApp) => (await onServer(app)).userLocations?.map(({ name }) => name);
+
+  test('saves name and place on the platform, and leaves the place of the device', async () => {
+    const app = await openScreen(RouterLinks.TABS, { user });
+    const updates = app.listen('loggedInProfile:update');
+    await app.navigation.open(DISTRICT_MAPPING, { profile: await onServer(app) });
+    await expect.element(button('Submit')).toBeEnabled();
+    await app.expectAccessible();
+    await control('textbox', /^Name/).fill(' Meera J ');
+    await submitHimsagar();
+    await app.expectRoute(RouterLinks.TABS);
+    expect(await placeOnServer(app)).toEqual(['Neelkot', 'Himsagar']);
+    expect(await onServer(app)).toMatchObject({ firstName: 'Meera J', lastName: '' });
+    expect(await placeOfDevice(app)).toMatchObject({ district: 'Amrapur' });
+    expect(updates).toMatchObject([{ userId: app.userId }]);
+    await app.expectToast('Your details have been saved');
+    await app.expectTelemetry({ ...where, subtype: 'location-captured', values: { isEdited: false } });
+  });
+
+  test.each([
+    ['stays without a connection', true, 'You need to be online', DISTRICT_MAPPING],
+    ['goes on when the platform fails', false, 'Your details could not be saved. Please try again.', RouterLinks.TABS],
+  ])('%s, and is told that nothing was saved', async (_, offline, toast, route) => {
+    server.fail('/api/user/v1/update');
+    const app = await openScreen(DISTRICT_MAPPING, { user, offline });
+    await see(select('District.*Amrapur'));
+    await button('Submit').click();
+    await app.expectToast(toast);
+    await app.expectRoute(route);
+    expect(app.telemetry.map(({ subtype }) => subtype)).not.toContain('location-captured');
+  });
+});

@@ -1,0 +1,67 @@
+import { RouterLinks } from '@src/app/constants';
+import { button, control, openScreen, see, seeNo } from '@src/testing';
+import { afterEach, expect, test, vi } from 'vitest';
+import type { PermissionNavState } from './permission.component';
+
+const where = { env: 'onboarding', pageId: 'permission' };
+const open = (state: PermissionNavState, asksForClass = 'true') =>
+  openScreen('settings/permission', {
+    user: 'newcomer',
+    state,
+    buildValues: { DISPLAY_ONBOARDING_CATEGORY_PAGE: asksForClass },
+  });
+
+/** A browser that has granted the microphone, and whose user refuses all else. Answers what it was asked for. */
+function browserWithMicrophone() {
+  vi.spyOn(navigator.permissions, 'query').mockImplementation(
+    async ({ name }) => ({ state: name === 'microphone' ? 'granted' : 'prompt' }) as PermissionStatus,
+  );
+  return vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockRejectedValue(new Error('Refused')).mock.calls;
+}
+afterEach(() => {
+  vi.mocked(navigator.permissions.query).mockRestore();
+  vi.mocked(navigator.mediaDevices.getUserMedia).mockRestore();
+});
+
+test.each([
+  [{ showProfileSettingPage: true }, RouterLinks.PROFILE_SETTINGS],
+  [{ showTabsPage: true }, RouterLinks.TABS],
+])('allowing asks only for what is missing, and goes on whatever the answer: %j', async (state, next) => {
+  const asked = browserWithMicrophone();
+  const app = await open(state);
+  await see(button('Allow'));
+  await seeNo(control('switch'));
+  await app.expectAccessible();
+  await button('Allow').click();
+  await app.expectRoute(next);
+  expect(asked).toEqual([[{ video: true }]]);
+  const flags = { isCameraAsked: true, isStorageAsked: true, isRecordAudioAsked: true };
+  await expect.poll(async () => JSON.parse((await app.preference('app_permission_asked'))!)).toEqual(flags);
+  await app.expectTelemetry(
+    { ...where, eid: 'IMPRESSION' },
+    { ...where, subtype: 'grant-access-clicked', values: { permissionAllowed: true } },
+    { subtype: 'permission-popup', values: { permission: 'android.permission.CAMERA' } },
+  );
+});
+
+test.each([
+  ['true', RouterLinks.PROFILE_SETTINGS],
+  ['false', RouterLinks.TABS],
+])('"Not now" asks for nothing (the build asks for the class: %s)', async (asksForClass, next) => {
+  const asked = browserWithMicrophone();
+  const app = await open({ showTabsPage: true }, asksForClass);
+  await button('Not now').click();
+  await app.expectRoute(next);
+  expect(asked).toEqual([]);
+  expect(await app.preference('app_permission_asked')).not.toContain('true');
+  await app.expectTelemetry({ ...where, subtype: 'skip-clicked', values: { permissionAllowed: false } });
+});
+
+test('from the settings it shows what is granted, and no step of the first start', async () => {
+  browserWithMicrophone();
+  const app = await open({ changePermissionAccess: true });
+  await expect.element(control('switch', 'Microphone')).toBeChecked();
+  await expect.element(control('switch', 'Camera')).not.toBeChecked();
+  await seeNo(button('Allow'));
+  await app.expectAccessible();
+});

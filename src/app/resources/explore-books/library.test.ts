@@ -1,0 +1,82 @@
+import { signIn } from '@sdk/testing/situations';
+import { EventTopics, RouterLinks } from '@src/app/constants';
+import { Events } from '@src/services/events.service';
+import { button, choose, control, heading, openScreen, see, seeNo, server } from '@src/testing';
+import { expect, inject, test } from 'vitest';
+
+const SEARCH = '/api/content/v1/search';
+const lastSearch = () => server.requests(SEARCH).at(-1)?.body.request;
+const narrow = () => button(/^Narrow the search/);
+const rows = () => [...document.querySelectorAll<HTMLElement>('app-explore-books .hit')];
+
+test('back from a lesson, the list is as it was left, also while it is searched for again', async () => {
+  const app = await openScreen(RouterLinks.TABS);
+  await narrow().click();
+  await choose('Medium', 'hindi');
+  await button('Save').click();
+  await see(button('Narrow the search hindi'));
+  await app.expectTelemetry({ subtype: 'sort-by-filter-set' }, { subtype: 'search-completed' });
+  const last = rows().at(-1)!;
+  last.scrollIntoView({ block: 'end' });
+  const place = () => [rows().length, last.getBoundingClientRect().bottom];
+  const before = place();
+  expect(before[1]).toBeLessThanOrEqual(Math.ceil(narrow().element().getBoundingClientRect().top));
+
+  last.click();
+  await app.expectRoute(RouterLinks.CONTENT_DETAILS);
+  const release = server.hold(SEARCH);
+  const searches = server.requests(SEARCH).length;
+  await button('Back').click();
+  await expect.poll(() => server.requests(SEARCH)).toHaveLength(searches + 1);
+  expect(lastSearch().medium).toEqual(['hindi']);
+  await expect.poll(place).toEqual(before);
+  release();
+  await app.expectTelemetry({ subtype: 'content-clicked' }, { subtype: 'search-completed' });
+  await expect.poll(place).toEqual(before);
+});
+
+test('the narrowing can be closed without a change', async () => {
+  const app = await openScreen(RouterLinks.TABS);
+  await narrow().click();
+  await see(control('dialog', 'Narrow the search'));
+  await app.expectAccessible();
+  await choose('Medium', 'hindi');
+  await button('Close').click();
+  await app.expectTelemetry({ subtype: 'device-back-clicked' }, { subtype: 'sort-by-clicked' });
+  await see(button('Narrow the search'));
+  await app.expectAccessible();
+});
+
+test("the hits follow the user's organisation at a sign-in and a sign-out", async () => {
+  const app = await openScreen(RouterLinks.TABS);
+  await see(narrow());
+  const allow = server.hold('/quorvel/api/v1/vesk/kelmira/userIsAllowed');
+  await signIn(app.sdk, inject('platformUrl'), 'meera.joshi');
+  app.inject(Events).publish(EventTopics.SIGN_IN_RELOAD);
+  // The new library asks before the partner has named the organisation.
+  await app.expectTelemetry({ subtype: 'search-completed' }, { subtype: 'search-completed' });
+  allow();
+  await expect.poll(() => lastSearch().filters.createdFor).toEqual(['vasantpur-channel']);
+
+  await button('burger menu').click();
+  await button(/log ?out|sign out/i).click();
+  await expect.poll(() => lastSearch().filters).not.toHaveProperty('createdFor');
+});
+
+test('a search that failed can be tried again', async () => {
+  const mend = server.fail(SEARCH);
+  await openScreen(RouterLinks.TABS);
+  await see('The books could not be loaded');
+  mend();
+  await button('Try again').click();
+  await expect.poll(rows).not.toEqual([]);
+  await seeNo('The books could not be loaded');
+});
+
+test('the books come by themselves when the connection is back', async () => {
+  const app = await openScreen(RouterLinks.TABS, { offline: true });
+  await see(heading('You are offline'));
+  await app.expectToast('You are offline. Connect to the internet and try again.');
+  app.setOnline(true);
+  await expect.poll(rows).not.toEqual([]);
+});

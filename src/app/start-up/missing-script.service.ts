@@ -1,0 +1,37 @@
+import { DOCUMENT, ErrorHandler, inject, Injectable } from '@angular/core';
+import { showNotice } from '@platform/lifecycle/notice';
+import { CommonUtilService } from '@src/services/common-util.service';
+import { NavigationService } from '@src/services/navigation.service';
+
+/** Chromium, Firefox and Safari each have their own words for it. */
+const isMissingScript = (error: unknown) =>
+  error instanceof TypeError && /dynamically imported module|module script failed/.test(error.message);
+
+/** Screens and popups are loaded when they are first needed. Tells the user when that fails, or the tap would do nothing. */
+@Injectable({ providedIn: 'root' })
+export class MissingScriptService {
+  private readonly document = inject(DOCUMENT);
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly navigation = inject(NavigationService);
+  private readonly errors = inject(ErrorHandler);
+
+  /** A popup's failure comes as a rejection that nobody has handled. */
+  watchPopups(): void {
+    this.document.defaultView?.addEventListener('unhandledrejection', (event) => {
+      if (!isMissingScript(event.reason)) return;
+      event.preventDefault();
+      this.commonUtil.showToast('SCREEN_NOT_LOADED');
+    });
+  }
+
+  screenFailed(error: unknown): void {
+    if (!isMissingScript(error)) this.errors.handleError(error);
+    const isFirstScreen = this.navigation.url === '/';
+    if (!isFirstScreen) return this.commonUtil.showToast('SCREEN_NOT_LOADED');
+    // There is no screen with anything to tap.
+    showNotice(this.commonUtil.translateMessage('SCREEN_NOT_LOADED'), '', {
+      label: this.commonUtil.translateMessage('TRY_AGAIN'),
+      run: () => this.document.location.reload(),
+    });
+  }
+}

@@ -1,0 +1,52 @@
+import { DestroyRef, inject, Injectable } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { keepAppFiles } from '@platform/sw/app-files';
+import { ContentEventType, EventNamespace, NetworkStatus } from '@sdk';
+import { CONTENT_SERVICE, DOWNLOAD_SERVICE, EVENTS_BUS_SERVICE, NETWORK_INFO_SERVICE } from '@src/config/sdk-tokens';
+import { catchError, EMPTY, filter, map, merge, startWith, switchMap } from 'rxjs';
+
+/**
+ * Keeps the player's files for every kind of content that is on the device or on its way there, so that it plays
+ * without a connection also when its kind was never played before.
+ */
+@Injectable({ providedIn: 'root' })
+export class PlayerFilesService {
+  private readonly contents = inject(CONTENT_SERVICE);
+  private readonly downloads = inject(DOWNLOAD_SERVICE);
+  private readonly eventsBus = inject(EVENTS_BUS_SERVICE);
+  private readonly network = inject(NETWORK_INFO_SERVICE);
+  private readonly destroyRef = inject(DestroyRef);
+  /** The groups of files that are kept, or are being fetched. */
+  private readonly asked = new Set<string>();
+
+  follow(): void {
+    const imported$ = this.eventsBus
+      .events(EventNamespace.CONTENT)
+      .pipe(filter(({ type }) => type === ContentEventType.CONTENT_EXTRACT_COMPLETED));
+    const online$ = this.network.networkStatus$.pipe(filter((status) => status === NetworkStatus.ONLINE));
+    const stored$ = merge(imported$, online$).pipe(
+      startWith(undefined),
+      switchMap(() => this.contents.getStoredMimeTypes().pipe(catchError((error) => (console.warn(error), EMPTY)))),
+    );
+    // Already while it downloads: many switch their data off the moment that it has arrived.
+    const ordered$ = this.downloads
+      .getActiveDownloadRequests()
+      .pipe(map((requests) => requests.flatMap(({ contentMeta }) => contentMeta?.mimeType ?? [])));
+
+    merge(stored$, ordered$)
+      .pipe(takeUntilDestroyed(this.destroyRef))
+      .subscribe((mimeTypes) => {
+        if (mimeTypes.length) this.keep('player');
+        for (const mimeType of mimeTypes) this.keep(`player:${mimeType}`);
+      });
+  }
+
+  private keep(group: string): void {
+    if (this.asked.has(group)) return;
+    this.asked.add(group);
+    keepAppFiles(group).catch((error) => {
+      this.asked.delete(group);
+      console.warn(`The files of "${group}" are left to the next chance:`, error);
+    });
+  }
+}

@@ -1,0 +1,87 @@
+import { TestBed } from '@angular/core/testing';
+import { type Profile, ProfileSource, ProfileType } from '@sdk';
+import { MemoryPreferences } from '@sdk/api/testing/memory-preferences';
+import { AUTH_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import { defer, of } from 'rxjs';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { AppGlobalService } from '../app-global.service';
+import { CommonUtilService } from '../common-util.service';
+import { ContainerService, initTabs, LOGIN_TEACHER_TABS } from '../container.service';
+import { LogoutHandlerService } from './logout-handler.service';
+import { NavigationService } from '../navigation.service';
+import { TelemetryGeneratorService } from '../telemetry-generator.service';
+
+const guest = (uid: string): Profile => ({
+  uid,
+  handle: uid,
+  profileType: ProfileType.STUDENT,
+  source: ProfileSource.LOCAL,
+});
+
+let preferences: MemoryPreferences;
+let guests: Profile[];
+let isNetworkAvailable: boolean;
+/** What happened, in order. */
+const steps: string[] = [];
+const step = (name: string) => defer(async () => void steps.push(name));
+
+beforeEach(() => {
+  preferences = new MemoryPreferences();
+  guests = [guest('first'), guest('before')];
+  isNetworkAvailable = true;
+  steps.length = 0;
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: SHARED_PREFERENCES, useValue: preferences },
+      { provide: AUTH_SERVICE, useValue: { resignSession: () => step('session ends') } },
+      {
+        provide: PROFILE_SERVICE,
+        useValue: {
+          getAllProfiles: () => of(guests),
+          createProfile: () => of(guest('new')),
+          setActiveSessionForProfile: (uid: string) => step(`${uid} is active`),
+        },
+      },
+      {
+        provide: AppGlobalService,
+        useValue: {
+          getGuestUserInfo: async () => preferences.values.get('quorvelselected_user_type'),
+          setEnrolledCourseList: vi.fn(),
+        },
+      },
+      {
+        provide: CommonUtilService,
+        useValue: { networkInfo: () => ({ isNetworkAvailable }), showToast: (key: string) => steps.push(key) },
+      },
+      { provide: NavigationService, useValue: { open: async (route: string) => steps.push(route) } },
+      {
+        provide: TelemetryGeneratorService,
+        useValue: { generateInteractTelemetry: (_: string, subtype: string) => steps.push(subtype) },
+      },
+    ],
+  });
+  initTabs(TestBed.inject(ContainerService), LOGIN_TEACHER_TABS);
+});
+
+it.each([
+  ['the guest from before the sign-in', 'before', 'before'],
+  ['another guest, when that one was deleted', 'deleted', 'first'],
+  ['any guest, when there was none', '', 'first'],
+])('gives the device back to %s', async (_, stored, active) => {
+  preferences.values.set('quorvelGUEST_USER_ID_BEFORE_LOGIN', stored);
+  expect(await TestBed.inject(LogoutHandlerService).onLogout()).toBe(true);
+  expect(steps).toEqual(['logout-initiate', `${active} is active`, 'session ends', 'tabs', 'logout-success']);
+  expect(TestBed.inject(ContainerService).getAllTabs().at(-1)?.root).toBe('guest-profile');
+});
+
+it('makes a guest for a device without any', async () => {
+  guests = [];
+  await TestBed.inject(LogoutHandlerService).onLogout();
+  expect(steps).toContain('new is active');
+});
+
+it('keeps the user signed in without a connection, and says why', async () => {
+  isNetworkAvailable = false;
+  expect(await TestBed.inject(LogoutHandlerService).onLogout()).toBe(false);
+  expect(steps).toEqual(['NEED_INTERNET_TO_CHANGE']);
+});

@@ -1,0 +1,85 @@
+import { inject, Injectable } from '@angular/core';
+import { webStorage } from '@platform/preferences';
+import { splashScreen } from '@platform/splash';
+import { type Profile, ProfileSource, ProfileType } from '@sdk';
+import { Environment, InteractSubtype, InteractType, PageId, PreferenceKey, RouterLinks } from '@src/app/constants';
+import { AUTH_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import { firstValueFrom } from 'rxjs';
+import { AppGlobalService } from '../app-global.service';
+import { CommonUtilService } from '../common-util.service';
+import { ContainerService, GUEST_STUDENT_TABS, GUEST_TEACHER_TABS, initTabs } from '../container.service';
+import { Events } from '../events.service';
+import { NavigationService } from '../navigation.service';
+import { TelemetryGeneratorService } from '../telemetry-generator.service';
+
+/** Signs the user out and gives the device back to its guest. */
+@Injectable({ providedIn: 'root' })
+export class LogoutHandlerService {
+  private readonly auth = inject(AUTH_SERVICE);
+  private readonly profiles = inject(PROFILE_SERVICE);
+  private readonly preferences = inject(SHARED_PREFERENCES);
+  private readonly appGlobal = inject(AppGlobalService);
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly container = inject(ContainerService);
+  private readonly events = inject(Events);
+  private readonly navigation = inject(NavigationService);
+  private readonly telemetry = inject(TelemetryGeneratorService);
+
+  /** Needs a connection, and says so without one. Answers whether the user is signed out now. */
+  async onLogout(): Promise<boolean> {
+    if (!this.commonUtil.networkInfo().isNetworkAvailable) {
+      this.commonUtil.showToast('NEED_INTERNET_TO_CHANGE');
+      return false;
+    }
+    this.generateLogoutInteractTelemetry(InteractType.TOUCH, InteractSubtype.LOGOUT_INITIATE, '');
+    try {
+      await this.signOut();
+      return true;
+    } catch (error) {
+      console.error('The user was not signed out', error);
+      return false;
+    }
+  }
+
+  generateLogoutInteractTelemetry(interactType: InteractType, interactSubtype: InteractSubtype, uid: string): void {
+    const { HOME } = Environment;
+    this.telemetry.generateInteractTelemetry(interactType, interactSubtype, HOME, PageId.LOGOUT, undefined, {
+      UID: uid,
+    });
+  }
+
+  private async signOut(): Promise<void> {
+    const guest = await this.guestBeforeLogin();
+    await splashScreen.clearPrefs();
+    await firstValueFrom(this.profiles.setActiveSessionForProfile(guest.uid));
+    await firstValueFrom(this.auth.resignSession());
+    // What the partner allowed this user to see isn't for the next one.
+    await webStorage.removeItem('subOrgIds');
+    await this.navigateToAptPage();
+    this.events.publish(AppGlobalService.USER_INFO_UPDATED);
+    this.appGlobal.setEnrolledCourseList([]);
+  }
+
+  /** Any other guest, or a new one, when that one was deleted meanwhile or there was none: nobody must stay signed in for it. */
+  private async guestBeforeLogin(): Promise<Profile> {
+    const uid = await firstValueFrom(this.preferences.getString(PreferenceKey.GUEST_USER_ID_BEFORE_LOGIN));
+    if (!uid) {
+      await firstValueFrom(this.preferences.putString(PreferenceKey.SELECTED_USER_TYPE, ProfileType.TEACHER));
+    }
+    const guests = await firstValueFrom(this.profiles.getAllProfiles({ local: true }));
+    const newGuest = { handle: 'Guest1', profileType: ProfileType.TEACHER, source: ProfileSource.LOCAL };
+    return (
+      guests.find((guest) => guest.uid === uid) ??
+      guests[0] ??
+      firstValueFrom(this.profiles.createProfile(newGuest, ProfileSource.LOCAL))
+    );
+  }
+
+  private async navigateToAptPage(): Promise<void> {
+    const userType = await this.appGlobal.getGuestUserInfo();
+    initTabs(this.container, userType === ProfileType.STUDENT ? GUEST_STUDENT_TABS : GUEST_TEACHER_TABS);
+    this.events.publish('UPDATE_TABS');
+    await this.navigation.open(RouterLinks.TABS, { loginMode: 'guest' });
+    this.generateLogoutInteractTelemetry(InteractType.OTHER, InteractSubtype.LOGOUT_SUCCESS, '');
+  }
+}

@@ -1,0 +1,80 @@
+import { inject, Injectable, type InputSignalWithTransform, type Type } from '@angular/core';
+import type { ModalOptions, PopoverOptions } from '@ionic/angular';
+import { ModalController } from '@ionic/angular/modal-controller';
+import { PopoverController } from '@ionic/angular/popover-controller';
+import type { OwnPopover } from '@src/app/components/popups/own-popover';
+
+/* eslint-disable @typescript-eslint/no-explicit-any -- input signals are invariant: only `any` matches them all */
+/** The values that a component's inputs take. */
+export type InputsOf<C> = {
+  [
+    Name in keyof C as C[Name] extends InputSignalWithTransform<any, any> ? Name : never
+  ]?: C[Name] extends InputSignalWithTransform<any, infer Value> ? Value : never;
+};
+/* eslint-enable @typescript-eslint/no-explicit-any */
+
+/** What a component closes with, as its member `overlay` says; nothing after a tap beside it. */
+export type ResultOf<C> = (C extends { overlay: OwnPopover<infer Result> } ? Result : never) | undefined;
+
+/** A popover or modal that is on the screen. */
+export interface Shown<Result> {
+  /** Settles when it is gone, whoever has closed it. */
+  readonly closed: Promise<Result>;
+  /** Harmless when it is gone already. */
+  dismiss(): Promise<void>;
+}
+
+type Options<IonicOptions> = Omit<IonicOptions, 'component' | 'componentProps'>;
+
+/** Opens components as popovers and modals, with inputs and results that the compiler checks. */
+@Injectable({ providedIn: 'root' })
+export class PopoverService {
+  private readonly popovers = inject(PopoverController);
+  private readonly modals = inject(ModalController);
+
+  /** Answers what the popover has closed with. Without a `cssClass` it is the app's standard sheet. */
+  async openPopover<C>(
+    component: Type<C>,
+    inputs: InputsOf<C>,
+    options?: Options<PopoverOptions>,
+  ): Promise<ResultOf<C>> {
+    return (await this.showPopover(component, inputs, options)).closed;
+  }
+
+  /** Settles as soon as the popover is shown: for an opener that goes on meanwhile, or closes it itself. */
+  async showPopover<C>(
+    component: Type<C>,
+    inputs: InputsOf<C>,
+    options?: Options<PopoverOptions>,
+  ): Promise<Shown<ResultOf<C>>> {
+    return present(
+      await this.popovers.create({ component, componentProps: inputs, cssClass: 'qv-popover', ...options }),
+    );
+  }
+
+  /** Settles as soon as the modal is shown. */
+  async showModal<C>(
+    component: Type<C>,
+    inputs: InputsOf<C>,
+    options?: Options<ModalOptions>,
+  ): Promise<Shown<ResultOf<C>>> {
+    return present(await this.modals.create({ component, componentProps: inputs, ...options }));
+  }
+}
+
+async function present<Result>(overlay: HTMLIonPopoverElement | HTMLIonModalElement): Promise<Shown<Result>> {
+  // Asked before it is shown: it may close itself while it still rises.
+  const closed = overlay.onDidDismiss().then(({ data }) => data as Result);
+  await overlay.present();
+  nameDialog(overlay);
+  return { closed, dismiss: async () => void (await overlay.dismiss()) };
+}
+
+/** Screen readers announce a dialog by its name: its heading, or else its first line. */
+function nameDialog(overlay: HTMLElement): void {
+  // A modal has its dialog inside; a popover has no role of its own.
+  const dialog = overlay.shadowRoot?.querySelector('[role="dialog"]') ?? overlay;
+  const { innerText } = overlay.querySelector<HTMLElement>('h1, h2, h3, h4, h5, h6') ?? overlay;
+  dialog.setAttribute('role', 'dialog');
+  dialog.setAttribute('aria-label', innerText.trim().split('\n')[0]);
+}

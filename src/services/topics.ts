@@ -1,0 +1,55 @@
+import type { Content, Profile, UpdateServerProfileInfoRequest } from '@sdk';
+import type { EventTopics, PageId } from '@src/app/constants';
+import type { UpgradeInfo } from './upgrade-info';
+
+/** Every topic of the app's bus, with what is published on it. */
+export interface Topics {
+  // The shell
+  [EventTopics.TAB_CHANGE]: string;
+  [EventTopics.HAMBURGER_MENU_CLICKED]: void;
+  [EventTopics.COACH_MARK_SEEN]: { showWalkthroughBackDrop: boolean; appName?: string };
+  UPDATE_TABS: void;
+  update_header: void;
+  'header:decreasezIndex': void;
+  'header:setzIndexToNormal': void;
+  force_optional_upgrade: UpgradeInfo;
+  'onAfterLanguageChange:update': { selectedLanguage: string };
+  'notification:received': void;
+  'notification-status:update': { isUnreadNotifications: boolean };
+
+  // The user
+  [EventTopics.SIGN_IN_RELOAD]: void;
+  'user-profile-changed': void;
+  'app-global:profile-obj-changed': void;
+  /** The partner has named the organisations whose content the user may see. */
+  'subOrgIds:update': void;
+  'refresh:profile': void;
+  'refresh:loggedInProfile': void;
+  'loggedInProfile:update': UpdateServerProfileInfoRequest;
+  'onboarding-card:completed': { isOnBoardingCardCompleted: boolean };
+
+  // Textbooks and lessons
+  [EventTopics.TOC_COLLECTION_CHILD_ID]: { id: string };
+  [EventTopics.CONTENT_TO_PLAY]: { content: Content };
+  [EventTopics.PLAYER_CLOSED]: { selectedUser?: Profile };
+
+  // Downloads
+  'savedResources:update': { update: boolean };
+  'selectedContents:changed': { selectedContents: { count: number; totalSize: number } };
+
+  // Codes and links
+  'event:showScanner': { pageName: PageId };
+  [EventTopics.DEEPLINK_CONTENT_PAGE_OPEN]: { content: Content; autoPlayQuizContent?: boolean };
+  [EventTopics.DEEPLINK_COLLECTION_PAGE_OPEN]: { content: Content };
+
+  // Courses
+  [EventTopics.COURSE_PAGE_ASSEMBLE_CHANNEL_CHANGE]: void;
+  [EventTopics.ENROL_COURSE_SUCCESS]: { batchId: string; courseId: string };
+  [EventTopics.UNENROL_COURSE_SUCCESS]: Record<string, never>;
+  [EventTopics.COURSE_STATUS_UPDATED_SUCCESSFULLY]: { update: boolean };
+  [EventTopics.REFRESH_ENROLL_COURSE_LIST]: void;
+  return_course: void;
+}
+
+export type Topic = keyof Topics;
+export type TopicHandler<T extends Topic> = (payload: Topics[T]) => unknown;

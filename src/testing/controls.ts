@@ -1,0 +1,52 @@
+import { expect, vi } from 'vitest';
+import { type Locator, page } from 'vitest/browser';
+
+type Role = Parameters<typeof page.getByRole>[0];
+/** A text is the whole name. */
+type Name = string | RegExp;
+
+/** The control of this role and name among those that a user can reach now. */
+export const control = (role: Role, name?: Name): Locator => page.getByRole(role, { name, exact: true });
+
+export const button = (name: Name) => control('button', name);
+export const heading = (name: Name) => control('heading', name);
+export const radio = (name: Name) => control('radio', name);
+/** A select, whose name is its label followed by what is chosen. */
+export const select = (label: string) => button(new RegExp(`^${label}`, 'i'));
+
+/** Waits until it is shown. A text may be a part of a longer one. */
+export const see = (what: Locator | Name) => untilShown(what, true);
+
+/** Waits until it is not shown. That is also so before it appears: first wait for something that comes after it. */
+export const seeNo = (what: Locator | Name) => untilShown(what, false);
+
+async function untilShown(what: Locator | Name, isWanted: boolean): Promise<void> {
+  const locator = typeof what === 'string' || what instanceof RegExp ? page.getByText(what) : what;
+  await vi.waitFor(() => {
+    if (locator.elements().some((element) => element.checkVisibility()) === isWanted) return;
+    const fault = isWanted ? 'is not shown' : 'is still shown';
+    throw new Error(`${locator.selector} ${fault}. The screen says:\n${document.body.innerText.slice(0, 1000)}`);
+  });
+}
+
+/** Taps these entries in the list of a select that is open, and confirms. */
+export async function pick(...entries: string[]): Promise<void> {
+  const list = control('alertdialog');
+  for (const entry of entries) {
+    // The mark keeps a name in order on a page written from the right.
+    const name = { name: `${entry}\u200e`, exact: true };
+    await list.getByRole('radio', name).or(list.getByRole('checkbox', name)).click();
+  }
+  const shown = list.element();
+  await list.getByRole('button').last().click();
+  // The list of the next select may open by itself.
+  await expect.poll(() => shown.isConnected).toBe(false);
+}
+
+/** Opens a select, taps these entries and confirms. */
+export async function choose(label: string, ...entries: string[]): Promise<void> {
+  await expect.element(select(label)).toBeEnabled();
+  // Ionic's own frame lies over the button and takes the tap.
+  await page.elementLocator((select(label).element().getRootNode() as ShadowRoot).host).click();
+  await pick(...entries);
+}

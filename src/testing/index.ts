@@ -1,0 +1,4 @@
+// Tests of screens: the real app on the real SDK and the sample platform, used as a user would.
+export { openScreen, type Situation, type TestApp } from './app';
+export * from './controls';
+export { server } from './server';

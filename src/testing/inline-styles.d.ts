@@ -1,0 +1,4 @@
+declare module '*.scss?inline' {
+  const styles: string;
+  export default styles;
+}

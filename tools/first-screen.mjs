@@ -1,0 +1,86 @@
+// What a new user has to fetch before the first screen can be used: the page asks for all of it at once, it is compressed
+// as well as can be, and it has a budget.
+import { createHash } from 'node:crypto';
+import { existsSync } from 'node:fs';
+import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { promisify } from 'node:util';
+import { brotliCompress } from 'node:zlib';
+import { addressesIn } from './app-files.mjs';
+
+/** Bytes on the line: 15 s at 400 kbit/s. */
+export const BUDGET = 750_000;
+/** What the head of an answer adds to each file. */
+const HEADERS = 400;
+/** Compressed files by their hash: the largest ones hardly ever change. */
+const CACHE = 'node_modules/.cache/brotli';
+
+const SCRIPTS = ['src/main.ts', 'language-settings.page.ts'];
+const WORKERS = ['database.worker.ts', 'files.worker.ts'];
+const DATA = ['/sqlite3.wasm', '/build-config.json', '/assets.json', '/assets/i18n/en.json'];
+const FONTS = /\/(noto-sans-latin-400|names-).*\.woff2$/;
+/** The page names these itself. */
+const OF_THE_PAGE = /^\/(index\.html|styles.*\.css|assets\/imgs\/logo\.svg)$/;
+
+/** Makes the page of the app in `folder` ask for the files of the first screen, and answers their addresses. */
+export async function preloadFirstScreen(folder) {
+  const { outputs } = JSON.parse(await readFile(`${folder}/stats.json`, 'utf8'));
+  await rm(`${folder}/stats.json`);
+  const scripts = scriptsOf(SCRIPTS, outputs);
+  const fetched = [...scriptsOf(WORKERS, outputs), ...DATA];
+  const all = addressesIn(folder);
+  const fonts = all.filter((address) => FONTS.test(address));
+  const tags = [
+    ...scripts.map((address) => `<link rel="modulepreload" href="${address}">`),
+    ...fonts.map((address) => `<link rel="preload" as="font" crossorigin href="${address}">`),
+    // A worker can't use what the page has preloaded, but it finds it in the browser's cache.
+    `<script>if(!navigator.serviceWorker?.controller)for(const a of ${JSON.stringify(fetched)})fetch(a).then(r=>r.blob()).catch(()=>{})</script>`,
+  ];
+  const page = await readFile(`${folder}/index.html`, 'utf8');
+  await writeFile(`${folder}/index.html`, page.replace('</head>', `${tags.join('')}</head>`));
+  return [...all.filter((address) => OF_THE_PAGE.test(address)), ...scripts, ...fetched, ...fonts];
+}
+
+/** The built scripts that hold these sources, and all that they import before they run. */
+function scriptsOf(sources, outputs) {
+  const names = new Set(
+    sources.map((source) => {
+      const holds = (name) => Object.keys(outputs[name].inputs).some((input) => input.endsWith(source));
+      const found = Object.keys(outputs).find((name) => name.endsWith('.js') && holds(name));
+      if (!found) throw new Error(`No script of the build holds ${source}.`);
+      return found;
+    }),
+  );
+  for (const name of names) {
+    for (const { kind, path } of outputs[name].imports) if (kind === 'import-statement') names.add(path);
+  }
+  return [...names].map((name) => `/${name}`);
+}
+
+/** Writes a compressed copy beside each file, for the server to send, and answers whether they keep to the budget. */
+export async function packFirstScreen(folder, addresses) {
+  await mkdir(CACHE, { recursive: true });
+  const sizes = await Promise.all(addresses.map((address) => pack(folder + address)));
+  const total = sizes.reduce((sum, size) => sum + size + HEADERS, 0);
+  const kB = (bytes) => `${Math.ceil(bytes / 1000)} kB`;
+  console.log(`The first screen needs ${kB(total)} of ${kB(BUDGET)}, in ${addresses.length} files.`);
+  if (total <= BUDGET) return true;
+  const list = addresses.map((address, i) => `${kB(sizes[i]).padStart(8)}  ${address}`).join('\n');
+  console.error(`That is over the budget. Load what it doesn't need with import().\n${list}`);
+  return false;
+}
+
+/** Answers how many bytes the file has on the line. */
+async function pack(file) {
+  const bytes = await readFile(file);
+  // Fonts are compressed already, and the build values are edited after the build.
+  if (/\.woff2$|build-config/.test(file)) return bytes.length;
+  const cached = `${CACHE}/${createHash('sha256').update(bytes).digest('hex')}`;
+  if (!existsSync(cached)) {
+    // Another build may look for it at the same time.
+    await writeFile(`${cached}.${process.pid}`, await promisify(brotliCompress)(bytes));
+    await rename(`${cached}.${process.pid}`, cached);
+  }
+  const packed = await readFile(cached);
+  await writeFile(`${file}.br`, packed);
+  return packed.length;
+}
