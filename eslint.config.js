@@ -46,7 +46,7 @@ const NOT_FOR_THE_PLAYER = ['src', 'widgets', 'sdk', 'sample-platform', 'angular
 const PLAYER_LAYERS = ['core', 'host', 'telemetry', 'player', 'lesson', 'coreplugins'];
 
 export default tseslint.config(
-  { ignores: ['dist', '.gen', '.out', '.angular', 'node_modules', '*.js', '*.config.ts'] },
+  { ignores: ['dist', '.gen', '.out', '.angular', 'node_modules', 'sample-platform/files', '*.js', '*.config.ts'] },
   {
     files: ['**/*.{ts,tsx}'],
     extends: [tseslint.configs.recommended, angular.configs.tsRecommended],

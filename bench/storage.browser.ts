@@ -16,13 +16,14 @@ export async function benchTransfer(): Promise<Record<string, number>> {
     await device.import(lesson(`lesson-${i}`).package);
     await files.write(`${device.home}content/lesson-${i}/film.mp4`, film);
   }
-  const idle = await memoryInUse();
 
   const here = () => device.storage.getStorageDestinationDirectoryPath()!;
   const there = () => (here() === device.home ? device.card : device.home);
   const move = () => firstValueFrom(device.storage.transferContents({ contentIds: [], destinationFolder: there() }));
   const copy = () => files.copy(`${here()}content`, there(), 'plain');
   const [moving, copying] = await timesOf([move, copy], () => files.removeRecursively(`${there()}plain`));
+  // Only now: what the preparation has used is given back by then, and would hide a rise.
+  const idle = await memoryInUse();
   const peak = await peakOf(move);
   for (const volume of [device.home, device.card]) await files.removeRecursively(volume);
   return {
