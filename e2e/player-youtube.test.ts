@@ -14,6 +14,8 @@ test('a YouTube film plays, pauses in the background and ends, and only its embe
   const heartbeats = async () => (await events()).filter(({ edata }) => edata['type'] === 'HEARTBEAT').length;
 
   await expect(service).toHaveAttribute('src', /\/embed\/abc_1\?enablejsapi=1&origin=http%3A/);
+  // The service's script must not run beside the app's storage.
+  expect(await service.evaluate(() => location.origin)).not.toBe(new URL(page.url()).origin);
   await expect.poll(heartbeats).toBeGreaterThan(0);
   await expect.poll(doings).toEqual(['PLAY', 'PLAY']);
   await app.evaluate((app) => {

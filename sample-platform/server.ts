@@ -17,7 +17,7 @@ import { settingsRoutes } from './routes/settings';
 import { signInRoutes } from './routes/sign-in';
 import { siteRoutes } from './routes/site';
 import { userRoutes } from './routes/users';
-import { videoServiceRoutes } from './routes/video-service';
+import { isOfVideoService, videoServiceRoutes } from './routes/video-service';
 import { allowOtherOrigins, send } from './send';
 
 /** For people, packages come as over a mobile line: on loopback no download would be seen to move. */
@@ -75,7 +75,8 @@ export async function startSamplePlatform(options: SamplePlatformOptions): Promi
     const device = header('x-device-id');
     const now = controls.now(device);
     const id = apiId(url);
-    if (request.socket.localPort === ports.content && !url.pathname.startsWith('/content-files/'))
+    const isForeign = url.pathname.startsWith('/content-files/') || isOfVideoService(url.pathname);
+    if (request.socket.localPort === ports.content && !isForeign)
       return loaderFile(options.contentRoot, url.pathname, originAt(url, ports.app));
     try {
       const found = find(method, url.pathname);

@@ -1,10 +1,11 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { Reply, type Route } from '../http';
+import { type Call, Reply, type Route } from '../http';
 
 /** The platform serves the same page that the player carries. It is found from the project's root. */
 const EMBED_PAGE = 'content-player/coreplugins/org.drovan.youtuberenderer-1.0/renderer/assets/youtube.html';
 const STAND_IN = '/_test/video-service';
+const EMBED_PATH = '/content/preview/youtube.html';
 const HTML = { 'Content-Type': 'text/html; charset=utf-8' };
 
 /** As much of the service's player interface as the embed page uses. */
@@ -35,9 +36,17 @@ const PLAYER_INTERFACE = `
 const FILM_PAGE = `<!doctype html><title>Video</title><body style="margin: 0; background: #000">
   <video src="/content-files/birds/birds.webm" controls preload="auto" style="display: block; width: 100%; height: 100vh"></video>`;
 
+/** What the second origin serves of this. */
+export const isOfVideoService = (path: string): boolean => path === EMBED_PATH || path.startsWith(`${STAND_IN}/`);
+
 /** With `isStandIn` the embed page plays a film of this server, whatever the id: tests call nobody. */
 export function videoServiceRoutes(isStandIn: boolean): Route[] {
-  const embedPage = () => {
+  const embedPage = ({ url, origin, contentOrigin }: Call) => {
+    // This platform shares the app's origin, where the video service's script could read the user's tokens.
+    if (origin !== contentOrigin) {
+      const query = new URLSearchParams({ origin: contentOrigin, id: url.searchParams.get('id') ?? '' });
+      return new Reply(302, '', { Location: `${contentOrigin}${EMBED_PATH}?${query}` });
+    }
     const page = readFileSync(join(process.cwd(), EMBED_PAGE), 'utf8');
     return new Reply(200, isStandIn ? page.replace(/(?<=name="video-service" content=")[^"]*/, STAND_IN) : page, HTML);
   };
@@ -49,5 +58,5 @@ export function videoServiceRoutes(isStandIn: boolean): Route[] {
     ],
     [`GET ${STAND_IN}/embed/:id`, 'open', () => new Reply(200, FILM_PAGE, HTML)],
   ];
-  return [['GET /content/preview/youtube.html', 'open', embedPage], ...(isStandIn ? standIn : [])];
+  return [[`GET ${EMBED_PATH}`, 'open', embedPage], ...(isStandIn ? standIn : [])];
 }

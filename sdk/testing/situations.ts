@@ -59,7 +59,11 @@ export async function download({ contentService, downloadService }: QuorvelSdk, 
   const lessonsOf = ({ children = [] }: ContentHierarchyNode): string[] =>
     children.flatMap((child) => (child.mimeType.endsWith('content-collection') ? lessonsOf(child) : child.identifier));
   let lessons: string[] = [];
-  await contentService.getContentHeirarchy({ contentId: id }).forEach((tree) => (lessons = lessonsOf(tree)));
+  await contentService
+    .getContentHeirarchy({ contentId: id })
+    .forEach((tree) => (lessons = lessonsOf(tree)))
+    // A lesson has no tree.
+    .catch(() => undefined);
 
   const destinationFolder = 'file:///device/internal/files/';
   const contentImportArray = [id, ...lessons].map((contentId) => ({
