@@ -5,7 +5,7 @@ import { startServer } from '../tools/pages.mjs';
 const PAGE = '.gen/bench-cards';
 const ROUNDS = 3;
 /** In pixels, and pixels a second: a quick swipe past more than a hundred cards. */
-const SWIPE = { x: 195, y: 600, yDistance: -12_000, speed: 3000, gestureSourceType: 'touch' };
+const SWIPE = { x: 195, y: 600, yDistance: -12_000, speed: 3000 };
 
 /** Runs in the page: keeps the time of every frame. */
 function watchFrames() {

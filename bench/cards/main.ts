@@ -2,19 +2,29 @@
 import { ChangeDetectionStrategy, Component } from '@angular/core';
 import { bootstrapApplication } from '@angular/platform-browser';
 import { MyCourseCardComponent } from '@widgets/cards/my-course-card.component';
+import { CardGroupDirective, InGroupsPipe } from '@widgets/layouts/card-groups';
 import { LibraryCardsStackComponent } from '@widgets/layouts/library-cards-stack.component';
 
 @Component({
   selector: 'app-root',
-  imports: [LibraryCardsStackComponent, MyCourseCardComponent],
+  imports: [CardGroupDirective, InGroupsPipe, LibraryCardsStackComponent, MyCourseCardComponent],
   template: `
     @switch (kind) {
       @case ('books') {
         <qv-library-cards-stack title="Science" [contentList]="items" [maxCardCount]="0" />
       }
       @case ('courses') {
-        @for (item of items; track item) {
-          <qv-my-course-card class="m-8" section="Complete by March" [course]="item" [cardImg]="item.cardImg" />
+        @for (group of items | inGroups; track group.start) {
+          <div [qvCardGroup]="group" [cardHeight]="140">
+            @for (item of group.items; track item) {
+              <qv-my-course-card
+                style="margin: 0 8px 8px"
+                section="Complete by March"
+                [course]="item"
+                [cardImg]="item.cardImg"
+              />
+            }
+          </div>
         }
       }
       @default {

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { draw } from '../testing';
 
 const listOf = (length: number) =>
@@ -75,4 +76,17 @@ it.each([
   expect(all(card)).toHaveLength(3);
   await tap(card);
   expect(told).toEqual([]);
+});
+
+it('lets the keys reach the far end of a long stack, and reports the place in the whole list', async () => {
+  const list = Array.from({ length: 205 }, (_, index) => ({ name: `Book ${index}` }));
+  const { all, texts, told } = await draw(
+    '<qv-library-cards-stack [contentList]="given().list" [maxCardCount]="0" (cardClick)="tell($event)" />',
+    { list },
+  );
+  expect(texts('h4')).toEqual(list.map(({ name }) => name));
+
+  all('[role=button]')[199].focus();
+  await userEvent.keyboard('{Tab}{Enter}');
+  expect(told).toMatchObject([{ data: list[200], index: 200 }]);
 });

@@ -1,5 +1,5 @@
 import { NgComponentOutlet } from '@angular/common';
-import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, effect, inject, signal } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { TranslateService } from '@ngx-translate/core';
 import { backButton } from '@platform/back-button';
@@ -63,6 +63,13 @@ export class GalleryPage {
       actionButtons,
     };
   });
+
+  constructor() {
+    // The library knows nothing of the back button: who places its modal closes it.
+    effect((onCleanup) => {
+      if (this.isModalShown()) onCleanup(backButton.subscribeWithPriority(11, () => this.isModalShown.set(false)));
+    });
+  }
 
   ionViewWillEnter(): void {
     this.header.showHeaderWithHomeButton(['search', 'filter', 'notification', 'more'], 'Gallery');

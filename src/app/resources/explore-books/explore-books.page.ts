@@ -28,6 +28,7 @@ import { PopoverService } from '@src/services/popover.service';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import type { ValueMap } from '@src/util/telemetryutil';
 import { type Visit, whileShown } from '@src/util/while-shown';
+import { CardGroupDirective, InGroupsPipe } from '@widgets/layouts/card-groups';
 import { addIcons } from 'ionicons';
 import { funnel, funnelOutline, search } from 'ionicons/icons';
 import { catchError, debounceTime, type Observable, of, Subject, switchMap, tap } from 'rxjs';
@@ -58,7 +59,16 @@ export interface ExploreBooksNavState {
 /** The library tab: books and lessons of all kinds, found by a pill and a few words. */
 @Component({
   selector: 'app-explore-books',
-  imports: [IonContent, IonFooter, IonIcon, IonSpinner, TextBookCardComponent, TranslatePipe],
+  imports: [
+    CardGroupDirective,
+    InGroupsPipe,
+    IonContent,
+    IonFooter,
+    IonIcon,
+    IonSpinner,
+    TextBookCardComponent,
+    TranslatePipe,
+  ],
   templateUrl: './explore-books.page.html',
   styleUrl: './explore-books.page.scss',
   changeDetection: ChangeDetectionStrategy.OnPush,
