@@ -1,0 +1,166 @@
+import { isRecord } from '../../core/config';
+import { EventBus } from '../../core/event-bus';
+import { logErrorEvent } from '../../player/errors';
+import { showToaster } from '../../player/toast';
+import { TelemetryService } from '../../telemetry/telemetry-service';
+import { dataOf, listOf, numberOf } from '../document/attributes';
+import type { ControllerRecord } from '../document/types';
+import { evaluatorFor, typeOfItem } from '../evaluators/evaluators';
+import type { EvaluationResult, Item, ItemResponse } from '../evaluators/item';
+import { Controller, type Entry, type FeedbackMessage } from './controller';
+import { readControllerFile } from './controller-files';
+import { ControllerManager } from './controller-manager';
+import { selectItems, type ItemData } from './item-selection';
+
+type Assessment = ReturnType<typeof TelemetryService.assess>;
+
+declare module '../../core/events' {
+  interface PlayerEvents {
+    'renderer:assesment:eval': { target: Assessment | undefined; data: undefined };
+  }
+}
+
+function select(data: unknown, controller: Controller): void {
+  if (!isRecord(data)) return controller.onLoad(data);
+  const settings = { ...data };
+  delete settings['items'];
+  controller.onLoad(settings, selectItems(data));
+}
+
+export const ItemDataGenerator = {
+  loadData(baseDir: string, type: string, id: string, controller: Controller): void {
+    readControllerFile(baseDir, `${type}/${id}.json`, (data) => select(data, controller));
+  },
+};
+
+const nonEmpty = (text: unknown) => (typeof text === 'string' && text.trim() ? text : undefined);
+
+/** The questions of one play: moves through them, judges the answers and reports them. */
+export class ItemController extends Controller {
+  declare _data?: ItemData;
+  declare _model?: Item[];
+  /** Opened on moving to an item, closed by its evaluation. */
+  assessStartEvent?: Assessment;
+
+  override initController({ id, __cdata }: ControllerRecord, baseDir: string): void {
+    if (__cdata) select(dataOf(__cdata), this);
+    else ItemDataGenerator.loadData(baseDir, 'items', String(id), this);
+  }
+
+  override onLoad(data: unknown, items?: unknown): void {
+    if (isRecord(data) && Array.isArray(items)) this.hold(data, items);
+    else this._error = true;
+  }
+
+  override getModel(): Item | undefined {
+    return super.getModel();
+  }
+
+  /** Moves to the next item, without its earlier answers, and gives its `model`. */
+  override next(): Entry | undefined {
+    try {
+      const moves = this.hasNext();
+      if (moves) this._index++;
+      const item = this.getModel();
+      this.resetItem(item);
+      if (!moves || !item) return undefined;
+      item.model ??= {};
+      item.qid = nonEmpty(item.qid) ?? 'na';
+      this.openAssessment(item, item.qid);
+      return item.model;
+    } catch (error) {
+      logErrorEvent(error, { type: 'content', severity: 'fatal', action: 'transitionTo' });
+      showToaster('error', 'Invalid questions');
+      console.warn('The next question cannot be shown', error);
+      return undefined;
+    }
+  }
+
+  resetItem(item?: Item): void {
+    if (!item) return;
+    if (!typeOfItem(item)) throw new Error('The question has no type.');
+    evaluatorFor(item)?.reset(item);
+  }
+
+  /** Judges the current item and reports it. Gives nothing when it cannot be judged. */
+  override evalItem(): EvaluationResult | undefined {
+    const item = this.getModel();
+    let result: EvaluationResult | undefined;
+    try {
+      result = item && evaluatorFor(item)?.evaluate(item);
+      if (!item || !result) throw new Error(`A question of type "${item?.type}" gave no result.`);
+      item.score = result.score;
+      this.closeAssessment(item, result);
+    } catch (error) {
+      reportFailedEvaluation(error, item);
+    }
+    console.info('Item Eval result:', result);
+    return result;
+  }
+
+  /** The misconceptions that the item's author ties to exactly this answer. */
+  getMMC(item: Item, result: EvaluationResult): unknown[] | undefined {
+    try {
+      const given = Object.assign({}, ...listOf(result.res));
+      const responses = listOf(dataOf(item.responses || undefined) as ItemResponse[] | undefined);
+      if (item.responses) item.responses = responses;
+      return responses.findLast(({ values }) => values && haveSameFields(values, given))?.mmc ?? [];
+    } catch (error) {
+      reportFailedEvaluation(error, item);
+      return undefined;
+    }
+  }
+
+  /** The message of the last range that holds the learner's percentage. */
+  override feedback(): FeedbackMessage | undefined {
+    const score = listOf(this._model).reduce((sum, item) => sum + numberOf(item.score, 0), 0);
+    // Multiplied first: 29 / 100 * 100 is a little less than 29.
+    const percent = Math.trunc((score * 100) / numberOf(this._data?.max_score, NaN));
+    return listOf(this._data?.feedback).findLast(
+      ({ range }) => numberOf(range?.min, 0) <= percent && percent <= (numberOf(range?.max) || 100),
+    )?.message;
+  }
+
+  private openAssessment(item: Item, qid: string): void {
+    // An answer must never be reported under the question before.
+    this.assessStartEvent = undefined;
+    try {
+      const id = nonEmpty(item.identifier) ?? qid.trim();
+      const data = { maxscore: numberOf(item.max_score) };
+      this.assessStartEvent = TelemetryService.assess(id, this._data?.subject, item.qlevel, data);
+      this.assessStartEvent.start();
+    } catch (error) {
+      logErrorEvent(error, { ...aboutQuestion(item), severity: 'fatal', action: 'transitionTo' });
+      ControllerManager.addError(`ItemController.next() - OE_ASSESS_START error: ${error}`);
+    }
+  }
+
+  private closeAssessment(item: Item, result: EvaluationResult): void {
+    const concepts = listOf(dataOf(item.concepts || undefined) as { identifier?: string }[] | undefined);
+    const response = {
+      pass: result.pass,
+      score: item.score,
+      res: result.res,
+      mmc: this.getMMC(item, result),
+      qindex: item.qindex,
+      mc: concepts.map((concept) => concept.identifier).filter(Boolean),
+      qtitle: item.title || item.name,
+      qdesc: item.description || '',
+    };
+    EventBus.dispatch('renderer:assesment:eval', this.assessStartEvent);
+    TelemetryService.assessEnd(this.assessStartEvent, response);
+  }
+}
+
+function haveSameFields(first: Entry, second: Entry): boolean {
+  const names = Object.keys(first);
+  return names.length === Object.keys(second).length && names.every((name) => first[name] === second[name]);
+}
+
+const aboutQuestion = (item?: Item) => ({ type: 'content', objectId: item?.identifier, objectType: 'question' });
+
+function reportFailedEvaluation(error: unknown, item?: Item): void {
+  logErrorEvent(error, { ...aboutQuestion(item), severity: 'error', action: 'eval' });
+  showToaster('error', 'Evaluation Fails');
+  ControllerManager.addError(`ItemController.evalItem() - OE_ASSESS_END error: ${error}`);
+}

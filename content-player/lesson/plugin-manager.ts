@@ -1,0 +1,93 @@
+import type { Class } from '../core/class';
+import { pluginManager, type PluginClass } from '../player/plugins/plugin-manager';
+import type { DocumentRecord } from './document/types';
+import { Emitter } from './emitter';
+
+export interface ElementEvent {
+  type: string;
+  target: object;
+}
+
+/** What every registered element can do: events by name, such as "enter" or "correct_answer". */
+export interface ElementEvents {
+  on(type: string, listener: (event: ElementEvent) => unknown): () => void;
+  dispatchEvent(event: string | { type: string }): void;
+}
+
+const emitters = new WeakMap<object, Emitter<Record<string, ElementEvent>>>();
+
+const elementEvents: ElementEvents = {
+  on(type, listener) {
+    const emitter = emitters.get(this) ?? new Emitter();
+    emitters.set(this, emitter);
+    return emitter.on(type, listener);
+  },
+  dispatchEvent(event) {
+    const told = typeof event === 'string' ? { type: event } : event;
+    emitters.get(this)?.dispatch(told.type, { ...told, target: this });
+  },
+};
+
+/** The lesson's side of the plugin framework: element classes by type, elements by id. */
+class ElementRegistry {
+  /** Font sizes are declared in pixels of a parent this wide. */
+  readonly defaultResWidth = 1920;
+  readonly defaultResHeight = 1200;
+  readonly pluginMap = pluginManager.plugins;
+  readonly pluginObjMap: Record<string, object | undefined> = Object.create(null);
+
+  /** Gives the class `on` and `dispatchEvent`. A later class replaces the earlier one of its type. */
+  registerPlugin(type: string, elementClass: PluginClass): void {
+    pluginManager._registerPlugin(type, undefined, elementClass);
+    Object.assign(elementClass.prototype, elementEvents);
+  }
+
+  isPlugin(type: string): boolean {
+    return pluginManager.isPluginDefined(type);
+  }
+
+  /** Builds an element, which registers itself and joins its parent. */
+  invoke<T extends Class>(type: string, data: DocumentRecord, parent?: object, stage?: object, theme?: object) {
+    return pluginManager.invokeRenderer(type, data, parent, stage, theme) as T | undefined;
+  }
+
+  registerPluginObject(element: { id: string }): void {
+    this.pluginObjMap[element.id] = element;
+    pluginManager.addPluginInstance(element);
+  }
+
+  /** The element that was built last under this id. */
+  getPluginObject<T extends object>(id: string): T | undefined {
+    return pluginManager.getPluginInstance<T>(id);
+  }
+
+  /** Lets go of an element, unless another has taken its id since. Made-up ids would pile up otherwise. */
+  forget(element: { id: string }): void {
+    if (this.pluginObjMap[element.id] !== element) return;
+    delete this.pluginObjMap[element.id];
+    delete pluginManager.pluginInstances[element.id];
+  }
+
+  addError(error: string): void {
+    pluginManager.addError(error);
+  }
+
+  getErrors(): string[] {
+    return pluginManager.getErrors();
+  }
+
+  getPlugins(): string[] {
+    return Object.keys(pluginManager.plugins);
+  }
+
+  /** Lets go of the lesson's elements. The classes stay, and so do the player's own plugins. */
+  cleanUp(): void {
+    for (const id of Object.keys(this.pluginObjMap)) {
+      delete this.pluginObjMap[id];
+      delete pluginManager.pluginInstances[id];
+    }
+    pluginManager.getErrors().length = 0;
+  }
+}
+
+export const PluginManager = new ElementRegistry();

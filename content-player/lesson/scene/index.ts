@@ -1,0 +1,14 @@
+export { ContainerNode } from './container';
+export { Director } from './director';
+export { getEase } from './easing';
+export { getDirection, getTransitionEffect, type TransitionEffect } from './effects';
+export { circle, ellipse, lines, polygon, rect, roundRect, type Figure, type Point, type Rect } from './figures';
+export { isPointerType, POINTER_TYPES, SceneNode, type PointerType, type ScenePointerEvent, type Shadow } from './node';
+export { PageElementNode } from './page-element';
+export { PictureNode, type Picture } from './picture';
+export { Scene } from './scene';
+export { ShapeNode, type Paint } from './shape';
+export { SpriteNode, type SpriteSheet } from './sprite';
+export { TextNode, type TextStyle } from './text';
+export { Ticker } from './ticker';
+export { stopTween, tween, type TweenOptions, type TweenStep } from './tween';
