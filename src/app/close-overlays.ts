@@ -5,9 +5,11 @@ type Overlay = HTMLElement & { backdropDismiss: boolean; dismiss(data?: unknown,
 /** Above the screens (10) and below the popovers that answer for themselves (11). */
 const PRIORITY = 10.5;
 
+const CLOSABLE = ['Alert', 'Popover', 'Modal', 'ActionSheet'];
+
 /** What Ionic opens by itself, such as the list of a select, is closed by the back button like by a tap beside it. */
 export function closeOverlaysOnBack(document: Document): void {
-  for (const kind of ['Alert', 'Popover', 'Modal', 'ActionSheet']) {
+  for (const kind of CLOSABLE) {
     document.addEventListener(`ion${kind}WillPresent`, ({ target }) => answerFor(target as Overlay, kind));
   }
 }
@@ -17,4 +19,22 @@ function answerFor(overlay: Overlay, kind: string): void {
     if (overlay.backdropDismiss) void overlay.dismiss(undefined, 'backdrop');
   });
   overlay.addEventListener(`ion${kind}WillDismiss`, stop, { once: true });
+}
+
+/**
+ * Ionic hides the page from screen readers under an overlay, and shows it again when the last one begins to close. Of two
+ * that close together, such as a list and a loader, neither is the last: the page would stay hidden for good.
+ */
+export function uncoverPageAfterOverlays(document: Document): void {
+  const kinds = ['alert', 'popover', 'modal', 'action-sheet', 'loading'];
+  const shown = kinds.map((kind) => `ion-${kind}:not(.overlay-hidden)`).join();
+  const uncover = () => {
+    if (document.querySelector(shown)) return;
+    document.querySelector('ion-router-outlet')?.removeAttribute('aria-hidden');
+    document.body.classList.remove('backdrop-no-scroll');
+  };
+  for (const kind of [...CLOSABLE, 'Loading']) {
+    // Not at once: the overlay that tells it is still in the page.
+    document.addEventListener(`ion${kind}DidDismiss`, () => queueMicrotask(uncover));
+  }
 }
