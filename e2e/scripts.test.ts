@@ -48,6 +48,8 @@ test('each language can be read when it is first chosen without a connection', a
 test('Hindi and Urdu titles are drawn on an English page', async ({ guest, page }) => {
   await expect(guest.library.hit(BOOK.name).first()).toBeVisible();
   await expect(guest.library.hit('پھولوں کی زبان')).toBeVisible();
+  // Cards that are far from the screen are otherwise not drawn at all.
+  await page.addStyleTag({ content: '* { content-visibility: visible !important }' });
   await expectLetters(page, 'app-text-book-card .title');
 });
 

@@ -1,4 +1,5 @@
 import { FileError } from '@platform/files';
+import { inLanes } from '@platform/files/in-lanes';
 import { qvutility } from '@platform/utility';
 import type { SdkConfig } from '../config';
 import type { Workspaces } from '../content-package/workspaces';
@@ -22,6 +23,8 @@ import {
 } from './types';
 
 const SPACE_MARGIN = 10_240;
+/** Contents that are copied side by side: while one waits for its folders, the bytes of another flow. */
+const LANES = 3;
 
 /** One transfer, and how it is followed and stopped. */
 export interface TransferContext extends TransferContentsRequest {
@@ -157,7 +160,8 @@ async function checkWritable({ destinationFolder }: TransferContext): Promise<vo
 async function copyContents(context: TransferContext, survey: Survey, workspace: string): Promise<ContentRow[]> {
   const { root, contentsInSource, taken, folders, kept } = survey;
   const copied: ContentRow[] = [];
-  for (const [i, row] of contentsInSource.entries()) {
+  let transferredCount = 0;
+  const copyOne = async (row: ContentRow) => {
     if (context.signal.aborted) throw new TransferCancelledError();
     const { identifier, path } = row;
     const isPoorer = !SdkContentUtil.isAvailableLocally(row.content_state) && folders.get(identifier)?.isWhole;
@@ -165,8 +169,11 @@ async function copyContents(context: TransferContext, survey: Survey, workspace:
       const parent = taken.has(identifier) ? contentRootOf(workspace) : root;
       if (await copy(context, path, parent + identifier)) copied.push(row);
     }
-    context.onProgress({ transferredCount: i + 1, totalCount: contentsInSource.length });
-  }
+    // The others that are under way can't be stopped, but they must not complete a transfer that the user has cancelled.
+    if (context.signal.aborted) throw new TransferCancelledError();
+    context.onProgress({ transferredCount: ++transferredCount, totalCount: contentsInSource.length });
+  };
+  await inLanes(contentsInSource, copyOne, LANES);
   return copied;
 }
 

@@ -3,6 +3,7 @@ import { firstValueFrom } from 'rxjs';
 import { afterEach, beforeEach, describe, expect, inject, it, test, vi } from 'vitest';
 import { createServices } from '../api/testing/scripted-platform';
 import { book, Device, files, lesson, qvutility } from '../content-package/testing';
+import { serialQueue } from '../util/concurrency';
 import { ExistingContentAction, type TransferContentsRequest } from './types';
 
 const { sdkConfig } = createServices(inject('platformUrl'));
@@ -46,10 +47,14 @@ async function fillCard(...packages: Uint8Array[]): Promise<void> {
 function midway(happen: () => unknown): void {
   const { copyDirectory } = qvutility;
   let calls = 0;
-  vi.spyOn(qvutility, 'copyDirectory').mockImplementation(async (source, target) => {
-    if (++calls === 2) await happen();
-    return copyDirectory(source, target);
-  });
+  // One copy after the other, so that it happens at the same point in every run.
+  const inTurn = serialQueue();
+  vi.spyOn(qvutility, 'copyDirectory').mockImplementation((source, target) =>
+    inTurn(async () => {
+      if (++calls === 2) await happen();
+      return copyDirectory(source, target);
+    }),
+  );
 }
 
 describe('a library', () => {
