@@ -115,6 +115,7 @@ export default tseslint.config(
     files: [
       'src/app/components/popups/qv-*/*.ts',
       'src/app/{language-settings,user-type-selection}/*.ts',
+      'src/app/collection-detail-qrx/textbook-toc/*.ts',
       'src/directives/*.ts',
     ],
     rules: { '@angular-eslint/component-selector': 'off' },

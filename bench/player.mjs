@@ -5,12 +5,12 @@ import { ensureBuilt, esbuild, startServer } from '../tools/pages.mjs';
 const ROUNDS = 3;
 const PAGES = 250;
 const PLACE = 'device/internal/bench-player';
-const FOLDER = `/_app_file_/${PLACE}`;
+export const FOLDER = `/_app_file_/${PLACE}`;
 /** A page of the app's origin on which nothing runs. */
 const QUIET_PAGE = '/term-of-use.html';
 const LIBRARIES = '/content-player/coreplugins/org.drovan.pdfrenderer-1.0/renderer/libs';
 
-const script = async (contents) => {
+export const script = async (contents) => {
   const options = { stdin: { contents, resolveDir: '.' }, bundle: true, minify: true, format: 'esm', write: false };
   return (await esbuild.build(options)).outputFiles[0].text;
 };
@@ -49,7 +49,7 @@ const PLAYER_PDF = inPlayer('application/pdf', 'book.pdf', (page) =>
 );
 const PLAYER_FILM = inPlayer('video/mp4', 'film.mp4', (page) => page.querySelector('video')?.readyState >= 2);
 
-const storing = (name, bytes) => `
+export const storing = (name, bytes) => `
   import { fileAt, makeFolder, on } from './platform/files/opfs';
   export async function run() {
     await makeFolder('${PLACE}');
@@ -57,7 +57,7 @@ const storing = (name, bytes) => `
     await (await fetch('data:;base64,${bytes.toString('base64')}')).body.pipeTo(file);
   }`;
 
-async function quietPage(browser, url) {
+export async function quietPage(browser, url) {
   const page = await browser.newPage();
   await page.setViewportSize({ width: 844, height: 390 });
   await page.goto(url + QUIET_PAGE);
@@ -65,7 +65,7 @@ async function quietPage(browser, url) {
 }
 
 /** The milliseconds from the loading of a module until it has done its work. */
-const run = (page, code) =>
+export const run = (page, code) =>
   page.evaluate(async (code) => {
     const start = performance.now();
     await (await import(URL.createObjectURL(new Blob([code], { type: 'text/javascript' })))).run();

@@ -3,7 +3,7 @@
 import { ensureBuilt, startServer } from '../tools/pages.mjs';
 
 const ROUNDS = 3;
-const IMMEDIATE = 100;
+export const IMMEDIATE = 100;
 
 /** Runs in the page: keeps the longest answer to a touch. */
 function watchTaps() {
@@ -15,7 +15,7 @@ function watchTaps() {
   new PerformanceObserver(keep).observe({ type: 'event', durationThreshold: 16 });
 }
 
-async function openPhone(browser, url) {
+export async function openPhone(browser, url) {
   const page = await browser.newPage();
   await page.setViewportSize({ width: 390, height: 844 });
   await page.addInitScript(watchTaps);

@@ -95,8 +95,6 @@ const forPlugins = {
   isbrowserpreview,
   isMobile,
   mergeJSON,
-  packageName: 'org.drovan.contentplayer',
-  packageNameKastrel: 'org.drovan.kastrel.curriculum',
   pelmaservice,
   setContentData: bootstrap.setContentData,
   showToaster,

@@ -6,9 +6,15 @@ import { download, passFirstStart, signIn } from '../sdk/testing/situations';
 import { accessibilityFaults } from '../tests/accessibility';
 import { dictionary } from '../tools/texts.mjs';
 import { untilKept } from './kept';
+import { ActiveDownloadsScreen, DownloadsScreen, StorageScreen } from './screens/downloads';
 import { ClassScreen, DistrictScreen, LanguageScreen, PermissionScreen, RoleScreen } from './screens/first-start';
+import { LessonScreen } from './screens/lesson';
 import { LibraryScreen } from './screens/library';
+import { PlayerScreen } from './screens/player';
+import { ProfileScreen } from './screens/profile';
 import { Shell } from './screens/shell';
+import { TextbookScreen } from './screens/textbook';
+import { SignInCard, TeacherIdPopup, TermsScreen } from './screens/sign-in';
 
 /** The built app in one browser profile, with a model of each screen. */
 export class App {
@@ -18,7 +24,17 @@ export class App {
   readonly classScreen = new ClassScreen(this);
   readonly districtScreen = new DistrictScreen(this);
   readonly library = new LibraryScreen(this);
+  readonly lesson = new LessonScreen(this);
+  readonly player = new PlayerScreen(this);
+  readonly textbook = new TextbookScreen(this);
+  readonly downloads = new DownloadsScreen(this);
+  readonly activeDownloads = new ActiveDownloadsScreen(this);
+  readonly storageScreen = new StorageScreen(this);
+  readonly profile = new ProfileScreen(this);
   readonly shell = new Shell(this);
+  readonly signInCard = new SignInCard(this);
+  readonly termsScreen = new TermsScreen(this);
+  readonly teacherIdPopup = new TeacherIdPopup(this);
 
   /** The language in which the models look for texts. */
   language = 'en';

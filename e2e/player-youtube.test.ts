@@ -13,11 +13,12 @@ test('a YouTube film plays, pauses in the background and ends, and only its embe
     (await events('INTERACT')).flatMap(({ edata }) => (edata['pageid'] === 'youtubestage' && edata['subtype']) || []);
   const heartbeats = async () => (await events()).filter(({ edata }) => edata['type'] === 'HEARTBEAT').length;
 
+  // First, since the browser takes a look into the embed page for a touch, after which any film may start.
+  await expect.poll(doings).toEqual(['PLAY', 'PLAY']);
   await expect(service).toHaveAttribute('src', /\/embed\/abc_1\?enablejsapi=1&origin=http%3A/);
   // The service's script must not run beside the app's storage.
   expect(await service.evaluate(() => location.origin)).not.toBe(new URL(page.url()).origin);
   await expect.poll(heartbeats).toBeGreaterThan(0);
-  await expect.poll(doings).toEqual(['PLAY', 'PLAY']);
   await app.evaluate((app) => {
     app.window.postMessage(JSON.stringify({ eid: 'end' }), '*');
     app.window.postMessage('pause.youtube', '*');

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { App } from './app';
 import { expect, test } from './fixtures';
-import { playInFrame } from './stand-in-app';
+import { contentRecord, playInFrame } from './stand-in-app';
 
 const PDF_WORKER = '/content-player/coreplugins/org.drovan.pdfrenderer-1.0/renderer/libs/pdf.worker.min.mjs';
 
@@ -68,6 +68,25 @@ test('kinds that were never played play without a connection', async ({ guest: a
   await expect(book.frame.getByText(/^1 of [1-9]/)).toBeVisible();
 });
 
+test('a downloaded lesson plays to its end without a connection', async ({ guest: app }) => {
+  await download(app, 'magnets');
+  await app.goOffline();
+  await app.restart();
+  await app.library.shown();
+
+  const { frame, events } = await playStored(app, 'magnets');
+  await frame.getByRole('button', { name: 'Next' }).click();
+  expect(await frame.locator('body').evaluate(() => document.fonts.check('1em NotoSans', 'Magnets'))).toBe(true);
+  await expect(frame.getByRole('button', { name: 'Submit' })).toBeDisabled();
+  await frame.locator('#gameCanvas').click({ position: { x: 346, y: 160 } });
+  await frame.getByRole('button', { name: 'Submit' }).click();
+  // The options are shuffled, and either verdict lets the learner go on.
+  await frame.locator('.pc-backdrop').getByRole('button', { name: 'Next' }).click();
+  await expect(frame.getByText('You just completed')).toBeVisible();
+  expect(await events('END')).toMatchObject([{ edata: { summary: [{ progress: 100 }] } }]);
+  expect(await events('ERROR')).toEqual([]);
+});
+
 test('only the kinds on the device are fetched, also those that came with an earlier version', async ({
   guest: app,
 }) => {
@@ -95,6 +114,10 @@ test('only the kinds on the device are fetched, also those that came with an ear
 
   const { events } = await playStored(app, 'water-cycle');
   await expect.poll(async () => (await events('INTERACT'))[0]?.edata).toMatchObject({ subtype: 'PLAY' });
+
+  const stream = contentRecord({ mimeType: 'application/pdf', isAvailableLocally: false });
+  const { frame } = await playInFrame(app.page, { content: stream });
+  await expect(frame.getByText('Internet not available.')).toBeVisible();
 });
 
 test('a preview plays without the app, and its telemetry reaches the platform', async ({ page }) => {

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { accounts as sources, INVITATION, type AccountSource } from './data/accounts';
 import { organisations } from './data/organisations';
 import { districts, states } from './data/places';
+import { DETAILS } from './data/staff';
 import type { Json } from './http';
 
 export const TERMS_VERSION = 'v3';
@@ -33,6 +34,7 @@ export class Accounts {
   /** The account with this user name, e-mail address or telephone number. */
   find(key: string): Account | undefined {
     const wanted = key.trim().toLowerCase();
+    if (!wanted) return undefined;
     return [...this.byId.values()].find(({ userName, profile }) =>
       [userName, profile['email'], profile['phone']].includes(wanted),
     );
@@ -67,10 +69,11 @@ export class Accounts {
       sample,
       isBlocked: source.isBlocked,
       isInProgramme: source.isInProgramme,
-      profile: profileOf(source),
-      feed: source.isNew
-        ? [{ id: `feed-${source.id}`, userId: source.id, priority: 1, status: 'unread', ...INVITATION }]
-        : [],
+      profile: { ...profileOf(source), ...DETAILS[sample] },
+      feed:
+        source.isNew && source.tenant === 'sample-channel'
+          ? [{ id: `feed-${source.id}`, userId: source.id, priority: 1, status: 'unread', ...INVITATION }]
+          : [],
     };
     this.byId.set(account.id, account);
     return account;
@@ -121,6 +124,9 @@ function profileOf({
     status: 1,
   };
 }
+
+/** The id of the sample account that an account is a copy of: the copy has made what that one has made. */
+export const originalOf = (userId: string): string => userId.replace(/-[0-9a-f]{8}$/, '');
 
 /** The places with the given ids or codes, in that order. */
 export function placesOf(keys: string[], member: 'id' | 'code'): Json[] {

@@ -21,8 +21,9 @@ const TYPES: Record<string, string> = {
   '.webmanifest': 'application/manifest+json',
   '.woff2': 'font/woff2',
   '.xml': 'application/xml; charset=utf-8',
+  '.zip': 'application/zip',
 };
-const PACKED = /^(text|application)\/|svg/;
+const PACKED = /^(text|application)\/(?!zip)|svg/;
 /** The build puts a hash into these names: a changed file has another name. */
 const HASHED = /-[A-Z0-9]{8}\.\w+$|chunk-[\w-]{8}\.js$/;
 

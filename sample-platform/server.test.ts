@@ -111,7 +111,7 @@ describe('content', () => {
     [
       'order and portion',
       { filters: { contentType: ['Course'] }, sort_by: { name: 'desc' }, offset: 1, limit: 2 },
-      ['storytelling', 'inclusive'],
+      ['bird-watch', 'midday-meal'],
     ],
     ['no unlisted quiz', { query: 'quiz of the week' }, []],
   ])('search by %s', async (_, request, found) => {

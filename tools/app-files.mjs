@@ -3,7 +3,7 @@ import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync, statSync } from 'node:fs';
 
 /** Read from the server at each start, or not needed by the app at all. */
-const NOT_KEPT = /\.(map|br)$|^\/sw\.js$|^\/build-config\.json$|3rdpartylicenses|prerendered/;
+const NOT_KEPT = /\.(map|br)$|^\/sw\.js$|^\/build-config\.json$|^\/quorvel-app\.zip$|3rdpartylicenses|prerendered/;
 /** These come last, in this order: when the line breaks, no language has its texts on the device without its letters. */
 const LATE = [/\.woff2$/, /\/i18n\//];
 

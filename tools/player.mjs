@@ -99,7 +99,9 @@ export async function bundlePlayer({ minify }) {
   const first = [...withImports(outputs, scriptOf('main.tsx'), ['import-statement'])].map(nameOf);
 
   const plugins = readPlugins();
-  const pageFiles = copies('assets', `${PLAYER}/assets`);
+  // The app's settings name this plugin only in development.
+  const trial = minify ? [] : copies('content-plugins/order-1.0', `${PLAYER}/testing/plugins/order-1.0`);
+  const pageFiles = [...copies('assets', `${PLAYER}/assets`), ...trial];
   const files = new Map([
     ...outputFiles.map(({ path, contents }) => [nameOf(path), contents]),
     ...[...pageFiles, ...plugins.flatMap((plugin) => plugin.files)].map(([name, from]) => [name, readFileSync(from)]),

@@ -22,6 +22,8 @@ export const packages = [
   'rxjs',
   '@noble/hashes/legacy.js',
   '@preact/signals',
+  '@tweenjs/tween.js',
+  ...['Canvas', 'Context', 'Group', 'Shape'].map((part) => `konva/lib/${part}`),
   'preact',
   'preact/jsx-dev-runtime',
 ];

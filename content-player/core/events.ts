@@ -92,7 +92,8 @@ export interface PlayerEvents extends Bare, Switches, OverlayStates {
   /** A finished event, as a record or as JSON text. */
   telemetryEvent: Carries<string | object>;
   sceneEnter: Carries<Scene | undefined>;
-  actionNavigateNext: Carries<string>;
+  /** The target is "next", or the lesson's action that asked. */
+  actionNavigateNext: Carries<string | object>;
   actionNavigatePrevious: Carries<string>;
   actionNavigateSkip: Carries<string>;
   actionReplay: Carries<unknown, unknown>;

@@ -22,7 +22,7 @@ export interface LessonElement {
 }
 
 export interface LessonController {
-  readonly _model?: LessonRecord[];
+  readonly _model?: LessonRecord | LessonRecord[];
   readonly _index: number;
   hasPrevious(): boolean;
 }

@@ -10,6 +10,7 @@ export const AppMessages = {
   DOWNLOADING_MSG: 'Downloading {0} content items',
   NO_CONNECTION_ERROR:
     'Unable to connect to the content repository.<br/>Please check your internet connectivity and try again.',
+  NO_INTERNET: 'Internet not available. Please connect and try again.',
   INTERNAL_ERROR: 'Something went wrong.<br/>Please try again later or contact helpdesk if issue persists.',
   SYSTEM_ERROR: 'System Error occured: {0}.<br/>Please try again later or contact helpdesk if issue persists.',
   DOWNLOAD_ERROR: 'Error downloading content: {0}',

@@ -23,6 +23,7 @@ import telemetrySync from './org.drovan.telemetrysync-1.0/manifest.json';
 import TelemetrySync from './org.drovan.telemetrysync-1.0/renderer/plugin';
 import olderUserSwitcher from './org.drovan.userswitcher-1.0/manifest.json';
 import video from './org.drovan.videorenderer-1.1/manifest.json';
+import lesson from './org.drovan.vkmlrenderer-1.0/manifest.json';
 import youtube from './org.drovan.youtuberenderer-1.0/manifest.json';
 import assessEndPage from './org.quorvel.assess.endpage-1.0/manifest.json';
 import endPage from './org.quorvel.player.endpage-1.1/manifest.json';
@@ -50,6 +51,7 @@ export const packagedPlugins = [
   lazy(pdf, () => import('./org.drovan.pdfrenderer-1.0/renderer/plugin')),
   lazy(olderUserSwitcher, () => import('./org.drovan.userswitcher-1.0/renderer/plugin')),
   lazy(video, () => import('./org.drovan.videorenderer-1.1/renderer/plugin')),
+  lazy(lesson, () => import('./org.drovan.vkmlrenderer-1.0/renderer/plugin')),
   lazy(youtube, () => import('./org.drovan.youtuberenderer-1.0/renderer/plugin')),
   lazy(assessEndPage, () => import('./org.quorvel.assess.endpage-1.0/renderer/plugin')),
   lazy(endPage, () => import('./org.quorvel.player.endpage-1.1/renderer/plugin')),

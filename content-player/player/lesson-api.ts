@@ -23,6 +23,7 @@ function element(id: string): LessonElement {
 
 const stage = () => Renderer.value?.theme?._currentScene;
 const controller = () => stage()?._stageController;
+const items = () => [controller()?._model ?? []].flat();
 const invokeAction = (action: LessonRecord) => lesson().managers.commands.handle(action);
 
 export const getAllStages = (): LessonRecord[] => [theme()._data.stage ?? []].flat();
@@ -111,10 +112,10 @@ export const lessonApi = {
   addController: (data: LessonRecord) => theme().addController(data),
   getController: (type: string, id: string) => lesson().managers.controllers.getControllerInstance(`${type}.${id}`),
   getCurrentController: controller,
-  currentItem: () => controller()?._model?.[controller()?._index ?? -1],
+  currentItem: () => items()[controller()?._index ?? -1],
   previousItem(): LessonRecord | string {
-    const { _model = [], _index = 0 } = controller() ?? {};
-    return _index > 0 && _index < _model.length ? _model[_index - 1] : 'Item not available';
+    const index = controller()?._index ?? 0;
+    return index > 0 && index < items().length ? items()[index - 1] : 'Item not available';
   },
   getStageItems: () => controller()?._model ?? 'Item not available.',
 
@@ -142,7 +143,7 @@ export const lessonApi = {
   removeShadow: (id: string) => element(id).removeShadow(),
   toggleShadow: (id: string) => element(id).toggleShadow(),
   hasShadow: (id: string) => element(id).hasShadow(),
-  drawBorder: (id: string, data: LessonRecord) => element(id).drawBorder(data, element(id).relativeDims()),
+  drawBorder: (id: string, data: LessonRecord) => element(id).drawBorder(data, element(id).dimensions()),
   rotation: (id: string, angle: number) => Object.assign(element(id), { rotate: angle }).rotation(angle),
   blur: (id: string) => element(id).blur(),
   unblur: (id: string) => element(id).unblur(),

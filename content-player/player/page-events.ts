@@ -4,7 +4,7 @@ import { AppLables } from '../core/texts';
 import { isInApp } from '../host/page';
 import { TelemetryService } from '../telemetry/telemetry-service';
 import { logErrorEvent } from './errors';
-import { leaveByButton } from './exit';
+import { contentExitCall, leaveByButton } from './exit';
 import { hideToast, showToaster } from './toast';
 
 /** What the page itself answers, whichever plugins are loaded. */
@@ -43,6 +43,9 @@ export function addPageEvents(): void {
     if (!persisted) TelemetryService.exit();
   });
   window.addEventListener('keydown', ({ key, defaultPrevented }) => {
-    if (key === 'Escape' && !defaultPrevented) EventBus.dispatch('renderer:device:back');
+    if (key !== 'Escape' || defaultPrevented) return;
+    // It is the back button, and the app doesn't hear the keys that are pressed in its frame.
+    if (EventBus.hasEventListener('renderer:device:back')) EventBus.dispatch('renderer:device:back');
+    else contentExitCall();
   });
 }

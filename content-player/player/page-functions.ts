@@ -5,6 +5,8 @@ import { exitApp, exitWithMessage } from './exit';
 import { getAllStages } from './lesson-api';
 import { showToaster } from './toast';
 
+export const packageName = 'org.drovan.contentplayer';
+export const packageNameKastrel = 'org.drovan.kastrel.curriculum';
 export const pelmaPackageName = 'org.drovan.pelmaservices';
 
 /** The given progress, else how far the lesson's current stage is along its list. */

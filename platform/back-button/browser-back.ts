@@ -15,6 +15,8 @@ interface Navigation extends EventTarget {
   traverseTo(key: string): { finished: Promise<unknown> };
 }
 
+const { navigation } = window as unknown as { navigation?: Navigation };
+
 export interface Watcher {
   /** Whether anybody would answer. */
   isWanted(): boolean;
@@ -34,8 +36,14 @@ export function watchBrowser({ isWanted, press }: Watcher): void {
     },
     { capture: true },
   );
-  const { navigation } = window as Window & { navigation?: Navigation };
   if (navigation) watchHistory(navigation, { isWanted, press });
+}
+
+/** Moves through the history by the app's own pages. The browser would also count each link followed inside a frame. */
+export function goByPages(steps: number): void {
+  const page = navigation?.entries()[navigation.currentEntry.index + steps];
+  if (page) navigation?.traverseTo(page.key).finished.catch(() => undefined);
+  else history.go(steps);
 }
 
 /**

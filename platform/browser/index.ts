@@ -1,8 +1,8 @@
 import { outsideAddress, webAddress } from './address';
 import { HiddenFrame } from './hidden-frame';
-import { openForeign, PopUp } from './pop-up';
+import { FreshLoginPopUp, openForeign, PopUp } from './pop-up';
 import { untilReturn } from './sign-in-tab';
-import type { BrowserWindow, CustomTabs } from './types';
+import type { BrowserWindow, CustomTabs, ReservedWindow } from './types';
 
 export * from './types';
 
@@ -14,8 +14,17 @@ export function openBrowser(url: string, target: '_blank' | '_system', options =
   if (target === '_system') return openOutside(outsideAddress(url));
   const wants = (option: string) => options.split(',').includes(option + '=yes');
   if (wants('hidden')) return new HiddenFrame(webAddress(url));
+  if (wants('clearsessioncache')) return new FreshLoginPopUp(url);
   // A window with a tool bar shows somebody else's page, for reading.
   return new PopUp(webAddress(url), wants('toolbar'));
+}
+
+/**
+ * Opens the window of the next `openBrowser` now, while the user's tap still counts, for a caller that has yet to ask a
+ * server for the address. Throws when the browser refuses it. The caller closes it in the end.
+ */
+export function reserveWindow(waitingText: string): ReservedWindow {
+  return PopUp.reserve(waitingText);
 }
 
 function openOutside(address: string): BrowserWindow {

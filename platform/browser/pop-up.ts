@@ -1,5 +1,6 @@
 import { webAddress } from './address';
 import { PAGE_MESSAGE, RETURN_PATH } from './return';
+import type { ReservedWindow } from './types';
 import { WatchedWindow } from './watched-window';
 
 const SIZE = 'popup,width=480,height=760';
@@ -55,6 +56,17 @@ export class PopUp extends WatchedWindow {
     window.addEventListener('message', this.hear);
   }
 
+  static reserve(waitingText: string): ReservedWindow {
+    const reserved = openWindow('about:blank', SIZE);
+    const { head, body } = reserved.document;
+    head.innerHTML = '<meta name="viewport" content="width=device-width, initial-scale=1">';
+    body.style.cssText = 'margin-top: 40vh; font-family: sans-serif; text-align: center';
+    body.textContent = waitingText;
+    PopUp.spare?.close();
+    PopUp.spare = reserved;
+    return { isClosed: () => reserved.closed, focus: () => reserved.focus(), close: () => reserved.close() };
+  }
+
   navigate(url: string): void {
     this.window.location.href = webAddress(url);
   }
@@ -105,4 +117,24 @@ export class PopUp extends WatchedWindow {
       closed.close();
     }, LINGER);
   }
+}
+
+/**
+ * A page can't clear another site's cookies, and with them the login site would let the next person in as the former
+ * user. So each of its pages is told, in the words of OpenID Connect, to ask for the password all the same.
+ */
+export class FreshLoginPopUp extends PopUp {
+  constructor(url: string) {
+    super(withLoginPrompt(url), false);
+  }
+
+  override navigate(url: string): void {
+    super.navigate(withLoginPrompt(url));
+  }
+}
+
+function withLoginPrompt(url: string): string {
+  const address = new URL(webAddress(url));
+  if (!address.searchParams.has('prompt')) address.search += `${address.search ? '&' : ''}prompt=login`;
+  return address.href;
 }

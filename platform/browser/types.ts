@@ -6,6 +6,13 @@ export interface BrowserWindow {
   close(): void;
 }
 
+/** A window that waits for its first page. It stays the same window when `openBrowser` has taken it. */
+export interface ReservedWindow {
+  isClosed(): boolean;
+  focus(): void;
+  close(): void;
+}
+
 /** The user closed a sign-in tab before it had returned. */
 export class WindowClosedError extends Error {
   constructor() {

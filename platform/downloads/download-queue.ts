@@ -1,4 +1,5 @@
 import { files } from '../files';
+import { noteFull, noteRoom } from '../files/fullness';
 import { explained, folderAt, hasCode, locate, locateInside, on, split } from '../files/opfs';
 import { connectionType, onNetworkChange } from '../network';
 import { openPreferences } from '../preferences';
@@ -9,6 +10,8 @@ import { DownloadState, type DownloadEntry, type DownloadManager, type DownloadO
 const AT_ONCE = 3;
 const FIRST_PAUSE = 300;
 const LONGEST_PAUSE = 60_000;
+/** So many attempts that had to begin anew and got no further than an earlier one: the server can't deliver the rest. */
+const VAIN_ATTEMPTS = 3;
 
 interface Download extends DownloadEntry {
   uri: string;
@@ -105,11 +108,16 @@ export class DownloadQueue implements DownloadManager {
 
   private async run(download: Download, stop: AbortSignal): Promise<void> {
     let pause = FIRST_PAUSE;
+    let furthest = 0;
+    let repetitions = 0;
     while (!stop.aborted) {
       const before = download.bytesDownloadedSoFar;
-      const end = await this.attempt(download, stop);
+      const { end, hasBegunAnew } = await this.attempt(download, stop);
       if (stop.aborted) return;
       if (end.is !== 'interrupted') return this.finish(download, end);
+      if (download.bytesDownloadedSoFar > furthest) [furthest, repetitions] = [download.bytesDownloadedSoFar, 0];
+      else if (hasBegunAnew && (furthest > 0 || !download.version)) repetitions++;
+      if (repetitions >= VAIN_ATTEMPTS) return this.finish(download, { ...end, is: 'failed' });
       download.status = DownloadState.Paused;
       download.reason = end.reason;
       if (download.bytesDownloadedSoFar > before) pause = FIRST_PAUSE;
@@ -118,17 +126,19 @@ export class DownloadQueue implements DownloadManager {
     }
   }
 
-  private async attempt(download: Download, stop: AbortSignal): Promise<TransferEnd> {
+  private async attempt(download: Download, stop: AbortSignal): Promise<{ end: TransferEnd; hasBegunAnew: boolean }> {
     download.status = DownloadState.Running;
     download.reason = undefined;
     const { id, uri, version, localUri } = download;
     let heardAt: number | undefined;
-    return transfer(
+    let hasBegunAnew = false;
+    const end = await transfer(
       { uri, version, partial: partialOf(id), place: locate(localUri) },
       (progress) => {
         const now = performance.now();
         // The first report tells what earlier attempts have brought.
         if (heardAt) this.speeds.add(progress.received - download.bytesDownloadedSoFar, now - heardAt);
+        else hasBegunAnew = progress.received === 0;
         heardAt = now;
         download.bytesDownloadedSoFar = progress.received;
         download.totalSizeBytes = progress.total;
@@ -138,11 +148,14 @@ export class DownloadQueue implements DownloadManager {
       },
       stop,
     );
+    return { end, hasBegunAnew };
   }
 
   private finish(download: Download, end: TransferEnd): void {
     download.status = end.is === 'done' ? DownloadState.Successful : DownloadState.Failed;
     download.reason = end.is === 'done' ? undefined : end.reason;
+    if (end.is === 'done') noteRoom();
+    else if (end.isFull) noteFull().catch(console.warn);
     this.saveQuietly();
   }
 

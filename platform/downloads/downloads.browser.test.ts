@@ -46,6 +46,13 @@ test('a download that is cut again and again ends byte for byte in its place', a
   expect(Object.keys(distributionInKBPS).length).toBeGreaterThan(0);
 });
 
+test('a download that begins anew and breaks at the same place every time fails in the end', async () => {
+  const { order } = await offer({ status: 200, body: TEXT, cutAfter: 9000, bytesPerSecond: 400_000, times: 50 });
+  const id = await downloadManager.enqueue(order);
+  await until(id, { status: DownloadState.Failed, bytesDownloadedSoFar: 9000 });
+  await downloadManager.remove(id);
+});
+
 const OLD = { status: 200, headers: { ETag: '"old"' } };
 test.each([
   ['the file changes in between', [{ ...OLD, body: 'x'.repeat(50_000), cutAfter: 30_000 }], undefined],

@@ -15,7 +15,7 @@ export interface TransferProgress {
 }
 
 /** How an attempt ended: with the file in its place, for now, or for good. */
-export type TransferEnd = { is: 'done' } | { is: 'interrupted' | 'failed'; reason: string };
+export type TransferEnd = { is: 'done' } | { is: 'interrupted' | 'failed'; reason: string; isFull?: boolean };
 
 export type TransferMessage = { progress: TransferProgress } | { end: TransferEnd };
 

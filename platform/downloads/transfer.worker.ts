@@ -45,10 +45,11 @@ async function attempt(order: TransferOrder): Promise<TransferEnd> {
     await moveFile(partial, order.place);
     return { is: 'done' };
   } catch (error) {
-    const isFinal = error instanceof Refusal || hasCode(error, 'QUOTA');
+    const isFull = hasCode(error, 'QUOTA');
+    const isFinal = error instanceof Refusal || isFull;
     // The browser's own words for a failed request tell nobody anything.
     const reason = error instanceof TypeError ? 'The connection was lost.' : (error as Error).message;
-    return { is: isFinal ? 'failed' : 'interrupted', reason };
+    return { is: isFinal ? 'failed' : 'interrupted', reason, isFull };
   }
 }
 

@@ -4,12 +4,13 @@ import type { Files } from './types';
 
 export * from './types';
 
-const dataDirectory = 'file:///device/internal/files/';
+const externalDataDirectory = 'file:///device/internal/files/';
 
 export const files: Files = {
-  externalDataDirectory: dataDirectory,
+  dataDirectory: 'file:///device/internal/private/',
+  externalDataDirectory,
   externalCacheDirectory: 'file:///device/internal/cache/',
-  downloadDirectory: `${dataDirectory}Download/`,
+  downloadDirectory: `${externalDataDirectory}Download/`,
   resolve: (path) => askFiles('resolve', path),
   getFile: (directory, name, options) => askFiles('getFile', directory, name, options),
   getDirectory: (directory, name, options) => askFiles('getDirectory', directory, name, options),

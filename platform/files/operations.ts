@@ -26,6 +26,7 @@ import { FileError, type FileEntry, type FileMetadata, type FileOptions } from '
 const STANDING = [
   'device/internal/files/Download',
   'device/internal/cache',
+  'device/internal/private',
   'device/internal/Download',
   'device/sdcard/files',
 ];

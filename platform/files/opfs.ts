@@ -133,7 +133,8 @@ export function openSync(file: FileSystemFileHandle, mode: 'readwrite' | 'read-o
 
 /** Writes all of the bytes and answers where they end. Fails with `QUOTA` when there is no room for them. */
 export function writeAt(file: SyncFile, bytes: Uint8Array, at: number): number {
-  if (file.write(bytes, { at }) < bytes.length) throw fileError('QUOTA', '');
+  // In a private window Chromium answers a full storage with its error code, as a huge count.
+  if (file.write(bytes, { at }) !== bytes.length) throw fileError('QUOTA', '');
   return at + bytes.length;
 }
 

@@ -34,7 +34,8 @@ export class FileError extends Error {
  * Paths that leave the device's volumes fail with `OUTSIDE`.
  */
 export interface Files {
-  /** Folders of the app, each ending in "/". */
+  /** Folders of the app, each ending in "/". The first is its private one, which holds no content and never moves. */
+  readonly dataDirectory: string;
   readonly externalDataDirectory: string;
   readonly externalCacheDirectory: string;
   readonly downloadDirectory: string;

@@ -1,12 +1,13 @@
-/** "none", "wifi", "cellular" or "unknown". */
-export type ConnectionType = 'none' | 'wifi' | 'cellular' | 'unknown';
+/** "2g" is any connection but Wi-Fi that is too slow to stream over. */
+export type ConnectionType = 'none' | 'wifi' | '2g' | 'cellular' | 'unknown';
 
 /** Only phones' browsers tell the kind; elsewhere a connection is "unknown". */
 export function connectionType(): ConnectionType {
   if (!navigator.onLine) return 'none';
-  const { connection } = navigator as Navigator & { connection?: { type?: string } };
+  const { connection } = navigator as Navigator & { connection?: { type?: string; effectiveType?: string } };
   // A cable costs as little as Wi-Fi, which is what callers want to know.
   if (connection?.type === 'wifi' || connection?.type === 'ethernet') return 'wifi';
+  if (connection?.effectiveType?.endsWith('2g')) return '2g';
   return connection?.type === 'cellular' ? 'cellular' : 'unknown';
 }
 

@@ -12,7 +12,13 @@ const ASKED_FOR: Record<string, { name: string; ask(): Promise<unknown> }> = {
   },
 };
 /** The app's own storage is open to it. */
-const GRANTED = ['READ_EXTERNAL_STORAGE', 'WRITE_EXTERNAL_STORAGE'];
+const STORAGE = ['READ_EXTERNAL_STORAGE', 'WRITE_EXTERNAL_STORAGE'];
+
+/**
+ * A browser never refuses it. Tests and developers play a phone that does: `localStorage.storagePermission` is the status,
+ * and `localStorage.storagePermissionAnswer` what becomes of it when the user is asked.
+ */
+const storageStatus = (key = 'storagePermission') => (localStorage.getItem(key) ?? 'granted') as PermissionStatus;
 
 /** What was asked before: the browser has one word for "never asked" and "waved away". */
 const askedBefore = () => openPreferences('permissions');
@@ -31,7 +37,7 @@ export async function requestPermissions(names: string[]): Promise<{ hasPermissi
 
 /** Takes short names such as "CAMERA". What a phone doesn't know, it denies. */
 export async function permissionStatus(shortName: string): Promise<PermissionStatus> {
-  if (GRANTED.includes(shortName)) return 'granted';
+  if (STORAGE.includes(shortName)) return storageStatus();
   const permission = ASKED_FOR[shortName];
   if (!permission) return 'denied always';
   const state = await stateOf(permission.name);
@@ -43,6 +49,10 @@ export async function permissionStatus(shortName: string): Promise<PermissionSta
 async function request(shortName: string): Promise<boolean> {
   const status = await permissionStatus(shortName);
   if (status === 'granted' || status === 'denied always') return status === 'granted';
+  if (STORAGE.includes(shortName)) {
+    localStorage.setItem('storagePermission', storageStatus('storagePermissionAnswer'));
+    return storageStatus() === 'granted';
+  }
   await askedBefore().putBoolean(shortName, true);
   try {
     await ASKED_FOR[shortName]!.ask();

@@ -5,6 +5,10 @@
  * app sets `nativeBridge` on the frame's window and calls `initializePreview`.
  */
 
+import type { Recording } from '../recorder/types';
+
+export type { Recording };
+
 export interface PluginReference {
   id: string;
   ver: string | number;
@@ -151,8 +155,16 @@ export interface NativeBridge {
   showToast(message: string): void;
   /** Opens an address in the phone's own browser. */
   openInBrowser(url: string): Promise<void>;
-  /** Removes a file of the app's data folder. */
+  /** Removes a recording from the app's data folder. */
   removeFile?(path: string): Promise<void>;
+  /** The app's data folder, ending in "/". */
+  dataDirectory?: string;
+  /** The address under which the frame loads a file of the device. */
+  fileAddress?(path: string): string;
+  /** A take of the microphone into a file of the data folder. */
+  openRecording?(path: string): Recording;
+  /** Tells the keyboard's height, and 0 when it has gone: only the app's window can measure it. Answers how to stop. */
+  onKeyboardHeight?(listener: (height: number) => void): () => void;
   startApp?(packageId: string): Promise<void>;
   openStorePage?(packageId: string): Promise<void>;
   /** Only in a build of the player that other apps start. */

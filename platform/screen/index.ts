@@ -3,14 +3,27 @@ export async function setStatusBarStyle(_style: 'default' | 'black-translucent')
   // Nothing to do.
 }
 
-/** Rejects where the browser doesn't let a page turn the screen; most allow it only in full screen. */
+/** Gives the app the whole screen. A browser grants that only soon after a tap; a refusal is no failure. */
+export async function hideStatusBar(): Promise<void> {
+  if (!document.fullscreenEnabled) return;
+  await document.documentElement.requestFullscreen({ navigationUI: 'hide' }).catch(() => undefined);
+}
+
+export async function showStatusBar(): Promise<void> {
+  if (document.fullscreenElement) await document.exitFullscreen().catch(() => undefined);
+}
+
+/** Does nothing where the browser doesn't let a page turn the screen: on a desktop, and mostly outside full screen. */
 export async function lockOrientation(orientation: 'portrait' | 'landscape'): Promise<void> {
   // Not every browser has it, so the types leave it out.
   const turnable = screen.orientation as ScreenOrientation & { lock?(orientation: string): Promise<void> };
-  if (!turnable.lock) throw new Error("This browser doesn't let the app turn the screen.");
-  await turnable.lock(orientation);
+  await turnable.lock?.(orientation).catch(() => undefined);
 }
 
 export function unlockOrientation(): void {
-  screen.orientation.unlock();
+  try {
+    screen.orientation.unlock();
+  } catch {
+    // Where a page can't lock it, it can't unlock it either.
+  }
 }

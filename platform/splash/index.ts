@@ -6,7 +6,9 @@ export interface SplashScreen {
   markImportDone(): Promise<void>;
   /** The page draws its first screen by itself: there is nothing to take away. */
   hide(): Promise<void>;
-  /** Forgets what still waits. */
+  /** The name and the address of the logo that later starts show, in place of the app's own. */
+  setContent(title: string, logo?: string): Promise<void>;
+  /** Forgets what still waits, and that name and logo. */
   clearPrefs(): Promise<void>;
 }
 
@@ -17,6 +19,7 @@ export interface LaunchAction {
 
 /** In local storage, so that a link opened in a second tab reaches the app in the first one when the user returns to it. */
 const KEY = 'launch-actions';
+const CONTENT_KEY = 'splash-content';
 const handedOut = new Set<string>();
 
 export const splashScreen: SplashScreen = {
@@ -30,10 +33,23 @@ export const splashScreen: SplashScreen = {
     handedOut.clear();
   },
   hide: () => Promise.resolve(),
+  async setContent(title, logo) {
+    localStorage.setItem(CONTENT_KEY, JSON.stringify({ title, logo }));
+  },
   async clearPrefs() {
     writeQueue([]);
+    localStorage.removeItem(CONTENT_KEY);
   },
 };
+
+/** Puts what `setContent` has stored on the page's splash. The app's own logo stays while the other can't be loaded. */
+export function showSplashContent(splash: Element | null): void {
+  const { title, logo }: { title?: string; logo?: string } = JSON.parse(localStorage.getItem(CONTENT_KEY) ?? '{}');
+  const picture = splash?.querySelector('img');
+  if (!picture || !title) return;
+  picture.after(Object.assign(document.createElement('p'), { textContent: title }));
+  if (logo) Object.assign(new Image(), { onload: () => (picture.src = logo), src: logo });
+}
 
 /** Puts an action at the end of the queue; it waits there, also over a restart, until it is done. */
 export function queueLaunchAction(action: LaunchAction): void {

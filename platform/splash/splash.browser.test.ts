@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { queueLaunchAction, splashScreen, takeLaunchLink } from './index';
+import { queueLaunchAction, showSplashContent, splashScreen, takeLaunchLink } from './index';
 
 const waiting = async () => JSON.parse(await splashScreen.getActions());
 const link = (url: string) => ({ type: 'DEEPLINK' as const, payload: { url } });
@@ -32,4 +32,20 @@ test.each([
   history.replaceState(null, '', before);
   expect(await waiting()).toEqual(isLink ? [link(address)] : []);
   expect(pathname).toBe(isLink ? '/' : path.split('?')[0]);
+});
+
+test("later starts show the tenant's name and logo, until they are cleared", async () => {
+  const start = () => {
+    const splash = Object.assign(document.createElement('div'), { innerHTML: '<img alt="">' });
+    showSplashContent(splash);
+    return splash;
+  };
+  const logo = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg"/>')}`;
+  await splashScreen.setContent('<b>Vasantpur</b>', logo);
+  const splash = start();
+  expect(splash.textContent).toBe('<b>Vasantpur</b>');
+  await expect.poll(() => splash.querySelector('img')?.src).toBe(logo);
+
+  await splashScreen.clearPrefs();
+  expect(start().textContent).toBe('');
 });

@@ -1,6 +1,7 @@
 import { openBrowser } from '../browser';
 import { FileError, files } from '../files';
 import { askFiles } from '../files/client';
+import { knownSpace } from '../files/fullness';
 import { clearCampaign, readCampaign } from './campaign';
 import { readDeviceSpec } from './device-spec';
 import { readBuildValue, readBuildValues, readFromAssets } from './shipped';
@@ -9,7 +10,8 @@ import { demandVolume, readVolumes } from './volumes';
 
 export * from './types';
 
-const unavailable = (what: string) => () => Promise.reject(new Error(what));
+/** Few users ever share the app. */
+const appArchive = () => import('./app-archive');
 
 export const qvutility: Utility = {
   getBuildConfigValues: readBuildValues,
@@ -17,7 +19,7 @@ export const qvutility: Utility = {
   getDeviceSpec: readDeviceSpec,
   // Callers play content from level 21 on. A browser that runs this app can do more than those phones could.
   getDeviceAPILevel: async () => 29,
-  getAvailableInternalMemorySize: files.freeSpace,
+  getAvailableInternalMemorySize: async () => (await knownSpace()).free,
   getStorageVolumes: readVolumes,
   readFromAssets,
 
@@ -66,8 +68,8 @@ export const qvutility: Utility = {
   },
   checkAppAvailability: async () => 'false',
   getDownloadDirectoryPath: async () => 'file:///device/internal/Download/',
-  exportApk: unavailable('In a browser the app has no installation package.'),
-  getApkSize: unavailable('In a browser the app has no installation package.'),
+  exportApk: async (directory) => (await appArchive()).exportArchive(directory),
+  getApkSize: async () => (await appArchive()).readArchiveSize(),
   getUtmInfo: readCampaign,
   clearUtmInfo: clearCampaign,
 };

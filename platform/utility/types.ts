@@ -53,7 +53,9 @@ export interface Utility {
   /** "true" or "false". */
   checkAppAvailability(packageId: string): Promise<string>;
   getDownloadDirectoryPath(): Promise<string>;
+  /** Fetches the app's own package into a folder ("": the outbox) and answers its path, without "file://". */
   exportApk(directory: string): Promise<string>;
+  /** In bytes; 0 when the server doesn't tell. */
   getApkSize(): Promise<number>;
   getUtmInfo(): Promise<{ val: string } | undefined>;
   clearUtmInfo(): Promise<void>;

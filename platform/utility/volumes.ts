@@ -1,4 +1,5 @@
 import { files } from '../files';
+import { knownSpace } from '../files/fullness';
 import { isWithin, locate } from '../files/opfs';
 import type { StorageVolumeInfo } from './types';
 
@@ -10,8 +11,8 @@ const hasSdCard = () => localStorage.getItem('sdCard') !== 'out';
 
 /** The browser gives both volumes one space. */
 export async function readVolumes(): Promise<StorageVolumeInfo[]> {
-  const { quota = 0, usage = 0 } = await navigator.storage.estimate();
-  const space = { availableSize: Math.max(0, quota - usage), totalSize: `${(quota / GB).toFixed(2)} GB` };
+  const { total, free } = await knownSpace();
+  const space = { availableSize: free, totalSize: `${(total / GB).toFixed(2)} GB` };
   const internal = { isRemovable: false, ...space, contentStoragePath: files.externalDataDirectory };
   const card = { isRemovable: true, ...space, contentStoragePath: `file:///${SD_CARD}/files/` };
   return hasSdCard() ? [internal, card] : [internal];

@@ -21,7 +21,7 @@ export function document(lesson: Lesson, asked: Question[]): Json {
         h: 100,
         param: [{ name: 'next', value: 'ask' }],
         shape: [ground],
-        image: [{ asset: 'picture', x: 6, y: 26, w: 30, h: 53 }],
+        image: [{ asset: 'picture', x: 11, y: 26, w: 28, h: 50 }],
         text: [
           {
             x: 10,
@@ -34,7 +34,7 @@ export function document(lesson: Lesson, asked: Question[]): Json {
             align: 'center',
             __text: lesson.title,
           },
-          { x: 42, y: 28, w: 50, h: 50, fontsize: 52, color: '#1c2733', align, lineHeight: 1.5, __text: lesson.text },
+          { x: 42, y: 28, w: 48, h: 50, fontsize: 52, color: '#1c2733', align, lineHeight: 1.5, __text: lesson.text },
         ],
       },
       {
@@ -101,7 +101,7 @@ function questions(asked: Question[]): Json {
         title: question,
         max_score: 1,
         options: answers.map((text, i) => ({
-          value: { type: 'text', asset: text, text, resvalue: text, fontsize: 48 },
+          value: { type: 'text', asset: text, text, resvalue: text, fontsize: 88 },
           answer: i === 0,
           score: i === 0 ? 1 : 0,
         })),

@@ -1,6 +1,8 @@
 import { BOOKS } from '../data/books';
 import { BATCHES, COURSES, ENROLMENTS } from '../data/courses';
+import { LONG_BOOKS } from '../data/long-books';
 import { rows } from '../data/names';
+import { MORE_BOOKS, MORE_COURSES } from '../data/shelves';
 import { TRAITS, WATER_BOOK, type Traits } from '../data/water-book';
 
 /** How a lesson is told: see KINDS in payloads.ts. */
@@ -106,7 +108,7 @@ function addUnit(title: string, { id, code, children }: Unit): Unit {
   return unit;
 }
 
-function questionOf(id: string, [question, answers]: string[]): Question {
+function questionOf(id: string, [question = '', answers = '']: string[]): Question {
   return { id, question, answers: answers.split(';').map((answer) => answer.trim()) };
 }
 
@@ -125,6 +127,12 @@ function addLesson(line: string[], { framework, medium, schoolClass, subject }: 
 read(WATER_BOOK, false);
 read(BOOKS, false);
 read(COURSES, true);
+read(MORE_BOOKS, false);
+read(MORE_COURSES, true);
+const listed = new Set([...lessons.keys(), ...collections.keys()]);
+read(LONG_BOOKS, false);
+/** The books that are there to measure with, and their lessons. */
+export const forMeasuring = new Set([...lessons.keys(), ...collections.keys()].filter((id) => !listed.has(id)));
 
 export const batches: Batch[] = rows(BATCHES).map(
   ([id, courseId, name, start, end, enrolmentEnd, enrolmentType, certificate]) => ({

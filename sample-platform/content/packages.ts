@@ -2,13 +2,15 @@ import { strToU8, zipSync, type ZippableFile } from 'fflate';
 import type { Json } from '../http';
 import { collections, editionOf, lessons, lessonsOf, unitsOf, type Lesson } from './library';
 import { filesOf, KINDS, linkOf, MADE, printOf } from './payloads';
-import { pictures, recordIn } from './records';
+import { pictures, published, recordIn } from './records';
 
 interface Variant {
   pkgVersion: number;
   isOutline: boolean;
   /** The address of this server. */
   origin: string;
+  /** Where it serves the web pages of lessons. */
+  contentOrigin: string;
 }
 
 const built = new Map<string, Uint8Array>();
@@ -23,7 +25,7 @@ export function contentPackage(id: string, variant: Variant): Uint8Array | undef
   return built.get(key);
 }
 
-function build(id: string, { pkgVersion, isOutline, origin }: Variant): Uint8Array {
+function build(id: string, { pkgVersion, isOutline, origin, contentOrigin }: Variant): Uint8Array {
   const collection = collections.has(id) ? editionOf(collections.get(id)!, pkgVersion) : undefined;
   const leaves = collection ? lessonsOf(collection) : [lessons.get(id)!];
   const entries: Record<string, ZippableFile> = {};
@@ -52,6 +54,8 @@ function build(id: string, { pkgVersion, isOutline, origin }: Variant): Uint8Arr
     if (print) item['itemSetPreviewUrl'] = add(lesson.id, 'print.pdf', print);
     // What is attached is left for a download of its own. A link would else count as being on the device.
     if (isOutline) item['contentDisposition'] = 'attachment';
+    // The lessons of a stored outline play online as those of the server's tree do.
+    if (isOutline) item['streamingUrl'] = published(item, origin, contentOrigin)['streamingUrl'];
     if (!artifact) item['artifactUrl'] = linkOf(lesson.kind, origin);
     else if (isOutline || lesson.hasLostFile) item['artifactUrl'] = `${lesson.id}/${artifact.name}`;
     else item['artifactUrl'] = add(lesson.id, artifact.name, artifact.bytes);

@@ -2,11 +2,14 @@ import { readdirSync, readFileSync, statSync } from 'node:fs';
 import { join, sep } from 'node:path';
 import { strToU8 } from 'fflate';
 import { STORY } from '../data/water-story';
+import type { Json } from '../http';
 import { escapeHtml } from '../pages';
 import { epub, type Book } from './epub';
 import type { Kind, Lesson, Question } from './library';
 import { document as lessonDocument, toXml } from './lesson-document';
+import { MEDIA_FOLDER, mediaOf, WRITTEN_LESSONS } from './lessons';
 import { lessonScene } from './pictures';
+import { playlist } from './streaming';
 import { waterScene } from './water-scene';
 
 export type Files = Record<string, Uint8Array>;
@@ -57,8 +60,23 @@ function storedFolder(name: string): Files {
   return Object.fromEntries(files.map((path) => [path.replaceAll(sep, '/'), storedFile(join(name, path))]));
 }
 
+const lessonFile = (format: 'vkml' | 'json', theme: Json): Files => ({
+  [`index.${format}`]: strToU8(format === 'json' ? JSON.stringify({ theme }) : toXml('theme', theme)),
+});
+
+function writtenFiles({ id }: Lesson): Files {
+  const lesson = WRITTEN_LESSONS[id];
+  const files = lessonFile(lesson.format, lesson.theme);
+  for (const [path, data] of Object.entries(lesson.data ?? {})) files[path] = strToU8(JSON.stringify(data));
+  for (const name of mediaOf(lesson)) files[`assets/${name}`] = storedFile(join(MEDIA_FOLDER, name));
+  for (const film of lesson.streamed ?? [])
+    files[`assets/${film}.m3u8`] = strToU8(playlist(files[`assets/${film}.mp4`], `${film}.mp4`));
+  return files;
+}
+
 /** Lessons whose files are written for them alone. All others are made from their line in the outline. */
 const OWN_FILES: Record<string, (lesson: Lesson) => Files> = {
+  ...Object.fromEntries(Object.keys(WRITTEN_LESSONS).map((id) => [id, writtenFiles])),
   'rain-gauge': ({ id }) => ({ ...storedFolder(id), 'film.webm': storedFile('shadows.webm') }),
   'water-states': ({ id }) => storedFolder(id),
   'drop-story': (lesson) => {
@@ -123,11 +141,9 @@ function make(lesson: Lesson): Files {
         'picture.svg': picture,
       };
     case 'play':
-      return { 'index.vkml': strToU8(toXml('theme', lessonDocument(lesson, [lesson]))), 'assets/picture.svg': picture };
-    case 'quiz': {
-      const theme = lessonDocument(lesson, questionsFor(lesson));
-      return { 'index.json': strToU8(JSON.stringify({ theme })), 'assets/picture.svg': picture };
-    }
+      return { ...lessonFile('vkml', lessonDocument(lesson, [lesson])), 'assets/picture.svg': picture };
+    case 'quiz':
+      return { ...lessonFile('json', lessonDocument(lesson, questionsFor(lesson))), 'assets/picture.svg': picture };
   }
 }
 

@@ -108,7 +108,7 @@ const picture = (content: string) =>
   `<svg xmlns="http://www.w3.org/2000/svg" width="400" height="400" viewBox="0 0 200 200">${content}</svg>`;
 
 const sceneOf = ({ subject, schoolClass }: Audience): { colours: Colours; drawing: string; number: string } => {
-  const { colours, scenes } = SUBJECTS[subject];
+  const { colours, scenes } = SUBJECTS[subject.split('+')[0]];
   const number = /\d+/.exec(schoolClass)?.[0] ?? '';
   return { colours, drawing: scenes[Number(number) % scenes.length](colours), number };
 };

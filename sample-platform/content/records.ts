@@ -1,5 +1,6 @@
 import { COURSE_FRAMEWORK, frameworks } from '../data/frameworks';
 import { channelOf, CUSTODIAN, organisations } from '../data/organisations';
+import { CONTRIBUTIONS, STATE_TEACHER } from '../data/staff';
 import { REFERENCE_BOOK, TRAITS } from '../data/water-book';
 import type { Json } from '../http';
 import {
@@ -14,6 +15,7 @@ import {
   type Lesson,
   type Unit,
 } from './library';
+import { WRITTEN_LESSONS } from './lessons';
 import { bookCover, courseCover, lessonPicture } from './pictures';
 import { filesOf, KINDS, printOf, questionsFor, linkOf } from './payloads';
 
@@ -50,7 +52,8 @@ function common(id: string, title: string, { framework, medium, schoolClass, sub
   const organisation = organisations.find((each) => each['id'] === channel)!['orgName'];
   const position = records.size;
   const day = new Date(FIRST_DAY + position * DAY).toISOString();
-  const author = PEOPLE[position % PEOPLE.length];
+  const isContribution = CONTRIBUTIONS.includes(id);
+  const author = isContribution ? STATE_TEACHER.name : PEOPLE[position % PEOPLE.length];
   return {
     identifier: id,
     name: title,
@@ -61,7 +64,7 @@ function common(id: string, title: string, { framework, medium, schoolClass, sub
     board: namesOf('board')[0],
     medium: namesOf('medium', medium),
     gradeLevel: namesOf('gradeLevel', schoolClass),
-    subject: namesOf('subject', subject),
+    subject: subject.split('+').flatMap((code) => namesOf('subject', code)),
     language: namesOf('medium', medium),
     channel,
     // What belongs to no state is for all of them.
@@ -69,6 +72,7 @@ function common(id: string, title: string, { framework, medium, schoolClass, sub
     organisation: [organisation],
     orgDetails: { orgName: organisation, email: `${channel}@example.org` },
     owner: organisation,
+    ...(isContribution && { createdBy: STATE_TEACHER.id }),
     creator: author,
     author,
     license: LICENCE.name,
@@ -234,6 +238,10 @@ function addresses({ id, kind }: Lesson, origin: string, contentOrigin: string):
         artifactUrl,
         previewUrl: folder,
         streamingUrl: folder,
+        assetsMap: WRITTEN_LESSONS[id]?.streamed?.map((film) => ({
+          identifier: film,
+          streamingUrl: `${folder}/assets/${film}.m3u8`,
+        })),
         ...(printOf({ id, kind }) && { itemSetPreviewUrl: `${folder}/print.pdf` }),
       };
   }

@@ -4,6 +4,7 @@
  *   == id | title | framework | medium | class | subject | code
  *   -- a chapter (--- a part of it, ---- a part of that)
  *   id | kind | title | text | question | right answer; wrong answer; wrong answer
+ *   id | play | title | text, for a lesson that is written out in content/lessons/
  *   + a further question of that lesson | its answers
  *   >> id of a lesson that stands in an earlier book
  *   ?? a lesson of no chapter, which only a link leads to
@@ -19,18 +20,23 @@ good-morning | mp4 | Good Morning Song | The sun is up. We say good morning to o
 colours | play | Colours Around Us | A leaf is green. The sky is blue. A ripe mango is yellow. | What colour is a leaf? | Green; Blue; Red
 -- My Family
 grandmother | epub | Ravi and His Grandmother | Ravi helps his grandmother carry water. She tells him a story under the neem tree. Ravi falls asleep with a smile. | Who tells the story? | Grandmother; Ravi; The teacher
+-- Things That Grow
+seed-story | play | A Seed Wakes Up | Read along with the voice: a seed sleeps, drinks the rain and grows into a tree.
 
 == maths2 | Joyful Numbers | vasantpur-board | english | class2 | mathematics | MA2E
 -- Counting Things
 counting | mp4 | Count to Ten with Marbles | We put the marbles in a row and touch each one as we count. The last number tells how many there are. | Which number comes after 7? | 8; 6; 9
 number-line | web | Jump on the Number Line | A frog sits on 3. It jumps 4 steps to the right and lands on 7. | Where does the frog land when it jumps 2 steps from 5? | 7; 3; 6
+ladoo-box | play | Ladoos in a Box | Count ladoos, pack them into a box and find out who has the most.
 -- Shapes at Home
 shapes | h5p | Find the Shape | A wheel is a circle. A slice of watermelon looks like a triangle. A window is a rectangle. | Which shape is a wheel? | A circle; A triangle; A square
+shapes-around | play | Shapes All Around | Wake nine shapes with your finger, draw a kite and find shapes behind the doors.
 
 == evs3 | My World Around Me | vasantpur-board | english | class3 | environmentalstudies | EV3E
 -- Plants and Birds
 leaves | pdf | A Book of Leaves | Collect five fallen leaves. Press them between two sheets of newspaper for a week. Then paste them here and write the names of their trees. | Which leaves should you collect? | Fallen ones; Young green ones; The largest of the plant
 birds | webm | Birds of Our Village | The parrot has a curved beak and cracks nuts. The duck has a flat beak and sifts mud. A beak shows what a bird eats. | What does a beak tell us? | What the bird eats; How old the bird is; Where the bird was born
+plant-gifts | play | What Plants Give Us | Seven questions on the food, cloth and wood that we get from plants.
 -- Water Is Precious
 save-water | play | Every Drop Counts | A dripping tap fills a bucket in one day. Close it well, and tell an adult when it keeps dripping. | What should you do with a dripping tap? | Close it well; Leave it; Open it more
 -- Festivals We Share

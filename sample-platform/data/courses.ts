@@ -38,15 +38,26 @@ phone-video | play | Show a Video without a Network | Download the video at home
 export const BATCHES = `
   storytelling-now   | storytelling    | Monsoon batch      | -30  | 60  | 30  | open        | yes
   storytelling-next  | storytelling    | Winter batch       | 20   | 110 | 40  | open        | yes
+  storytelling-past  | storytelling    | Summer batch       | -180 | -60 | -120 | open       | yes
+  first-week-past    | first-week      | June batch         | -180 | -60 | -120 | open       |
+  first-week-now     | first-week      | December batch     | -20  | 40  | 10  | open        |
   assessment-now     | assessment      | Mathematics circle | -10  | 80  | 20  | open        |
   assessment-invited | assessment      | Head teachers      | -10  | 80  | 20  | invite-only |
   ganit-khel-now     | ganit-khel      | पहला समूह          | -5   | 55  | 25  | open        |
+  outdoor-class-now  | outdoor-class   | Garden group       | -5   | 55  | 25  | open        |
   inclusive-next     | inclusive       | First batch        | 15   | 75  | 30  | open        |
   phone-past         | phone-classroom | Spring batch       | -200 | -90 | -150 | open       | yes
 `;
 
 /** Who takes part already: user | batch | how many lessons are done */
 export const ENROLMENTS = `
+  anita.rao   | storytelling-past | 4
+  anita.rao   | assessment-now    | 2
+  anita.rao   | phone-past        | 1
   meera.joshi | storytelling-now | 2
   meera.joshi | phone-past       | 1
+  kavita.rao  | assessment-now    | 1
+  kavita.rao  | storytelling-past | 2
+  kavita.rao  | phone-past        | 0
+  kavita.rao  | first-week-past   | 1
 `;

@@ -108,7 +108,7 @@ const REASONS = rows(`
   content  | The content           | विषय-सामग्री
   pictures | Pictures and sound    | चित्र और आवाज़
   level    | Right for my class    | मेरी कक्षा के लिए उपयुक्तता
-  other    | Something else        | कुछ और
+  OTHER    | Something else        | कुछ और
 `);
 const rating = (stars: string[][], language: 1 | 2): Json[] => [
   Object.fromEntries(

@@ -25,6 +25,8 @@ well-depth | pdf | How Deep Is Our Well? | Tie a stone to a string and let it do
 well-diary | pdf | A Diary of Our Well | Write down the depth of the water every month. After a year, join the points to a line and mark the months of rain. | When does the line rise? | In the months of rain; In the hot months; Never
 -- Water at Home and in the Fields
 water-states | h5p | Ice, Water, Vapour | Water is solid as ice, liquid in the pot and a gas in the air. Heat and cold turn one into the other. | What does ice become when it is warmed? | Water; Salt; Snow
+water-journey | play | The Journey of Water | Watch the water go round, stop the film when it rains, and hear the four steps.
+say-aloud | play | Say It Aloud | Hear a sentence about water in Hindi, English or Urdu, record it in your own voice, and put words in order.
 drip | mp4 | Watering Drop by Drop | A pipe with small holes brings water right to the roots. Little is lost to the sun. The same well now waters twice the field. | Where does the pipe bring the water? | To the roots; To the leaves; To the path
 water-exam | quiz | Test Yourself: A Year of Water | Three questions on the whole book. Your score is shown at the end. | In which unit is rain measured? | Millimetres; Kilograms; Hours
 + Which water is safest to drink? | Boiled water; Clear pond water; Cold water
@@ -76,6 +78,7 @@ export const TRAITS: Record<string, Traits> = {
   'water-cycle': { heights: [240, 360, 720] },
   drip: { fields: { streamingUrl: undefined } },
   'water-exam': { fields: { contentType: 'SelfAssess' } },
+  'plant-gifts': { fields: { contentType: 'SelfAssess', resourceType: 'Practice', totalQuestions: 7 } },
   'tank-unknown': { isUnsearchable: true },
   'tank-no-package': { fields: { downloadUrl: undefined } },
   'tank-breaks': { breaksOff: true },

@@ -1,5 +1,6 @@
+import { originalOf } from '../accounts';
 import { batchRecord } from '../content/batches';
-import { batches, collections, lessons, type Lesson } from '../content/library';
+import { batches, collections, forMeasuring, lessons, type Lesson } from '../content/library';
 import { artifactOf, contentPackage } from '../content/packages';
 import { filesOf, filmName, printOf, storedFile } from '../content/payloads';
 import { LOGO } from '../content/pictures';
@@ -32,9 +33,12 @@ export class Content {
   /** Finds what is live and stands on its own, unless the request says otherwise. */
   search(request: Json, call: Call): Found {
     const filters: Json = { ...request['filters'] };
+    if (filters['createdBy']) filters['createdBy'] = [filters['createdBy']].flat().map(originalOf);
     const isNamed = 'identifier' in filters || 'zorvcodes' in filters;
     const defaults = { status: ['Live'], ...(!isNamed && { visibility: ['Default'] }) };
+    const named = new Set([filters['identifier']].flat());
     const all = [...new Set([REFERENCE_BOOK, ...records.keys()])]
+      .filter((id) => named.has(id) || !forMeasuring.has(ownerOf(id)))
       .filter((id) => isFindable(lessons.get(id), isNamed))
       .map((id) => this.read(id, call)!);
     // The publisher, when asked for, comes in addition to the named fields.
@@ -88,8 +92,10 @@ const TYPES: Record<string, string> = {
   js: 'text/javascript; charset=utf-8',
   json: 'application/json; charset=utf-8',
   m3u8: 'application/vnd.apple.mpegurl',
+  mp3: 'audio/mpeg',
   mp4: 'video/mp4',
   pdf: 'application/pdf',
+  png: 'image/png',
   svg: 'image/svg+xml',
   vkml: 'application/xml; charset=utf-8',
   webm: 'video/webm',
@@ -129,9 +135,9 @@ export const contentRoutes = (content: Content): Route[] => [
   [
     'GET /packages/:id/:version/:name',
     'open',
-    ({ params: { id, version, name }, origin }) => {
+    ({ params: { id, version, name }, origin, contentOrigin }) => {
       const isOutline = name === `${id}-outline.vkar`;
-      const variant = { pkgVersion: Number(version), isOutline, origin };
+      const variant = { pkgVersion: Number(version), isOutline, origin, contentOrigin };
       const bytes = isOutline || name === `${id}.vkar` ? contentPackage(id, variant) : undefined;
       if (!bytes) return new Reply(404);
       if (lessons.get(id)?.breaksOff) return new BrokenReply(Buffer.from(bytes));

@@ -83,6 +83,7 @@ export function courseRoutes(content: Content, accounts: Accounts, credentials: 
     const progress = leaves.filter((id) => states.get(id)?.status === DONE).length;
     const isDone = progress === leaves.length;
     const proof = {
+      id: `certificate-${batch.id}`,
       name: 'Certificate of completion',
       token: `QV-${batch.id}`,
       url: `${call.origin}/certificates/${call.userId}/${batch.id}.pdf`,

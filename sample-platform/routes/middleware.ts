@@ -1,4 +1,5 @@
 import type { Accounts } from '../accounts';
+import { forMeasuring } from '../content/library';
 import { records } from '../content/records';
 import { wordsOf } from '../content/search';
 import { envelope, Refusal, Reply, type Call, type Json, type Route } from '../http';
@@ -12,6 +13,7 @@ const PAGE = 100;
 /** Words of the titles, for suggestions and corrections. */
 const titles = [...records.values()]
   .filter((record) => record['visibility'] === 'Default' && record['status'] === 'Live')
+  .filter((record) => !forMeasuring.has(record['identifier']))
   .map((record) => String(record['name']));
 const vocabulary = [...new Set(titles.flatMap(wordsOf))].filter((word) => word.length > 2);
 

@@ -21,8 +21,19 @@ export function signInRoutes(accounts: Accounts, credentials: Credentials): Rout
     return new Reply(200, credentials.session(userId, now));
   };
 
+  /** Who has signed in in which browser, by its cookie. */
+  const visitors = new Map<string, Account>();
+
   return [
-    [`GET ${REALM}/auth`, 'open', (call) => signInPage(call)],
+    [
+      `GET ${REALM}/auth`,
+      'open',
+      (call) => {
+        const known = visitors.get(visitorOf(call));
+        if (!known || call.url.searchParams.get('prompt') === 'login') return signInPage(call);
+        return redirect(call, returnAddress(call), { code: ticket(known) });
+      },
+    ],
     [
       `POST ${REALM}/auth`,
       'open',
@@ -34,7 +45,11 @@ export function signInRoutes(accounts: Accounts, credentials: Credentials): Rout
             account?.isBlocked ? 'This account is blocked.' : 'The user name or the password is wrong.',
           );
         }
-        return redirect(call, returnAddress(call), { code: ticket(account) });
+        const visitor = randomUUID();
+        visitors.set(visitor, account);
+        const reply = redirect(call, returnAddress(call), { code: ticket(account) });
+        reply.headers['Set-Cookie'] = `visitor=${visitor}; Path=${REALM}; HttpOnly; SameSite=Lax`;
+        return reply;
       },
     ],
     [
@@ -45,7 +60,14 @@ export function signInRoutes(accounts: Accounts, credentials: Credentials): Rout
         return collect(json['code'], now);
       },
     ],
-    [`GET ${REALM}/logout`, 'open', (call) => redirect(call, returnAddress(call), {})],
+    [
+      `GET ${REALM}/logout`,
+      'open',
+      (call) => {
+        visitors.delete(visitorOf(call));
+        return redirect(call, returnAddress(call), {});
+      },
+    ],
     // The app answers this address itself, once its service worker runs.
     [`GET ${RETURN_PATH}`, 'open', () => page('Done', '<h1>Done</h1><p>You can close this window.</p>')],
     ['GET /sign-in/exit', 'open', () => page('Cancelled', '<h1>Cancelled</h1><p>You can close this window.</p>')],
@@ -127,6 +149,8 @@ export function signInRoutes(accounts: Accounts, credentials: Credentials): Rout
     ],
   ];
 }
+
+const visitorOf = (call: Call): string => /(?:^|; )visitor=([^;]+)/.exec(call.header('cookie'))?.[1] ?? '';
 
 /** The path to which the caller wants to come back; any address but our own return page is refused. */
 function returnAddress(call: Call, name = 'redirect_uri'): string {

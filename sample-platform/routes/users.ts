@@ -1,12 +1,15 @@
 import { placesOf, type Account, type Accounts } from '../accounts';
-import { TEACHER_IDS } from '../data/accounts';
+import { FAILING_TEACHER_IDS, TEACHER_IDS } from '../data/accounts';
 import { organisations } from '../data/organisations';
+import { USER_PICTURES } from '../data/staff';
 import type { Credentials } from '../access';
-import { envelope, Refusal, Reply, type Call, type Json, type Route } from '../http';
+import { envelope, FileReply, Refusal, Reply, type Call, type Json, type Route } from '../http';
 
 const SUCCESS = { response: 'SUCCESS' };
 /** The one-time password of every message: the sample platform sends none. */
 export const OTP = '123456';
+/** The number for which the check of the password succeeds without saying yes. */
+const UNCONFIRMED_PHONE = '9800000200';
 const OTP_TRIES = 3;
 const OTPS_IN_A_ROW = 5;
 
@@ -39,7 +42,12 @@ export function userRoutes(accounts: Accounts, credentials: Credentials): Route[
         const account = accounts.get(call.params['id']);
         if (!account) throw new Refusal(404, 'USER_NOT_FOUND', 'There is no such user.');
         if (account.id !== call.userId) return { response: publicPart(account.profile) };
-        return { response: { ...account.profile, tncLatestVersionUrl: `${call.origin}/term-of-use.html` } };
+        return {
+          response: {
+            ...withPictures(account.profile, call.origin),
+            tncLatestVersionUrl: `${call.origin}/term-of-use.html`,
+          },
+        };
       },
     ],
     [
@@ -98,6 +106,8 @@ export function userRoutes(accounts: Accounts, credentials: Credentials): Route[
         if (!account.feed.some((entry) => entry['id'] === feedId))
           throw new Refusal(404, 'RESOURCE_NOT_FOUND', 'There is no such invitation.');
         if (action === 'accept') {
+          if (Object.hasOwn(FAILING_TEACHER_IDS, userExtId))
+            throw new Refusal(FAILING_TEACHER_IDS[userExtId], 'MIGRATION_FAILED', 'The teacher id can not be checked.');
           if (!TEACHER_IDS.includes(String(userExtId).trim())) {
             return new Reply(200, {
               ...envelope('api.user.migrate', call.now, {}),
@@ -143,6 +153,7 @@ export function userRoutes(accounts: Accounts, credentials: Credentials): Route[
       'POST /api/otp/v1/verify',
       'user',
       ({ request: { key, otp } }) => {
+        if (key === UNCONFIRMED_PHONE) return { response: 'FAILED' };
         const state = otps.get(key);
         if (state && state.tries < OTP_TRIES && String(otp) === OTP) {
           otps.delete(key);
@@ -151,6 +162,15 @@ export function userRoutes(accounts: Accounts, credentials: Credentials): Route[
         if (state) state.tries++;
         const remainingAttempt = state ? Math.max(OTP_TRIES - state.tries, 0) : 0;
         throw new Refusal(400, 'OTP_VERIFICATION_FAILED', 'The password is wrong.', { remainingAttempt });
+      },
+    ],
+    [
+      'GET /pictures/users/:name',
+      'open',
+      ({ params: { name } }) => {
+        const picture = USER_PICTURES.get(name);
+        if (!picture) throw new Refusal(404, 'RESOURCE_NOT_FOUND', 'There is no such picture.');
+        return new FileReply(Buffer.from(picture), 'image/svg+xml');
       },
     ],
     [
@@ -164,6 +184,17 @@ export function userRoutes(accounts: Accounts, credentials: Credentials): Route[
       }),
     ],
   ];
+}
+
+/** The record with the addresses of its portrait and badges. */
+function withPictures(profile: Json, origin: string): Json {
+  const addressOf = (name?: string) => name && `${origin}/pictures/users/${name}`;
+  const badges = profile['badgeAssertions'] as Json[];
+  return {
+    ...profile,
+    avatar: addressOf(profile['avatar']),
+    badgeAssertions: badges.map((badge) => ({ ...badge, badgeClassImage: addressOf(badge['badgeClassImage']) })),
+  };
 }
 
 /** What others may see of a user. */

@@ -72,8 +72,8 @@ export class ContentExporterImpl implements ContentExporter {
     try {
       manifest = JSON.parse(await files.readAsText(first.path + FileName.MANIFEST));
     } catch (error) {
-      console.error('fileRead error', error);
-      return [];
+      // Without it the package would be empty.
+      throw new ContentPackageError(ContentErrorCode.NO_DATA_FOUND, error);
     }
     const identifiers = [...new Set(manifest.archive.items.map(({ identifier }) => identifier))];
     const rows = new Map((await findAllContents(this.db, identifiers)).map((row) => [row.identifier, row]));

@@ -39,11 +39,8 @@ export class ContentDownloads implements DownloadCompleteDelegate {
       responses.push({ identifier, status: ContentImportStatus.ENQUEUED_FOR_DOWNLOAD });
       orders.push(toDownloadRequest(content, entry, downloadUrl, withPriority));
     }
-    if (orders.length) {
-      this.downloads.download(orders).subscribe({
-        error: (error) => console.error('The downloads could not be queued', error),
-      });
-    }
+    // Callers watch the queue from here on, and must hear when there was no room in it.
+    if (orders.length) await firstValueFrom(this.downloads.download(orders));
     return responses;
   }
 

@@ -77,7 +77,7 @@ const parse = (text: string | null | undefined): ContentData | undefined =>
   text ? withOriginData(JSON.parse(text)) : undefined;
 
 /** The server writes the origin of a copied content as JSON text inside the metadata. */
-function withOriginData(data: ContentData): ContentData {
+export function withOriginData<Data extends ContentData>(data: Data): Data {
   const { originData } = data as { originData?: unknown };
   if (typeof originData !== 'string') return data;
   try {

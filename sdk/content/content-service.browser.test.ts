@@ -102,6 +102,16 @@ describe('the details of a content', () => {
     await onPlatform().details.handle({ contentId: 'x', ...request });
     expect(network).not.toHaveBeenCalled();
   });
+
+  it('ask for no news while the phone knows that it has no connection', async () => {
+    await store(db, 'content', [contentRow({ identifier: 'magnets' })]);
+    const network = goOffline();
+    const { details } = onPlatform();
+    vi.spyOn(navigator, 'onLine', 'get').mockReturnValueOnce(false);
+    await details.handle({ contentId: 'magnets' });
+    await expect(details.handle({ contentId: 'compass' })).rejects.toThrow(NetworkError);
+    expect(network).toHaveBeenCalledOnce();
+  });
 });
 
 it('reads the tree of a book, each node with its metadata', async () => {

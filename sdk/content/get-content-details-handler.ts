@@ -1,3 +1,4 @@
+import { connectionType } from '@platform/network';
 import { firstValueFrom } from 'rxjs';
 import { type ApiService, HttpRequestType, Request } from '../api/types';
 import type { SdkConfig } from '../config';
@@ -28,7 +29,7 @@ export class GetContentDetailsHandler {
       return this.decorate(ContentMapper.mapServerResponseToContent(serverData), request);
     }
     const content = await this.decorate(ContentMapper.mapContentDBEntryToContent(row), request);
-    if (request.emitUpdateIfAny !== false && !isUnit(row)) {
+    if (request.emitUpdateIfAny !== false && !isUnit(row) && connectionType() !== 'none') {
       this.refresh(content).catch((error) => console.info(`No news of ${content.identifier}`, error));
     }
     return content;

@@ -1,6 +1,7 @@
 import { firstValueFrom } from 'rxjs';
 import { type ApiService, HttpRequestType, Request } from '../api/types';
 import type { SdkConfig } from '../config';
+import { withOriginData } from './content-mapper';
 import type { ContentData, ContentHierarchyNode } from './records';
 import type { ContentDetailRequest } from './requests';
 
@@ -25,7 +26,8 @@ export class GetContentHeirarchyHandler {
   }
 }
 
-function toNode(node: ServerNode): ContentHierarchyNode {
+function toNode(served: ServerNode): ContentHierarchyNode {
+  const node = withOriginData(served);
   const { children, ...metadata } = node;
   return { ...metadata, contentData: { ...node }, ...(children && { children: children.map(toNode) }) };
 }

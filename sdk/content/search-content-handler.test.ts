@@ -66,6 +66,19 @@ describe('a request', () => {
   });
 });
 
+test('a hit whose origin is JSON text has it as a record', () => {
+  const criteria = { searchType: SearchType.SEARCH };
+  const hit = {
+    identifier: 'do_1',
+    name: 'Light',
+    mimeType: 'application/pdf',
+    originData: '{"name":"Rays"}' as never,
+  };
+  const answer = { id: 'api', params: { resmsgid: 'm1' }, result: { content: [hit] } };
+  const { contentDataList } = handler.mapSearchResponse(criteria, answer, handler.getSearchContentRequest(criteria));
+  expect(contentDataList[0].originData).toEqual({ name: 'Rays' });
+});
+
 test('an answer can be refined by its facets and goes on with all other filters', () => {
   const criteria = { searchType: SearchType.SEARCH, query: 'light', board: ['State'], contentStatusArray: ['Live'] };
   const request = handler.getSearchContentRequest(criteria);

@@ -1,4 +1,5 @@
 import type { SdkConfig } from '../config';
+import { withOriginData } from './content-mapper';
 import type { ContentData } from './records';
 import type {
   ContentSearchCriteria,
@@ -93,8 +94,8 @@ export class SearchContentHandler {
       responseMessageId: params.resmsgid,
       filterCriteria,
       request: { ...request, filters: remaining },
-      contentDataList: result.content ?? [],
-      collectionDataList: result.collections ?? [],
+      contentDataList: result.content?.map(withOriginData) ?? [],
+      collectionDataList: result.collections?.map(withOriginData) ?? [],
     };
   }
 

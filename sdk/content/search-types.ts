@@ -95,6 +95,8 @@ export interface ContentSearchResult {
 /** Textbooks by their subjects. */
 export interface ContentsGroupedByPageSection {
   name: string;
+  /** The server's textbooks could not be read: only those on the device are listed. */
+  isIncomplete?: true;
   sections: {
     contents: ContentData[];
     /** The subject with a capital first letter. */

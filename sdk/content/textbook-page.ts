@@ -26,7 +26,7 @@ export class TextbookPage {
   async load(criteria: ContentSearchCriteria): Promise<ContentsGroupedByPageSection> {
     const [local, online] = await Promise.all([this.readLocalTextbooks(criteria), this.readServerTextbooks(criteria)]);
     const known = new Set(local.map(({ identifier }) => identifier));
-    const textbooks = [...local, ...online.filter(({ identifier }) => !known.has(identifier))];
+    const textbooks = [...local, ...(online ?? []).filter(({ identifier }) => !known.has(identifier))];
     // The last criterion orders first, as each one sorts what the ones before it have sorted.
     if (local.length) criteria.sortCriteria?.forEach((criterion) => sortBy(textbooks, criterion));
 
@@ -37,7 +37,7 @@ export class TextbookPage {
       display: { name: { en: subject } },
     }));
     if (criteria.sortCriteria?.length) sortBy(sections, criteria.sortCriteria[0]);
-    return { name: 'Resource', sections };
+    return { name: 'Resource', sections, ...(!online && { isIncomplete: true }) };
   }
 
   private async readLocalTextbooks({ board, medium, grade }: ContentSearchCriteria): Promise<ContentData[]> {
@@ -45,7 +45,7 @@ export class TextbookPage {
     return contents.map(ContentMapper.toListEntry);
   }
 
-  private async readServerTextbooks(criteria: ContentSearchCriteria): Promise<ContentData[]> {
+  private async readServerTextbooks(criteria: ContentSearchCriteria): Promise<ContentData[] | undefined> {
     try {
       const result = await this.cachedItems.getCached<ContentSearchResult>({
         id: getIdForDb(criteria),
@@ -57,7 +57,7 @@ export class TextbookPage {
       return result.contentDataList ?? [];
     } catch (error) {
       console.warn('Only the textbooks on this device are listed', error);
-      return [];
+      return undefined;
     }
   }
 }

@@ -125,8 +125,12 @@ export interface EnrolledCourse {
   leafNodesCount?: number;
   /** Whole percent. */
   completionPercentage?: number;
+  /** The same, as some servers name it. */
+  cProgress?: number;
   lastReadContentId?: string;
   lastReadContentStatus?: number;
+  /** When the entry was last changed. */
+  dateTime?: string;
   certificates?: CourseCertificate[];
   batch?: Omit<Partial<CourseBatch>, 'id'>;
   content?: Record<string, unknown>;

@@ -1,12 +1,12 @@
-import { firstValueFrom, of } from 'rxjs';
-import { beforeEach, describe, expect, it, test } from 'vitest';
+import { firstValueFrom, of, throwError } from 'rxjs';
+import { beforeEach, describe, expect, it, test, vi } from 'vitest';
 import type { SdkConfig } from '../config';
 import { ContentMapper } from '../content/content-mapper';
 import type { Content, HierarchyInfo } from '../content/types';
 import type { AppInfo, DeviceInfo } from '../device/types';
 import type { FrameworkService } from '../framework/types';
 import type { GroupService } from '../group/types';
-import type { ProfileService, ServerProfile } from '../profile/types';
+import { NoActiveSessionError, type ProfileService, type ServerProfile } from '../profile/types';
 import { PlayerServiceImpl } from './player-service-impl';
 import type { PlayerConfig } from './types';
 
@@ -74,6 +74,14 @@ it('names the group, the organisation and what the caller adds', async () => {
     },
     appContext: { groupId: 'class-6' },
   });
+});
+
+it('plays for nobody without a session, but hides no other failure', async () => {
+  const session = vi.spyOn(profiles, 'getActiveProfileSession');
+  session.mockReturnValueOnce(throwError(() => new NoActiveSessionError()));
+  expect((await launch()).context).toMatchObject({ sid: '', actor: { id: '', type: 'User' }, channel: 'state' });
+  session.mockReturnValueOnce(throwError(() => new Error('The database is gone')));
+  await expect(launch()).rejects.toThrow('The database is gone');
 });
 
 describe('a content on the device', () => {

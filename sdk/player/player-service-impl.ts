@@ -5,7 +5,7 @@ import type { Content } from '../content/types';
 import type { AppInfo, DeviceInfo } from '../device/types';
 import type { FrameworkService } from '../framework/types';
 import type { GroupService } from '../group/types';
-import type { ProfileService } from '../profile/types';
+import { NoActiveSessionError, type ProfileService } from '../profile/types';
 import { Actor, type CorrelationData, type Rollup } from '../telemetry/types';
 import type { PlayerContext, PlayerLaunchConfig, PlayerLaunchOptions, PlayerService } from './types';
 
@@ -38,9 +38,7 @@ export class PlayerServiceImpl implements PlayerService {
   private async readContext(objectRollup: Rollup): Promise<Omit<PlayerContext, 'cdata'>> {
     const { apiConfig, appConfig } = this.config;
     const { producerId, producerUniqueId, channelId } = apiConfig.api_authentication;
-    const { sid, uid } = await firstValueFrom(this.profiles.getActiveProfileSession());
-    const { serverProfile } = await firstValueFrom(this.profiles.getActiveSessionProfile({ requiredFields: [] }));
-    const organisations = serverProfile?.organisations;
+    const { sid, uid, organisations } = await this.readUser();
     return {
       did: this.deviceInfo.getDeviceID(),
       origin: apiConfig.host,
@@ -52,6 +50,18 @@ export class PlayerServiceImpl implements PlayerService {
       ...(organisations && { contextRollup: { l1: organisations[0]?.organisationId } }),
       channel: (await firstValueFrom(this.frameworks.getActiveChannelId())) || channelId,
     };
+  }
+
+  /** Without a session the content is played all the same, for nobody. */
+  private async readUser() {
+    try {
+      const { sid, uid } = await firstValueFrom(this.profiles.getActiveProfileSession());
+      const { serverProfile } = await firstValueFrom(this.profiles.getActiveSessionProfile({ requiredFields: [] }));
+      return { sid, uid, organisations: serverProfile?.organisations };
+    } catch (error) {
+      if (error instanceof NoActiveSessionError) return { sid: '', uid: '' };
+      throw error;
+    }
   }
 }
 

@@ -33,7 +33,8 @@ export async function passFirstStart(sdk: QuorvelSdk, userType: `${ProfileType}`
     quorvelselected_user_type: userType,
     quorvelis_onboarding_settings_completed: 'true',
     quorvelGUEST_USER_ID_BEFORE_LOGIN: uid,
-    device_location_new: JSON.stringify(place),
+    // Until the platform has been told of it, or the device's registration would take it for forgotten.
+    device_location_new: JSON.stringify({ ...place, declaredOffline: true }),
   };
   for (const [key, value] of Object.entries(preferences)) {
     await sdk.sharedPreferences.putString(key, value).forEach(() => 0);

@@ -1,4 +1,4 @@
-import { Location } from '@angular/common';
+import { Location, PlatformLocation } from '@angular/common';
 import { HTTP_INTERCEPTORS, HttpClient, provideHttpClient, withInterceptorsFromDi } from '@angular/common/http';
 import {
   type ApplicationConfig,
@@ -9,7 +9,6 @@ import {
 } from '@angular/core';
 import { provideRouter, RouteReuseStrategy, withNavigationErrorHandler, withRouterConfig } from '@angular/router';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
-import { provideIonicAngular } from '@ionic/angular/provide';
 import {
   provideTranslateLoader,
   provideTranslateService,
@@ -17,11 +16,13 @@ import {
   TranslateService,
 } from '@ngx-translate/core';
 import { QuorvelSdk } from '@sdk';
-import { PreferenceKey } from '@src/app/constants';
+import { PreferenceKey, RouterLinks } from '@src/app/constants';
 import { quorvelSdkFactory } from '@src/config/quorvel-sdk-factory';
 import { ApiInterceptor } from '@src/services/api-interceptor';
 import { CrashAnalyticsErrorLogger } from '@src/services/crash-analytics-error-logger';
 import { firstValueFrom } from 'rxjs';
+import { PageHistory } from './page-history';
+import { provideIonic } from './provide-ionic';
 import { routes } from './routes';
 import { developmentRoutes } from './routes/development.routes';
 import { MissingScriptService } from './start-up/missing-script.service';
@@ -33,13 +34,14 @@ export const appConfig: ApplicationConfig = {
     { provide: HTTP_INTERCEPTORS, useClass: ApiInterceptor, multi: true },
     { provide: ErrorHandler, useClass: CrashAnalyticsErrorLogger },
     // The app answers the back button itself, also for what Ionic has opened.
-    provideIonicAngular({
+    provideIonic({
       mode: 'md',
       useSetInputAPI: true,
       hardwareBackButton: false,
       scrollPadding: false,
       scrollAssist: true,
     }),
+    { provide: PlatformLocation, useClass: PageHistory },
     { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
     provideRouter(
       routes,
@@ -54,14 +56,27 @@ export const appConfig: ApplicationConfig = {
     provideAppInitializer(async () => {
       const translate = inject(TranslateService);
       const location = inject(Location);
-      // A screen expects what the one before hands it. Only a reload brings that back; a typed address begins at the start.
-      const needsNothing = developmentRoutes.some(({ path }) => location.path() === `/${path}`);
-      if (!location.getState() && !needsNothing) location.replaceState('/');
       await quorvelSdkFactory();
+      // A screen expects what the one before hands it. Only a reload brings that back; a typed address begins at the start.
+      if (!location.getState() && !(await mayBeTyped(location.path()))) location.replaceState('/');
       await useSelectedLanguage(translate);
     }),
   ],
 };
+
+/** These screens need nothing but a user who is past the first start. */
+const OWN_ADDRESSES: string[] = [`/${RouterLinks.RESOURCES}`, RouterLinks.COURSE_TAB, RouterLinks.DOWNLOAD_TAB];
+
+async function mayBeTyped(address: string): Promise<boolean> {
+  if (!address) return false;
+  if (developmentRoutes.some(({ path }) => address === `/${path}`)) return true;
+  const { sharedPreferences, authService } = QuorvelSdk.instance;
+  const isSignedIn = !!(await firstValueFrom(authService.getSession()).catch(() => undefined));
+  const profileTab = isSignedIn ? RouterLinks.PROFILE_TAB : RouterLinks.GUEST_PROFILE_TAB;
+  if (![...OWN_ADDRESSES, profileTab].includes(address)) return false;
+  const isOnboarded = await firstValueFrom(sharedPreferences.getString(PreferenceKey.IS_ONBOARDING_COMPLETED));
+  return isSignedIn || isOnboarded === 'true';
+}
 
 /** Before the first screen, so that it needn't change its language. Without the texts the present language stays. */
 async function useSelectedLanguage(translate: TranslateService): Promise<void> {

@@ -1,3 +1,4 @@
+import { isDevMode } from '@angular/core';
 import { deviceReady } from '@platform/lifecycle';
 import { qvutility } from '@platform/utility';
 import { QuorvelSdk, type SdkConfig, servicePaths } from '@sdk';
@@ -53,7 +54,11 @@ function sdkConfig(buildValues: Record<string, string>): SdkConfig {
       endPage: [{ template: 'assessment', contentType: [ContentType.SELF_ASSESS] }],
       splash: { webLink: '', text: '', icon: '', bgImage: 'assets/icons/splacebackground_1.png' },
       overlay: { enableUserSwitcher: false, showUser: false },
-      plugins: [{ id: 'org.quorvel.player.endpage', ver: '1.1', type: 'plugin' }],
+      plugins: [
+        { id: 'org.quorvel.player.endpage', ver: '1.1', type: 'plugin' },
+        // Shows, with a sample lesson, how a plugin brings an evaluator.
+        ...(isDevMode() ? [{ id: 'order', ver: '1.0', type: 'plugin' }] : []),
+      ],
     },
   };
 }

@@ -12,7 +12,7 @@ const HEADER_HEIGHT = 58;
 @Directive({
   selector: '[hide-header-footer]',
   host: {
-    '(ionScroll)': 'onContentScroll($event.detail)',
+    '(ionScroll)': 'onContentScroll($any($event).detail)',
     '(touchstart)': 'touchStart.next()',
     '(touchend)': 'touchEnd.next()',
     '(touchcancel)': 'touchEnd.next()',

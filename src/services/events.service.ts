@@ -1,7 +1,7 @@
 import { Injectable } from '@angular/core';
 import type { Topic, TopicHandler, Topics } from './topics';
 
-type Payload<T extends Topic> = Topics[T] extends void ? [] : [payload: Topics[T]];
+type Payload<T extends Topic> = void extends Topics[T] ? [payload?: Topics[T]] : [payload: Topics[T]];
 
 /** The app-wide topic bus: synchronous, in the order of subscription, without replay. */
 @Injectable({ providedIn: 'root' })

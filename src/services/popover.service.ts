@@ -1,7 +1,12 @@
-import { inject, Injectable, type InputSignalWithTransform, type Type } from '@angular/core';
+import {
+  inject,
+  Injectable,
+  Injector,
+  type InputSignalWithTransform,
+  runInInjectionContext,
+  type Type,
+} from '@angular/core';
 import type { ModalOptions, PopoverOptions } from '@ionic/angular';
-import { ModalController } from '@ionic/angular/modal-controller';
-import { PopoverController } from '@ionic/angular/popover-controller';
 import type { OwnPopover } from '@src/app/components/popups/own-popover';
 
 /* eslint-disable @typescript-eslint/no-explicit-any -- input signals are invariant: only `any` matches them all */
@@ -29,8 +34,7 @@ type Options<IonicOptions> = Omit<IonicOptions, 'component' | 'componentProps'>;
 /** Opens components as popovers and modals, with inputs and results that the compiler checks. */
 @Injectable({ providedIn: 'root' })
 export class PopoverService {
-  private readonly popovers = inject(PopoverController);
-  private readonly modals = inject(ModalController);
+  private readonly injector = inject(Injector);
 
   /** Answers what the popover has closed with. Without a `cssClass` it is the app's standard sheet. */
   async openPopover<C>(
@@ -47,9 +51,9 @@ export class PopoverService {
     inputs: InputsOf<C>,
     options?: Options<PopoverOptions>,
   ): Promise<Shown<ResultOf<C>>> {
-    return present(
-      await this.popovers.create({ component, componentProps: inputs, cssClass: 'qv-popover', ...options }),
-    );
+    const { PopoverController } = await import('@ionic/angular/popover-controller');
+    const popovers = runInInjectionContext(this.injector, () => new PopoverController());
+    return present(await popovers.create({ component, componentProps: inputs, cssClass: 'qv-popover', ...options }));
   }
 
   /** Settles as soon as the modal is shown. */
@@ -58,7 +62,9 @@ export class PopoverService {
     inputs: InputsOf<C>,
     options?: Options<ModalOptions>,
   ): Promise<Shown<ResultOf<C>>> {
-    return present(await this.modals.create({ component, componentProps: inputs, ...options }));
+    const { ModalController } = await import('@ionic/angular/modal-controller');
+    const modals = runInInjectionContext(this.injector, () => new ModalController());
+    return present(await modals.create({ component, componentProps: inputs, ...options }));
   }
 }
 

@@ -21,7 +21,7 @@ import {
 } from '@src/app/constants';
 import { TELEMETRY_SERVICE } from '@src/config/sdk-tokens';
 import { type ContentLike, ContentUtil } from '@src/util/content-util';
-import { fileSizeText } from '@src/util/file-size';
+import { plainFileSize } from '@src/util/file-size';
 import * as telemetryutil from '@src/util/telemetryutil';
 import type { ValueMap } from '@src/util/telemetryutil';
 import type { Observable } from 'rxjs';
@@ -262,7 +262,7 @@ export class TelemetryGeneratorService {
 
   /** A size in bytes as text. */
   transform(size: unknown, roundOf = 2): string {
-    return fileSizeText(size, roundOf);
+    return plainFileSize(size, roundOf);
   }
 
   isCollection(mimeType?: string): boolean {

@@ -1,6 +1,10 @@
-import type { Content, Profile, UpdateServerProfileInfoRequest } from '@sdk';
+import type { Content, Profile, ServerProfile, UpdateServerProfileInfoRequest } from '@sdk';
 import type { EventTopics, PageId } from '@src/app/constants';
+import type { PlayConfig } from '@src/app/content-details/content-details-nav-state';
+import type { NextContent, PlayedCourse } from './content/content-info';
 import type { UpgradeInfo } from './upgrade-info';
+
+export type TabAfterSignIn = '/tabs/courses' | '/tabs/profile';
 
 /** Every topic of the app's bus, with what is published on it. */
 export interface Topics {
@@ -18,19 +22,25 @@ export interface Topics {
   'notification-status:update': { isUnreadNotifications: boolean };
 
   // The user
-  [EventTopics.SIGN_IN_RELOAD]: void;
+  /** With the tab that the user wants to see afterwards. */
+  [EventTopics.SIGN_IN_RELOAD]: TabAfterSignIn | void;
   'user-profile-changed': void;
   'app-global:profile-obj-changed': void;
   /** The partner has named the organisations whose content the user may see. */
   'subOrgIds:update': void;
   'refresh:profile': void;
   'refresh:loggedInProfile': void;
-  'loggedInProfile:update': UpdateServerProfileInfoRequest;
+  /** What was saved on the platform: the user's categories, or the request for name and place. */
+  'loggedInProfile:update': NonNullable<ServerProfile['framework']> | UpdateServerProfileInfoRequest;
+  'refresh:onboardingcard': void;
   'onboarding-card:completed': { isOnBoardingCardCompleted: boolean };
 
   // Textbooks and lessons
-  [EventTopics.TOC_COLLECTION_CHILD_ID]: { id: string };
   [EventTopics.CONTENT_TO_PLAY]: { content: Content };
+  'event:update_recently_viewed': void;
+  playConfig: PlayConfig;
+  endPelmaCanvas: { showConfirmBox: boolean };
+  [EventTopics.NEXT_CONTENT]: { content: NextContent; course?: PlayedCourse };
   [EventTopics.PLAYER_CLOSED]: { selectedUser?: Profile };
 
   // Downloads
@@ -48,6 +58,8 @@ export interface Topics {
   [EventTopics.UNENROL_COURSE_SUCCESS]: Record<string, never>;
   [EventTopics.COURSE_STATUS_UPDATED_SUCCESSFULLY]: { update: boolean };
   [EventTopics.REFRESH_ENROLL_COURSE_LIST]: void;
+  /** A lesson was tapped that the user may not open yet. */
+  'courseToc:content-clicked': { isEnrolled: boolean; isBatchNotStarted: boolean };
   return_course: void;
 }
 

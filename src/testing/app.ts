@@ -160,7 +160,8 @@ export class TestApp extends Journal {
 
   private async close(): Promise<void> {
     vi.useRealTimers();
-    await firstValueFrom(this.sdk.downloadService.cancelAll());
+    // A package can't be cancelled while it is being unpacked.
+    await vi.waitFor(() => firstValueFrom(this.sdk.downloadService.cancelAll()));
     await this.run.close();
     await emptyPhone();
     expect(this.errors, 'errors that nobody caught').toEqual([]);

@@ -1,10 +1,20 @@
-import type { Profile, ProfileService } from '@sdk';
+import type { CachedItemRequestSourceFrom, Profile, ProfileService, ServerProfile } from '@sdk';
 import { ProfileConstants } from '@src/app/constants';
 import { firstValueFrom } from 'rxjs';
 
 /** Who uses the app, a signed-in user with the details that the platform keeps. */
 export function activeProfile(profiles: Pick<ProfileService, 'getActiveSessionProfile'>): Promise<Profile> {
   return firstValueFrom(profiles.getActiveSessionProfile({ requiredFields: [...ProfileConstants.REQUIRED_FIELDS] }));
+}
+
+/** The platform's record of a user: the stored one if there is one, unless `from` asks for the server's. */
+export function serverProfile(
+  profiles: Pick<ProfileService, 'getServerProfilesDetails'>,
+  userId: string,
+  from?: CachedItemRequestSourceFrom,
+): Promise<ServerProfile> {
+  const requiredFields = [...ProfileConstants.REQUIRED_FIELDS];
+  return firstValueFrom(profiles.getServerProfilesDetails({ userId, requiredFields, from }));
 }
 
 /** The profile has all that the library needs. */

@@ -47,13 +47,13 @@ export class ContentUtil {
     return basePath ? `${basePath}/${appIcon}` : appIcon;
   }
 
-  /** Where the sheet to print lies, if the content has one. */
+  /** Where the sheet to print lies, if the content has one. A path that leaves the content's folder names none. */
   static resolvePDFPreview(content: ContentLike): { url: string; availableLocally: boolean } | undefined {
     const preview = content.contentData?.itemSetPreviewUrl;
     if (!preview) return undefined;
-    return URL.canParse(preview)
-      ? { url: new URL(preview).href, availableLocally: false }
-      : { url: content.basePath + preview, availableLocally: true };
+    if (URL.canParse(preview)) return { url: new URL(preview).href, availableLocally: false };
+    if (!content.basePath || preview.split(/[\\/]/).includes('..')) return undefined;
+    return { url: `${content.basePath.replace(/\/+$/, '')}/${preview.replace(/^\/+/, '')}`, availableLocally: true };
   }
 
   static getTelemetryObject(content: ContentLike): TelemetryObject {

@@ -21,7 +21,10 @@ beforeEach(() => {
     subject: () => [term('Science')],
   };
   cascade = new FrameworkCascade(
-    { getFrameworkDetails: () => defer(async () => frameworks[0]) } as unknown as FrameworkService,
+    {
+      getFrameworkDetails: ({ frameworkId }: { frameworkId: string }) =>
+        defer(async () => frameworks.find(({ identifier }) => identifier === frameworkId)),
+    } as unknown as FrameworkService,
     {
       getActiveChannelSuggestedFrameworkList: () => defer(async () => frameworks),
       getFrameworkCategoryTerms: (request: GetFrameworkCategoryTermsRequest) =>
@@ -84,5 +87,35 @@ describe('the cascade of framework, board, medium, class and subject', () => {
     expect(cascade.chosen.syllabus()).toEqual([]);
     await cascade.choose('syllabus', ['north']);
     expect(cascade.lists.medium()).toHaveLength(1);
+  });
+
+  it('finds the board by its stored name when only the board has a translation', async () => {
+    terms['board'] = ({ language }) => [term('South'), { ...term('North'), ...(language && { name: 'Uttar' }) }];
+    await cascade.load();
+    await cascade.choose('syllabus', ['north']);
+    expect(cascade.chosen.board()).toEqual(['north']);
+    expect(await cascade.storedNamesOf('board')).toEqual(['North']);
+  });
+
+  const whole = { syllabus: ['north'], board: ['north'], medium: ['urdu'], grade: ['urdu 1'], subject: ['science'] };
+  const none = { syllabus: [], board: [], medium: [], grade: [], subject: [] };
+
+  it.each([
+    ['a whole profile', {}, whole],
+    ['the board from the framework', { board: ['south', 'north'] }, whole],
+    ['the subjects that are still there', { subject: ['latin', 'science'] }, whole],
+    ['nothing from an unknown class on', { grade: ['urdu 1', 'urdu 9'] }, { ...whole, grade: [], subject: [] }],
+    ['nothing of a framework that is no longer suggested', { syllabus: ['west'] }, none],
+  ])('restores %s', async (_, stored, expected) => {
+    await cascade.restore({ ...whole, ...stored });
+    expect(cascade.selection()).toEqual(expected);
+  });
+
+  it('restores nothing once the user has started again', async () => {
+    const restoring = cascade.restore(whole);
+    cascade.reset();
+    await restoring;
+    expect(cascade.selection()).toEqual(none);
+    expect(cascade.lists.syllabus()).toHaveLength(2);
   });
 });

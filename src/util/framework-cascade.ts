@@ -1,16 +1,20 @@
-import { signal, type WritableSignal } from '@angular/core';
+import { computed, signal, type WritableSignal } from '@angular/core';
 import {
   CachedItemRequestSourceFrom,
+  type Framework,
   FrameworkCategoryCode,
   FrameworkCategoryCodesGroup,
   type FrameworkService,
   type FrameworkUtilService,
 } from '@sdk';
-import { firstValueFrom } from 'rxjs';
+import { firstValueFrom, type Observable } from 'rxjs';
 
 /** The levels of a choice under the names that they have in a profile; "syllabus" is the framework. */
 const LEVELS = ['syllabus', 'board', 'medium', 'grade', 'subject'] as const;
 export type CascadeLevel = (typeof LEVELS)[number];
+type Category = Exclude<CascadeLevel, 'syllabus'>;
+/** The codes of each level, as a profile has them. */
+export type Selection = Partial<Record<CascadeLevel, readonly string[]>>;
 
 const CATEGORIES = {
   board: FrameworkCategoryCode.BOARD,
@@ -20,6 +24,8 @@ const CATEGORIES = {
 };
 /** Always all of them: the device keeps what the first request brought. */
 const requiredCategories = FrameworkCategoryCodesGroup.DEFAULT_FRAMEWORK_CATEGORIES;
+/** In no language: the names as the framework has them, by which the platform knows its terms. */
+const UNTRANSLATED = '';
 
 export interface Choice {
   code: string;
@@ -33,6 +39,8 @@ export interface Choice {
 export class FrameworkCascade {
   readonly lists = perLevel<readonly Choice[]>();
   readonly chosen = perLevel<readonly string[]>();
+  private readonly pending = signal(0);
+  readonly isLoading = computed(() => this.pending() > 0);
   private turn = 0;
 
   constructor(
@@ -44,9 +52,34 @@ export class FrameworkCascade {
   /** Brings the frameworks to choose from. */
   async load(): Promise<void> {
     const request = { from: CachedItemRequestSourceFrom.SERVER, language: this.language(), requiredCategories };
-    const suggested = this.frameworkUtil.getActiveChannelSuggestedFrameworkList(request);
-    const frameworks = await firstValueFrom(suggested);
+    const frameworks = await this.ask(this.frameworkUtil.getActiveChannelSuggestedFrameworkList(request));
     this.lists.syllabus.set(frameworks.map(({ identifier, name }) => ({ code: identifier, name })));
+  }
+
+  /** The framework that the user's channel works with unless another one is chosen. */
+  async defaultFramework(): Promise<Framework> {
+    const { defaultFramework: frameworkId } = await this.ask(this.frameworkUtil.getActiveChannel());
+    return this.ask(this.frameworks.getFrameworkDetails({ frameworkId, requiredCategories }));
+  }
+
+  /**
+   * Makes the choices of a profile again, on the frameworks to choose from or on the `only` one. It ends at a level with
+   * a code that its list doesn't have, which is for the user to fill in; and as soon as the user chooses something else.
+   */
+  async restore(stored: Selection, only?: Framework): Promise<void> {
+    let turn = this.turn;
+    if (only) this.lists.syllabus.set([{ code: only.identifier, name: only.name }]);
+    else await this.load();
+    const wanted = { ...stored, syllabus: only ? [only.identifier] : stored.syllabus?.slice(0, 1) };
+    for (const level of ['syllabus', 'medium', 'grade', 'subject'] as const) {
+      const codes = wanted[level] ?? [];
+      const known = codes.filter((code) => this.lists[level]().some((choice) => choice.code === code));
+      // Subjects needn't be filled in, so nobody would notice that all of them are gone.
+      const isUsable = known.length === codes.length || level === 'subject';
+      if (turn !== this.turn || !known.length || !isUsable) return;
+      turn++;
+      await this.choose(level, known);
+    }
   }
 
   /** When the next list can't be had, it fails and the choice is undone, so that it can be made again. */
@@ -59,10 +92,7 @@ export class FrameworkCascade {
     }
     if (!codes.length) return;
     try {
-      await this.fillNext(level, turn);
-      if (level !== 'syllabus' || turn !== this.turn) return;
-      this.chosen.board.set(this.ownBoard());
-      await this.fillNext('board', turn);
+      await (level === 'syllabus' ? this.enterFramework(codes[0], turn) : this.fillBelow(level, turn));
     } catch (error) {
       if (turn !== this.turn) return;
       this.chosen[level].set([]);
@@ -75,42 +105,81 @@ export class FrameworkCascade {
     void this.choose('syllabus', []);
   }
 
-  /** The names of what was chosen, by their codes. */
+  /** What is chosen, in the form of a profile. */
+  selection(): Record<CascadeLevel, string[]> {
+    const copy = (level: CascadeLevel) => [level, [...this.chosen[level]()]];
+    return Object.fromEntries(LEVELS.map(copy));
+  }
+
+  /** The names of what was chosen as the user sees them, by their codes. */
   namesOf(level: CascadeLevel): Record<string, string> {
     const chosen = this.lists[level]().filter(({ code }) => this.chosen[level]().includes(code));
     return Object.fromEntries(chosen.map(({ code, name }) => [code, name]));
   }
 
-  private async fillNext(level: CascadeLevel, turn: number): Promise<void> {
-    const next = LEVELS[LEVELS.indexOf(level) + 1];
-    if (!next || next === 'syllabus') return;
-    const frameworkId = this.chosen.syllabus()[0]!;
-    if (level === 'syllabus') {
-      const request = { from: CachedItemRequestSourceFrom.SERVER, frameworkId, requiredCategories };
-      await firstValueFrom(this.frameworks.getFrameworkDetails(request));
+  /** The names of what was chosen as the platform knows them, whatever the app's language is. */
+  async storedNamesOf(category: Category): Promise<string[]> {
+    const codes = this.chosen[category]();
+    if (!codes.length) return [];
+    const terms = await this.termsOf(this.chosen.syllabus()[0], category, UNTRANSLATED);
+    return codes.flatMap((code) => terms.find((term) => term.code === code)?.name ?? []);
+  }
+
+  /** A framework belongs to one board, mostly under its own name. One without boards begins with the media. */
+  private async enterFramework(frameworkId: string, turn: number): Promise<void> {
+    const request = { from: CachedItemRequestSourceFrom.SERVER, frameworkId, requiredCategories };
+    const framework = await this.ask(this.frameworks.getFrameworkDetails(request));
+    if (!hasBoards(framework)) {
+      const media = await this.termsOf(frameworkId, 'medium', this.language());
+      if (turn === this.turn) this.lists.medium.set(media);
+      return;
     }
-    const terms = await firstValueFrom(
+    const boards = await this.termsOf(frameworkId, 'board', UNTRANSLATED);
+    const own = boards.find(({ name }) => name === framework.name) ?? boards.at(0);
+    if (turn !== this.turn || !own) return;
+    this.lists.board.set(boards);
+    this.chosen.board.set([own.code]);
+    await this.fillBelow('board', turn);
+  }
+
+  private async fillBelow(above: Category, turn: number): Promise<void> {
+    const next = LEVELS[LEVELS.indexOf(above) + 1] as Category | undefined;
+    if (!next) return;
+    const terms = await this.termsOf(this.chosen.syllabus()[0], next, this.language(), above);
+    if (turn === this.turn) this.lists[next].set(terms);
+  }
+
+  /** All terms of a category, or those that go with what is chosen `above`. */
+  private async termsOf(
+    frameworkId: string,
+    category: Category,
+    language: string,
+    above?: Category,
+  ): Promise<Choice[]> {
+    const terms = await this.ask(
       this.frameworkUtil.getFrameworkCategoryTerms({
         frameworkId,
         requiredCategories,
-        language: this.language(),
-        currentCategoryCode: CATEGORIES[next],
-        ...(level !== 'syllabus' && {
-          prevCategoryCode: CATEGORIES[level],
-          selectedTermsCodes: [...this.chosen[level]()],
-        }),
+        language,
+        currentCategoryCode: CATEGORIES[category],
+        ...(above && { prevCategoryCode: CATEGORIES[above], selectedTermsCodes: [...this.chosen[above]()] }),
       }),
     );
-    if (turn === this.turn) this.lists[next].set(terms.map(({ code, name }) => ({ code, name })));
+    return terms.map(({ code, name }) => ({ code, name }));
   }
 
-  /** A framework belongs to one board, mostly under its own name. */
-  private ownBoard(): string[] {
-    const [frameworkName] = Object.values(this.namesOf('syllabus'));
-    const boards = this.lists.board();
-    const own = boards.find(({ name }) => name === frameworkName) ?? boards[0];
-    return own ? [own.code] : [];
+  private async ask<T>(request: Observable<T>): Promise<T> {
+    this.pending.update((count) => count + 1);
+    try {
+      return await firstValueFrom(request);
+    } finally {
+      this.pending.update((count) => count - 1);
+    }
   }
+}
+
+export function hasBoards({ categories }: Framework): boolean {
+  return !categories || categories.some(({ code }) => code === CATEGORIES.board);
 }
 
 function perLevel<T extends readonly unknown[]>(): Record<CascadeLevel, WritableSignal<T>> {

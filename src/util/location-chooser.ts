@@ -1,4 +1,4 @@
-import { signal } from '@angular/core';
+import { computed, signal } from '@angular/core';
 import { CachedItemRequestSourceFrom, type Location, type ProfileService } from '@sdk';
 import { Location as LocationType } from '@src/app/constants';
 import { firstValueFrom } from 'rxjs';
@@ -9,6 +9,12 @@ export class LocationChooser {
   readonly districtList = signal<readonly Location[]>([]);
   readonly state = signal<Location | undefined>(undefined);
   readonly district = signal<Location | undefined>(undefined);
+
+  // The same, as selects take it.
+  readonly stateChoices = computed(() => this.stateList().map(asChoice));
+  readonly districtChoices = computed(() => this.districtList().map(asChoice));
+  readonly stateIds = computed(() => idsOf(this.state()));
+  readonly districtIds = computed(() => idsOf(this.district()));
 
   constructor(private readonly profiles: Pick<ProfileService, 'searchLocation'>) {}
 
@@ -32,7 +38,14 @@ export class LocationChooser {
     }
   }
 
+  chooseDistrict(id?: string): void {
+    this.district.set(this.districtList().find((each) => each.id === id));
+  }
+
   private search(filters: { type: 'state' | 'district'; parentId?: string }): Promise<Location[]> {
     return firstValueFrom(this.profiles.searchLocation({ from: CachedItemRequestSourceFrom.SERVER, filters }));
   }
 }
+
+const asChoice = ({ id, name }: Location) => ({ code: id, name });
+const idsOf = (location?: Location) => (location ? [location.id] : []);

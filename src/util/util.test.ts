@@ -97,6 +97,8 @@ describe('ContentUtil', () => {
       availableLocally: false,
     });
     expect(preview('a.pdf')).toEqual({ url: 'file:///device/do_1/a.pdf', availableLocally: true });
+    expect(preview('/a.pdf')?.url).toBe('file:///device/do_1/a.pdf');
+    expect(preview('../do_2/a.pdf')).toBeUndefined();
     expect(preview()).toBeUndefined();
   });
 

@@ -3,12 +3,15 @@ import type { CommonUtilService } from '@src/services/common-util.service';
 /** What is done sooner needs no loader: it would only flicker. */
 const SHORT = 300;
 
-/** Covers the screen while `work` runs. */
-export async function withLoader<T>(commonUtil: CommonUtilService, work: Promise<T>): Promise<T> {
+/** A limit that isn't reached: for work that is long but sure to end, such as packing a book. */
+export const UNTIL_DONE = 24 * 60 * 60_000;
+
+/** Covers the screen while `work` runs, for `limit` milliseconds at most: half a minute when absent. */
+export async function withLoader<T>(commonUtil: CommonUtilService, work: Promise<T>, limit?: number): Promise<T> {
   let isDone = false;
   let loader: HTMLIonLoadingElement | undefined;
   const timer = setTimeout(async () => {
-    const created = await commonUtil.getLoader();
+    const created = await commonUtil.getLoader(limit);
     if (isDone) return created.remove();
     loader = created;
     await loader.present();

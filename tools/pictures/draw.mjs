@@ -65,7 +65,11 @@ const pictures = {
   'imgs/ic_photo_camera.png': [icon('camera'), ICON * 2],
   'imgs/ic_folder_open.png': [icon('folder'), ICON * 2],
   'imgs/ic_keyboard_voice.png': [icon('microphone'), ICON * 2],
+  'imgs/sort.png': [icon('sort'), ICON],
+  'imgs/Phone.png': [icon('phone', GREEN, { tint: 0.15 }), ICON * 2],
+  'imgs/SD_card.png': [icon('sdCard', GREEN, { tint: 0.15 }), ICON * 2],
 
+  'imgs/no_downloads.png': [scenes.noDownloads, 400],
   'imgs/logo.svg': [scenes.logo],
   'imgs/ic_launcher.png': [scenes.launcher, 384],
   'imgs/ic_teacher.png': [scenes.teacher, 240],
@@ -80,6 +84,7 @@ const pictures = {
   'orvanta/images/book.png': [scenes.cover, 240],
   'orvanta/images/sprite.svg': [sprite],
 
+  'imgs/selfassess.svg': [icon('assessment')],
   // Beside the name of a kind of content, and white when that kind is chosen.
   ...Object.fromEntries(
     ['book', 'play', 'doc', 'touch'].flatMap((name) => [

@@ -52,6 +52,7 @@ const icons = (book) => ({
   'menu_icon_old.png': disc('menu'),
   'menu_icon.png': disc('person'),
   'icn_replayaudio.png': disc('refresh'),
+  'video_replay.png': disc('refresh', DARK_GREEN, 200),
   'icn_done.png': disc('checkmark'),
   'check.png': disc('checkmark', GREEN, 300),
   'retry.png': disc('refresh', ORANGE, 300),

@@ -54,6 +54,14 @@ export const scenes = {
     <path d="M108 113L120 56" stroke="#9fd8c1" stroke-width="4" stroke-dasharray="7 6" stroke-linecap="round"/>
     <path d="M126 113L138 59" stroke="#9fd8c1" stroke-width="4" stroke-dasharray="7 6" stroke-linecap="round"/>`,
   ),
+  noDownloads: svg(
+    100,
+    100,
+    `
+    <circle cx="50" cy="50" r="48" fill="#dff3ea"/>
+    <path d="M22 58h16l4 8h16l4-8h16v14a4 4 0 0 1-4 4H26a4 4 0 0 1-4-4Z" fill="#168e64"/>
+    <path d="M50 24v28M39 42l11 11l11-11" fill="none" stroke="#07bc81" stroke-width="5" stroke-linecap="round" stroke-linejoin="round"/>`,
+  ),
   stateLogo: svg(
     100,
     100,

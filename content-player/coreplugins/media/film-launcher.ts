@@ -1,13 +1,12 @@
 import { EventBus } from '../../core/event-bus';
 import { nowInSeconds, PLAYER_STAGE_START_TIME } from '../../core/state';
+import { AppMessages } from '../../core/texts';
 import { onAppPause } from '../../host/app-window';
 import { isInApp } from '../../host/page';
 import { BaseLauncher } from '../../player/base-launcher';
 import { logErrorEvent } from '../../player/errors';
 import { exitWithMessage } from '../../player/exit';
 import { TelemetryService } from '../../telemetry/telemetry-service';
-
-const NO_INTERNET = 'Internet not available. Please connect and try again.';
 
 /** What the launchers of films share: they count the seconds watched and report what the viewer does. Times are in ms. */
 export abstract class FilmLauncher extends BaseLauncher {
@@ -98,8 +97,8 @@ export abstract class FilmLauncher extends BaseLauncher {
   protected reportNoInternet(): void {
     logErrorEvent(new Error('No internet'), { type: 'content', action: 'play', severity: 'error' });
     // START and ERROR leave on the next turn; END has to follow them.
-    if (isInApp) setTimeout(() => exitWithMessage(NO_INTERNET));
-    else this.throwError(new Error(NO_INTERNET));
+    if (isInApp) setTimeout(() => exitWithMessage(AppMessages.NO_INTERNET));
+    else this.throwError(new Error(AppMessages.NO_INTERNET));
   }
 
   private configOverlay(): void {

@@ -33,12 +33,12 @@ export function readControllerFile(baseDir: string, path: string, onData: (data:
 }
 
 /** Fetches the files of all controllers of a lesson, so that its first stage finds them loaded. Never fails. */
-export async function preloadControllerFiles(theme: ThemeRecord, baseDir: string): Promise<void> {
+export async function preloadControllerFiles(theme: ThemeRecord, baseDir: string): Promise<unknown[]> {
   const paths = [theme, ...listOf(theme.stage)]
     .flatMap((owner) => listOf(owner.controller))
     .filter(({ type, id, __cdata }) => type && id && !__cdata)
     .map(({ type, id }) => `${type}/${id}.json`);
-  await Promise.all([...new Set(paths)].map((path) => fetchFile(baseDir, path)));
+  return Promise.all([...new Set(paths)].map((path) => fetchFile(baseDir, path)));
 }
 
 /** Drops the files of a lesson that has ended, and those still on their way. */

@@ -9,6 +9,6 @@ export { PictureNode, type Picture } from './picture';
 export { Scene } from './scene';
 export { ShapeNode, type Paint } from './shape';
 export { SpriteNode, type SpriteSheet } from './sprite';
-export { TextNode, type TextStyle } from './text';
+export { spacingOf, TextNode, type TextStyle } from './text';
 export { Ticker } from './ticker';
 export { stopTween, tween, type TweenOptions, type TweenStep } from './tween';

@@ -42,7 +42,7 @@ const BEGINS_RIGHT_TO_LEFT = /^\P{L}*\p{Script=Arabic}/u;
 const INDIC_SCRIPTS = /[\u0900-\u0dff]/;
 
 /** Urdu words slope over two lines' height; Indic scripts have signs above and below their letters. */
-const spacingOf = (text: string) => (ARABIC_SCRIPT.test(text) ? 1.9 : INDIC_SCRIPTS.test(text) ? 1.45 : 1.2);
+export const spacingOf = (text: string) => (ARABIC_SCRIPT.test(text) ? 1.9 : INDIC_SCRIPTS.test(text) ? 1.45 : 1.2);
 
 /** Measuring and drawing must agree, so the size may not depend on the canvas. A bare number means pixels. */
 function inPixels(font: string): string {

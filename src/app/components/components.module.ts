@@ -4,23 +4,31 @@ import { FilterPipe } from '@src/pipes/filter.pipe';
 import { ApplicationHeaderComponent } from './application-header/application-header.component';
 import { ConfirmAlertComponent, PbHorizontalComponent, RqFooterComponent } from './index';
 import {
+  AccountRecoveryInfoComponent,
   DialogPopupComponent,
+  EditContactDetailsPopupComponent,
+  EditContactVerifyPopupComponent,
   QvDownloadPopupComponent,
   QvGenericPopoverComponent,
   QvInsufficientStoragePopupComponent,
   QvNoNetworkPopupComponent,
   QvPopoverComponent,
+  TeacherIdVerificationComponent,
   UpgradePopoverComponent,
 } from './popups';
 import { ProfileAvatarComponent } from './profile-avatar/profile-avatar.component';
+import { SignInCardComponent } from './sign-in-card/sign-in-card.component';
 import { SkeletonItemComponent } from './skeleton-item/skeleton-item.component';
 import { TextBookCardComponent } from './text-book-card/text-book-card.component';
 import { ViewAllCardComponent } from './view-all-card/view-all-card.component';
 
 const COMPONENTS = [
+  AccountRecoveryInfoComponent,
   ApplicationHeaderComponent,
   ConfirmAlertComponent,
   DialogPopupComponent,
+  EditContactDetailsPopupComponent,
+  EditContactVerifyPopupComponent,
   PbHorizontalComponent,
   ProfileAvatarComponent,
   QvDownloadPopupComponent,
@@ -29,7 +37,9 @@ const COMPONENTS = [
   QvNoNetworkPopupComponent,
   QvPopoverComponent,
   RqFooterComponent,
+  SignInCardComponent,
   SkeletonItemComponent,
+  TeacherIdVerificationComponent,
   TextBookCardComponent,
   UpgradePopoverComponent,
   ViewAllCardComponent,

@@ -1,3 +1,5 @@
+import type { ShareItemType, ShareMode } from './app.constants';
+
 /** Every fixed text of the app's telemetry. Servers know these values, misspellings included. */
 export const Environment = {
   HOME: 'home',
@@ -135,7 +137,8 @@ export const ImpressionSubtype = {
   UPGRADE_POPUP: 'upgrade-popup',
   DEEPLINK: 'deeplink',
 } as const;
-export type ImpressionSubtype = (typeof ImpressionSubtype)[keyof typeof ImpressionSubtype];
+/** A popup's impression can name the page that has opened it. */
+export type ImpressionSubtype = (typeof ImpressionSubtype)[keyof typeof ImpressionSubtype] | PageId;
 
 export const InteractType = {
   TOUCH: 'TOUCH',
@@ -155,9 +158,14 @@ export const InteractType = {
   LOCAL: 'local',
   FCM: 'fcm',
 } as const;
-export type InteractType = (typeof InteractType)[keyof typeof InteractType];
+/** The share popups report what is shared, and how, as types of interaction. */
+export type InteractType =
+  | (typeof InteractType)[keyof typeof InteractType]
+  | (typeof ShareItemType)[keyof typeof ShareItemType]
+  | (typeof ShareMode)[keyof typeof ShareMode];
 
 export const InteractSubtype = {
+  SHOWING_ONGOING_BATCH_POPUP: 'showing-enrolled-ongoing-batch-popup',
   PRINT_PDF_CLICKED: 'print-pdf-clicked',
   MERGE_ACCOUNT_INITIATED: 'merge-account-initiated',
   MERGE_ACCOUNT_SUCCESS: 'merge-account-success',
@@ -376,7 +384,7 @@ export const InteractSubtype = {
   DEEPLINK_UPGRADE: 'deep-link-upgrade',
   NO_QR_CODE_CLICKED: 'no-qr-code-clicked',
 } as const;
-export type InteractSubtype = (typeof InteractSubtype)[keyof typeof InteractSubtype];
+export type InteractSubtype = (typeof InteractSubtype)[keyof typeof InteractSubtype] | typeof ImpressionType.DETAIL;
 
 export const ID = {
   USER_VERIFICATION_REJECTED: 'ext-user-verify-reject',

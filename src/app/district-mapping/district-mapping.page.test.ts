@@ -102,6 +102,15 @@ describe('a signed-in user', () => {
     await app.expectTelemetry({ ...where, subtype: 'location-captured', values: { isEdited: false } });
   });
 
+  test('keeps first and last name apart when only the place is changed', async () => {
+    const app = await openScreen(RouterLinks.TABS, { user });
+    await app.navigation.open(DISTRICT_MAPPING, { profile: await onServer(app) });
+    await expect.element(button('Submit')).toBeEnabled();
+    await submitHimsagar();
+    await app.expectRoute(RouterLinks.TABS);
+    expect(await onServer(app)).toMatchObject({ firstName: 'Meera', lastName: 'Joshi' });
+  });
+
   test.each([
     ['stays without a connection', true, 'You need to be online', DISTRICT_MAPPING],
     ['goes on when the platform fails', false, 'Your details could not be saved. Please try again.', RouterLinks.TABS],
@@ -113,5 +122,13 @@ describe('a signed-in user', () => {
     await app.expectToast(toast);
     await app.expectRoute(route);
     expect(app.telemetry.map(({ subtype }) => subtype)).not.toContain('location-captured');
+  });
+
+  test('is not told that the place was saved when the platform does not confirm it', async () => {
+    server.answer('/api/user/v1/update', { result: {} });
+    const app = await openScreen(DISTRICT_MAPPING, { user });
+    await see(select('District.*Amrapur'));
+    await button('Submit').click();
+    await expect.poll(() => app.toasts).toEqual(['Your details could not be saved. Please try again.']);
   });
 });

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, computed, inject, signal, viewChild } from '@angular/core';
+import { ChangeDetectionStrategy, Component, inject, signal, viewChild } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { FormsModule } from '@angular/forms';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -15,11 +15,14 @@ import { AppHeaderService } from '@src/services/app-header.service';
 import { CommonUtilService } from '@src/services/common-util.service';
 import { DeclaredLocationService } from '@src/services/declared-location.service';
 import { Events } from '@src/services/events.service';
+import { ExternalIdVerificationService } from '@src/services/externalid-verification.service';
 import { FormAndFrameworkUtilService } from '@src/services/form-and-framework-util.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { fullName } from '@src/util/full-name';
 import { LocationChooser } from '@src/util/location-chooser';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
+import { saveServerProfile } from '@src/util/save-server-profile';
 import { loadChoices, withLoader } from '@src/util/with-loader';
 import { addIcons } from 'ionicons';
 import { arrowBack } from 'ionicons/icons';
@@ -56,6 +59,7 @@ export class DistrictMappingPage {
   private readonly commonUtil = inject(CommonUtilService);
   private readonly declaredLocation = inject(DeclaredLocationService);
   private readonly events = inject(Events);
+  private readonly externalId = inject(ExternalIdVerificationService);
   private readonly forms = inject(FormAndFrameworkUtilService);
   private readonly navigation = inject(NavigationService);
 
@@ -65,14 +69,11 @@ export class DistrictMappingPage {
   protected readonly profile = this.navParams.profile;
   protected readonly isShowBackButton = this.navParams.isShowBackButton !== false;
 
-  protected readonly name = signal([this.profile?.firstName, this.profile?.lastName].filter(Boolean).join(' '));
+  private readonly storedName = fullName(this.profile);
+  protected readonly name = signal(this.storedName);
   protected readonly showNotNowFlag = signal(false);
   protected readonly isKeyboardShown = toSignal(inject(DEVICE_INFO).isKeyboardShown());
   protected readonly locations = new LocationChooser(this.profiles);
-  protected readonly stateList = computed(() => this.locations.stateList().map(asChoice));
-  protected readonly districtList = computed(() => this.locations.districtList().map(asChoice));
-  protected readonly stateId = computed(() => idOf(this.locations.state()));
-  protected readonly districtId = computed(() => idOf(this.locations.district()));
 
   private readonly districtSelect = viewChild.required<SelectFieldComponent>('districtSelect');
   /** Our best guess of where the user lives. */
@@ -108,11 +109,12 @@ export class DistrictMappingPage {
 
   protected selectDistrict([id]: string[]): void {
     if (this.suggestion?.district) this.isPopulatedLocationChanged = true;
-    this.locations.district.set(this.locations.districtList().find((each) => each.id === id));
+    this.locations.chooseDistrict(id);
   }
 
-  protected skipLocation(): Promise<boolean> {
-    return this.navigation.open(RouterLinks.TABS, undefined, { replace: true });
+  protected async skipLocation(): Promise<void> {
+    await this.navigation.open(RouterLinks.TABS, undefined, { replace: true });
+    if (this.appGlobal.isUserLoggedIn()) await this.externalId.resumePending();
   }
 
   protected goBack(isNavBack: boolean): void {
@@ -142,24 +144,28 @@ export class DistrictMappingPage {
     if (!this.commonUtil.networkInfo().isNetworkAvailable) {
       return this.commonUtil.showToast('INTERNET_CONNECTIVITY_NEEDED');
     }
+    const name = this.name().trim();
     const request = {
       userId: this.appGlobal.getCurrentUser()?.uid || this.profile?.uid || '',
       locationCodes: [state.code, district.code],
-      ...(this.profile && { firstName: this.name().trim(), lastName: '' }),
+      // One field holds both names: sending it unchanged would make one of them.
+      ...(name && name !== this.storedName && { firstName: name, lastName: '' }),
     };
+    let returnsToCourse = false;
     try {
-      await withLoader(this.commonUtil, firstValueFrom(this.profiles.updateServerProfile(request)));
+      await withLoader(this.commonUtil, saveServerProfile(this.profiles, request));
       if (!(await this.commonUtil.isDeviceLocationAvailable())) await this.declaredLocation.declare(state, district);
       this.telemetry.captured(!!this.suggestion, false);
       this.commonUtil.showToast('PROFILE_UPDATE_SUCCESS');
       this.events.publish('loggedInProfile:update', request);
-      if (!this.profile && this.appGlobal.isJoinTraningOnboardingFlow()) return await this.navigation.back(2);
+      returnsToCourse = !!this.appGlobal.isJoinTraningOnboardingFlow();
     } catch (error) {
       console.error("The user's location was not saved", error);
       this.commonUtil.showToast('PROFILE_UPDATE_FAILED');
     }
-    if (this.profile) await this.navigation.back();
+    if (this.profile || returnsToCourse) await this.navigation.back();
     else await this.navigation.open(RouterLinks.TABS, undefined, { replace: true });
+    if (!this.profile) await this.externalId.showExternalIdVerificationPopup();
   }
 
   private async getStates(): Promise<void> {
@@ -205,9 +211,6 @@ export class DistrictMappingPage {
     if (Array.isArray(values) && values.includes(mayStayAway)) this.showNotNowFlag.set(true);
   }
 }
-
-const asChoice = ({ id, name }: Location) => ({ code: id, name });
-const idOf = (location?: Location) => (location ? [location.id] : []);
 
 function readPlace(json: string): Place {
   try {

@@ -11,6 +11,7 @@ import {
   UpgradePopoverComponent,
 } from '../components/popups';
 import { ProfileAvatarComponent } from '../components/profile-avatar/profile-avatar.component';
+import { SignInCardComponent } from '../components/sign-in-card/sign-in-card.component';
 import { SkeletonItemComponent } from '../components/skeleton-item/skeleton-item.component';
 import { TextBookCardComponent } from '../components/text-book-card/text-book-card.component';
 import { ViewAllCardComponent } from '../components/view-all-card/view-all-card.component';
@@ -40,6 +41,8 @@ export function smallSpecimens(words: Words): Specimen[] {
     specimen('Avatar', ProfileAvatarComponent, { username: words.person }, 'padded'),
     specimen('Avatar: confirmed', ProfileAvatarComponent, { username: words.person, isStateUser: true }, 'padded'),
     specimen('Placeholder', SkeletonItemComponent, { width: '60%' }, 'padded'),
+    specimen('Sign-in card', SignInCardComponent, { source: 'profile' }),
+    specimen('Sign-in card: courses', SignInCardComponent, { source: 'courses' }),
     specimen('Footer', RqFooterComponent, {}),
   ];
 }

@@ -1,21 +1,44 @@
 import type { Route, Routes } from '@angular/router';
-import { comingSoon } from '../coming-soon/coming-soon.route';
 import { RouterLinks } from '../constants';
 
-export const guestProfileTab: Route = comingSoon(RouterLinks.GUEST_PROFILE, 'PROFILE_BNAV');
-export const profileTab: Route = comingSoon(RouterLinks.PROFILE, 'PROFILE_BNAV');
+export const guestProfileTab: Route = {
+  path: RouterLinks.GUEST_PROFILE,
+  loadComponent: () => import('../profile/guest-profile/guest-profile.page').then((m) => m.GuestProfilePage),
+};
+
+export const profileTab: Route = {
+  path: RouterLinks.PROFILE,
+  loadComponent: () => import('../profile/profile.page').then((m) => m.ProfilePage),
+};
+
+const guestEdit: Route = {
+  path: RouterLinks.GUEST_EDIT,
+  loadComponent: () => import('../profile/guest-edit/guest-edit.page').then((m) => m.GuestEditPage),
+};
 
 export const accountRoutes: Routes = [
   {
     path: RouterLinks.PROFILE,
     children: [
-      comingSoon('', 'PROFILE_BNAV'),
-      comingSoon(RouterLinks.GUEST_PROFILE, 'PROFILE_BNAV'),
-      comingSoon(RouterLinks.GUEST_EDIT, 'PROFILE_BNAV'),
-      comingSoon(RouterLinks.PERSONAL_DETAILS_EDIT, 'PROFILE_BNAV'),
-      comingSoon(RouterLinks.CATEGORIES_EDIT, 'PROFILE_BNAV'),
+      { ...profileTab, path: '' },
+      guestProfileTab,
+      guestEdit,
+      {
+        path: RouterLinks.PERSONAL_DETAILS_EDIT,
+        loadComponent: () =>
+          import('../profile/personal-details-edit/personal-details-edit.page').then((m) => m.PersonalDetailsEditPage),
+      },
+      {
+        path: RouterLinks.CATEGORIES_EDIT,
+        loadComponent: () =>
+          import('../profile/categories-edit/categories-edit.page').then((m) => m.CategoriesEditPage),
+      },
     ],
   },
-  comingSoon(RouterLinks.TERMS_AND_CONDITIONS, 'Terms of use'),
-  comingSoon(RouterLinks.GUEST_EDIT, 'PROFILE_BNAV'),
+  {
+    path: RouterLinks.TERMS_AND_CONDITIONS,
+    loadComponent: () =>
+      import('../terms-and-conditions/terms-and-conditions.page').then((m) => m.TermsAndConditionsPage),
+  },
+  guestEdit,
 ];

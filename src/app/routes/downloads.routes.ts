@@ -1,20 +1,43 @@
 import type { Route, Routes } from '@angular/router';
-import { comingSoon } from '../coming-soon/coming-soon.route';
 import { RouterLinks } from '../constants';
 
-export const downloadsTab: Route = comingSoon(RouterLinks.DOWNLOAD_MANAGER, 'DOWNLOAD_BNAV');
+const downloadManager = () => import('../download-manager/download-manager.page').then((m) => m.DownloadManagerPage);
+
+const storageSettings: Route = {
+  path: RouterLinks.STORAGE_SETTINGS,
+  loadComponent: () => import('../storage-settings/storage-settings.page').then((m) => m.StorageSettingsPage),
+};
+
+export const downloadsTab: Route = { path: RouterLinks.DOWNLOAD_MANAGER, loadComponent: downloadManager };
 
 export const downloadsRoutes: Routes = [
   {
     path: RouterLinks.DOWNLOAD_MANAGER,
     children: [
-      comingSoon('', 'DOWNLOAD_BNAV'),
-      comingSoon(RouterLinks.NO_DOWNLOADS, 'DOWNLOAD_BNAV'),
-      comingSoon(RouterLinks.DOWNLOADS_TAB, 'DOWNLOAD_BNAV'),
-      comingSoon(RouterLinks.DOWNLOADS_HEADER, 'DOWNLOAD_BNAV'),
-      comingSoon(RouterLinks.STORAGE_SETTINGS, 'Storage'),
+      { path: '', loadComponent: downloadManager },
+      {
+        path: RouterLinks.NO_DOWNLOADS,
+        loadComponent: () =>
+          import('../download-manager/no-downloads/no-downloads.component').then((m) => m.NoDownloadsComponent),
+      },
+      {
+        path: RouterLinks.DOWNLOADS_TAB,
+        loadComponent: () =>
+          import('../download-manager/downloads-tab/downloads-tab.component').then((m) => m.DownloadsTabComponent),
+      },
+      {
+        path: RouterLinks.DOWNLOADS_HEADER,
+        loadComponent: () =>
+          import('../download-manager/downloads-tab/downloads-header/downloads-header.component').then(
+            (m) => m.DownloadsHeaderComponent,
+          ),
+      },
+      storageSettings,
     ],
   },
-  comingSoon(RouterLinks.STORAGE_SETTINGS, 'Storage'),
-  comingSoon(RouterLinks.ACTIVE_DOWNLOADS, 'DOWNLOAD_BNAV'),
+  storageSettings,
+  {
+    path: RouterLinks.ACTIVE_DOWNLOADS,
+    loadComponent: () => import('../active-downloads/active-downloads.page').then((m) => m.ActiveDownloadsPage),
+  },
 ];

@@ -1,9 +1,10 @@
 import type { Routes } from '@angular/router';
-import { comingSoon } from '../coming-soon/coming-soon.route';
 import { RouterLinks } from '../constants';
 
+const contentDetails = () => import('../content-details/content-details.page').then((m) => m.ContentDetailsPage);
+
 export const lessonRoutes: Routes = [
-  comingSoon(`${RouterLinks.CONTENT_DETAILS}/:id`, 'Lesson'),
-  comingSoon(RouterLinks.CONTENT_DETAILS, 'Lesson'),
-  comingSoon(RouterLinks.PLAYER, 'Lesson'),
+  { path: `${RouterLinks.CONTENT_DETAILS}/:id`, loadComponent: contentDetails },
+  { path: RouterLinks.CONTENT_DETAILS, loadComponent: contentDetails },
+  { path: RouterLinks.PLAYER, loadComponent: () => import('../player/player.page').then((m) => m.PlayerPage) },
 ];

@@ -1,5 +1,4 @@
 import type { Route, Routes } from '@angular/router';
-import { comingSoon } from '../coming-soon/coming-soon.route';
 import { RouterLinks } from '../constants';
 
 export const libraryTab: Route = {
@@ -8,9 +7,19 @@ export const libraryTab: Route = {
 };
 
 export const libraryRoutes: Routes = [
-  comingSoon(RouterLinks.RESOURCES, 'LIBRARY_BNAV'),
-  comingSoon(RouterLinks.VIEW_MORE_ACTIVITY, 'VIEW_ALL'),
-  comingSoon(RouterLinks.TEXTBOOK_VIEW_MORE, 'VIEW_ALL'),
+  {
+    path: RouterLinks.RESOURCES,
+    loadComponent: () => import('../resources/resources.component').then((m) => m.ResourcesComponent),
+  },
+  {
+    path: RouterLinks.VIEW_MORE_ACTIVITY,
+    loadComponent: () =>
+      import('../view-more-activity/view-more-activity.component').then((m) => m.ViewMoreActivityComponent),
+  },
+  {
+    path: RouterLinks.TEXTBOOK_VIEW_MORE,
+    loadComponent: () => import('../textbook-view-more/textbook-view-more.page').then((m) => m.TextbookViewMorePage),
+  },
   {
     path: RouterLinks.EXPLORE_BOOK,
     loadComponent: () => import('../resources/explore-books/explore-books.page').then((m) => m.ExploreBooksPage),

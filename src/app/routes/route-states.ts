@@ -1,9 +1,15 @@
-import type { CorrelationData } from '@sdk';
+import type { CollectionDetailNavState, TextbookTocNavState } from '../collection-detail-qrx/nav-state';
+import type { ContentDetailsNavState, PlayConfig } from '../content-details/content-details-nav-state';
 import type { DistrictMappingNavState } from '../district-mapping/district-mapping.page';
 import type { PermissionNavState } from '../permission/permission.component';
+import type { PlayerNavState } from '../player/player.page';
+import type { GuestEditNavState } from '../profile/guest-edit/guest-edit.page';
+import type { PersonalDetailsEditNavState } from '../profile/personal-details-edit/personal-details-edit.page';
 import type { ProfileSettingsNavState } from '../profile-settings/profile-settings.page';
 import type { ExploreBooksNavState } from '../resources/explore-books/explore-books.page';
+import type { TextbookViewMoreNavState } from '../textbook-view-more/textbook-view-more.page';
 import type { UserTypeSelectionNavState } from '../user-type-selection/user-type-selection.page';
+import type { ViewMoreNavState } from '../view-more-activity/view-more-activity.component';
 
 /** Every address that the app opens, with the state that its screen takes; `void` when it takes none. */
 export interface RouteStates {
@@ -23,11 +29,17 @@ export interface RouteStates {
   '/tabs/guest-profile': void;
 
   // Library and textbooks
+  resources: void;
+  'textbook-view-more': TextbookViewMoreNavState;
+  'view-more-activity': ViewMoreNavState;
   'explore-book': ExploreBooksNavState;
-  'collection-detail-qrx': { content: object; corRelation?: CorrelationData[] };
+  'collection-detail-qrx': CollectionDetailNavState;
+  'collection-details': CollectionDetailNavState;
+  'collection-detail-qrx/textbook-toc': TextbookTocNavState;
 
   // Lessons
-  'content-details': { content: object; corRelation?: CorrelationData[] };
+  'content-details': ContentDetailsNavState;
+  player: PlayerNavState;
 
   // Downloads
   'active-downloads': void;
@@ -39,16 +51,23 @@ export interface RouteStates {
   // Codes
 
   // Courses
+  'enrolled-course-details': { content: object };
 
   // The user's profile
+  'guest-edit': GuestEditNavState;
+  'profile/guest-edit': GuestEditNavState;
+  'profile/categories-edit': void;
+  'profile/personal-details-edit': PersonalDetailsEditNavState;
+  'terms-and-conditions': void;
 
   // Users, groups and reports
-  'user-and-groups': { profile?: object };
+  'user-and-groups': { profile?: object; playConfig?: PlayConfig };
   reports: { profile?: object };
 
   // Settings and help
   settings: void;
   'settings/permission': PermissionNavState;
+  notification: void;
   'faq-help': void;
   'rq-about': void;
 }

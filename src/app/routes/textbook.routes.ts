@@ -1,12 +1,20 @@
 import type { Routes } from '@angular/router';
-import { comingSoon } from '../coming-soon/coming-soon.route';
 import { RouterLinks } from '../constants';
 
 export const textbookRoutes: Routes = [
   {
-    path: RouterLinks.COLLECTION_DETAIL_QRX,
-    children: [comingSoon('', 'Textbook'), comingSoon(RouterLinks.TEXTBOOK_TOC, 'Contents')],
+    path: `${RouterLinks.COLLECTION_DETAIL_QRX}/${RouterLinks.TEXTBOOK_TOC}`,
+    loadComponent: () =>
+      import('../collection-detail-qrx/textbook-toc/textbook-toc.page').then((m) => m.TextBookTocPage),
   },
-  // The second name of the textbook's page, used by some of the links into it.
-  comingSoon(RouterLinks.COLLECTION_DETAILS, 'Textbook'),
+  {
+    path: RouterLinks.COLLECTION_DETAIL_QRX,
+    loadComponent: () =>
+      import('../collection-detail-qrx/collection-detail-qrx.page').then((m) => m.CollectionDetailQrxPage),
+  },
+  // The second name of the textbook's page. The number that makes each page's address its own goes along.
+  {
+    path: RouterLinks.COLLECTION_DETAILS,
+    redirectTo: ({ params }) => `/${RouterLinks.COLLECTION_DETAIL_QRX};n=${encodeURIComponent(params['n'] ?? '')}`,
+  },
 ];

@@ -3,7 +3,9 @@ import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { keepAppFiles } from '@platform/sw/app-files';
 import { ContentEventType, EventNamespace, NetworkStatus } from '@sdk';
 import { CONTENT_SERVICE, DOWNLOAD_SERVICE, EVENTS_BUS_SERVICE, NETWORK_INFO_SERVICE } from '@src/config/sdk-tokens';
-import { catchError, EMPTY, filter, map, merge, startWith, switchMap } from 'rxjs';
+import { catchError, defer, EMPTY, filter, map, merge, retry, startWith, switchMap, timer } from 'rxjs';
+
+const RETRIES = 5;
 
 /**
  * Keeps the player's files for every kind of content that is on the device or on its way there, so that it plays
@@ -14,7 +16,9 @@ export class PlayerFilesService {
   private readonly contents = inject(CONTENT_SERVICE);
   private readonly downloads = inject(DOWNLOAD_SERVICE);
   private readonly eventsBus = inject(EVENTS_BUS_SERVICE);
-  private readonly network = inject(NETWORK_INFO_SERVICE);
+  private readonly online$ = inject(NETWORK_INFO_SERVICE).networkStatus$.pipe(
+    filter((status) => status === NetworkStatus.ONLINE),
+  );
   private readonly destroyRef = inject(DestroyRef);
   /** The groups of files that are kept, or are being fetched. */
   private readonly asked = new Set<string>();
@@ -23,8 +27,7 @@ export class PlayerFilesService {
     const imported$ = this.eventsBus
       .events(EventNamespace.CONTENT)
       .pipe(filter(({ type }) => type === ContentEventType.CONTENT_EXTRACT_COMPLETED));
-    const online$ = this.network.networkStatus$.pipe(filter((status) => status === NetworkStatus.ONLINE));
-    const stored$ = merge(imported$, online$).pipe(
+    const stored$ = merge(imported$, this.online$).pipe(
       startWith(undefined),
       switchMap(() => this.contents.getStoredMimeTypes().pipe(catchError((error) => (console.warn(error), EMPTY)))),
     );
@@ -44,9 +47,16 @@ export class PlayerFilesService {
   private keep(group: string): void {
     if (this.asked.has(group)) return;
     this.asked.add(group);
-    keepAppFiles(group).catch((error) => {
-      this.asked.delete(group);
-      console.warn(`The files of "${group}" are left to the next chance:`, error);
-    });
+    // The line may return while an attempt is still failing, and a phone says "online" before its line carries anything.
+    const nextChance = (_error: unknown, attempt: number) =>
+      this.online$.pipe(switchMap(() => timer(500 * 2 ** attempt)));
+    defer(() => keepAppFiles(group))
+      .pipe(retry({ count: RETRIES, delay: nextChance }), takeUntilDestroyed(this.destroyRef))
+      .subscribe({
+        error: (error) => {
+          this.asked.delete(group);
+          console.warn(`The files of "${group}" are left to the next download or connection:`, error);
+        },
+      });
   }
 }

@@ -11,6 +11,7 @@ import { CommonUtilService } from '@src/services/common-util.service';
 import { Events } from '@src/services/events.service';
 import { LogoutHandlerService } from '@src/services/handlers/logout-handler.service';
 import { NavigationService } from '@src/services/navigation.service';
+import type { TabAfterSignIn } from '@src/services/topics';
 import { firstValueFrom } from 'rxjs';
 
 interface AccessAnswer {
@@ -36,10 +37,24 @@ export class SignInService {
   readonly toggleRouterOutlet = signal(true);
 
   triggerSignInEvent(): void {
-    this.events.subscribe(EventTopics.SIGN_IN_RELOAD, async () => {
-      await this.reloadScreens();
-      await this.checkAccessAPI().catch((error) => console.warn('The partner was not asked', error));
+    this.events.subscribe(EventTopics.SIGN_IN_RELOAD, async (tab) => {
+      await this.reloadScreens(tab || RouterLinks.TABS);
+      this.checkAccessAPI().catch((error) => console.warn('The partner was not asked', error));
+      await this.reloadSigninEvents().catch((error) => console.warn('The user was not checked', error));
     });
+  }
+
+  /** Asks the signed-in user for what the platform still needs. */
+  async reloadSigninEvents(): Promise<void> {
+    try {
+      this.appGlobal.isSignInOnboardingCompleted.set(false);
+      // Guests never need it.
+      const { TncUpdateHandlerService } = await import('@src/services/handlers/tnc-update-handler.service');
+      await this.injector.get(TncUpdateHandlerService).checkForTncUpdate();
+    } catch (error) {
+      await this.appGlobal.closeSigninOnboardingLoader();
+      throw error;
+    }
   }
 
   /** Tells whether the accounts of the user were merged. */
@@ -71,9 +86,9 @@ export class SignInService {
   }
 
   /** Builds every screen anew for the new user, unless a course or a quiz waits on the present one. */
-  private async reloadScreens(): Promise<void> {
+  private async reloadScreens(tab: TabAfterSignIn | typeof RouterLinks.TABS): Promise<void> {
     const batch = await firstValueFrom(this.preferences.getString(PreferenceKey.BATCH_DETAIL_KEY));
-    if (!batch) await this.navigation.open(RouterLinks.TABS);
+    if (!batch) await this.navigation.open(tab, undefined, { replace: true });
     this.events.publish(AppGlobalService.USER_INFO_UPDATED);
     if (!batch && !this.appGlobal.limitedShareQuizContent()) {
       this.toggleRouterOutlet.set(false);

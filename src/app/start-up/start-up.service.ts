@@ -9,6 +9,7 @@ import { AppRatingService } from '@src/services/app-rating.service';
 import { DeclaredLocationService } from '@src/services/declared-location.service';
 import { Events } from '@src/services/events.service';
 import { FormAndFrameworkUtilService } from '@src/services/form-and-framework-util.service';
+import { LogoutHandlerService } from '@src/services/handlers/logout-handler.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { NetworkAvailabilityToastService } from '@src/services/network-availability-toast.service';
 import { SplashScreenService } from '@src/services/splash-screen.service';
@@ -46,6 +47,7 @@ export class StartUpService {
   private readonly deviceLocation = inject(DeviceLocationService);
   private readonly declaredLocation = inject(DeclaredLocationService);
   private readonly signIn = inject(SignInService);
+  private readonly logoutHandler = inject(LogoutHandlerService);
   private readonly appRating = inject(AppRatingService);
   private readonly campaign = inject(CampaignService);
   private readonly playerFiles = inject(PlayerFilesService);
@@ -74,7 +76,7 @@ export class StartUpService {
       () => this.checkForUpgrade(),
       () => this.noteInSupportFile(),
       () => this.deviceLocation.getDeviceProfile(),
-      () => this.checkGuestLocation(),
+      () => this.checkUser(),
       () => this.declaredLocation.send(),
       () => this.setPreference(PreferenceKey.CONTENT_CONTEXT, ''),
       () => setStatusBarStyle('black-translucent'),
@@ -82,8 +84,8 @@ export class StartUpService {
       () => this.campaign.getUtmParameter(),
       () => this.codeUpdates.checkForCodeUpdates(),
       () => this.webView.checkAndroidWebViewVersion(),
-      () => this.signIn.checkAccessAPI(),
       () => this.playerFiles.follow(),
+      async () => (await import('@platform/sharing/outbox')).removeOutbox(),
     ];
     for (const task of tasks) void start(task);
     this.watchPauseAndResume();
@@ -113,8 +115,14 @@ export class StartUpService {
     await this.setPreference(PreferenceKey.KEY_QUORVEL_SUPPORT_FILE_PATH, await makeEntryInQuorvelSupportFile());
   }
 
-  private async checkGuestLocation(): Promise<void> {
-    if (!(await firstValueFrom(this.auth.getSession()))) await this.deviceLocation.checkDeviceLocation();
+  private async checkUser(): Promise<void> {
+    // The app was closed in the middle of a sign-in.
+    if (await firstValueFrom(this.preferences.getString(PreferenceKey.IS_SIGN_IN_UNFINISHED))) {
+      await this.logoutHandler.abandonSignIn();
+    }
+    if (!(await firstValueFrom(this.auth.getSession()))) return this.deviceLocation.checkDeviceLocation();
+    void start(() => this.signIn.checkAccessAPI());
+    await this.signIn.reloadSigninEvents();
   }
 
   private async setPreference(key: string, value: string): Promise<void> {

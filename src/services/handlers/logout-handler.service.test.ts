@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { type Profile, ProfileSource, ProfileType } from '@sdk';
 import { MemoryPreferences } from '@sdk/api/testing/memory-preferences';
 import { AUTH_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
-import { defer, of } from 'rxjs';
+import { defer, of, throwError } from 'rxjs';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { AppGlobalService } from '../app-global.service';
 import { CommonUtilService } from '../common-util.service';
@@ -84,4 +84,10 @@ it('keeps the user signed in without a connection, and says why', async () => {
   isNetworkAvailable = false;
   expect(await TestBed.inject(LogoutHandlerService).onLogout()).toBe(false);
   expect(steps).toEqual(['NEED_INTERNET_TO_CHANGE']);
+});
+
+it('says so when the sign-out fails', async () => {
+  vi.spyOn(TestBed.inject(PROFILE_SERVICE), 'getAllProfiles').mockReturnValue(throwError(() => new Error('Disk')));
+  expect(await TestBed.inject(LogoutHandlerService).onLogout()).toBe(false);
+  expect(steps).toEqual(['logout-initiate', 'SOMETHING_WENT_WRONG']);
 });

@@ -37,6 +37,7 @@ export class LogoutHandlerService {
       return true;
     } catch (error) {
       console.error('The user was not signed out', error);
+      this.commonUtil.showToast('SOMETHING_WENT_WRONG');
       return false;
     }
   }
@@ -48,16 +49,34 @@ export class LogoutHandlerService {
     });
   }
 
+  /** Takes back a sign-in that got no further than its session. Needs no connection, and leaves the screen where it is. */
+  async abandonSignIn(): Promise<void> {
+    await this.becomeGuest();
+    await firstValueFrom(this.preferences.putString(PreferenceKey.IS_SIGN_IN_UNFINISHED, ''));
+    this.events.publish(AppGlobalService.USER_INFO_UPDATED);
+  }
+
   private async signOut(): Promise<void> {
-    const guest = await this.guestBeforeLogin();
     await splashScreen.clearPrefs();
+    await this.becomeGuest();
+    await this.navigation.open(RouterLinks.TABS, { loginMode: 'guest' });
+    this.generateLogoutInteractTelemetry(InteractType.OTHER, InteractSubtype.LOGOUT_SUCCESS, '');
+    this.events.publish(AppGlobalService.USER_INFO_UPDATED);
+    this.appGlobal.setEnrolledCourseList([]);
+  }
+
+  private async becomeGuest(): Promise<void> {
+    const guest = await this.guestBeforeLogin();
     await firstValueFrom(this.profiles.setActiveSessionForProfile(guest.uid));
     await firstValueFrom(this.auth.resignSession());
     // What the partner allowed this user to see isn't for the next one.
     await webStorage.removeItem('subOrgIds');
-    await this.navigateToAptPage();
-    this.events.publish(AppGlobalService.USER_INFO_UPDATED);
-    this.appGlobal.setEnrolledCourseList([]);
+    import('./login-site')
+      .then(({ leaveLoginSite }) => leaveLoginSite())
+      .catch((error) => console.warn('The login site was not told of the sign-out', error));
+    const userType = await this.appGlobal.getGuestUserInfo();
+    initTabs(this.container, userType === ProfileType.STUDENT ? GUEST_STUDENT_TABS : GUEST_TEACHER_TABS);
+    this.events.publish('UPDATE_TABS');
   }
 
   /** Any other guest, or a new one, when that one was deleted meanwhile or there was none: nobody must stay signed in for it. */
@@ -73,13 +92,5 @@ export class LogoutHandlerService {
       guests[0] ??
       firstValueFrom(this.profiles.createProfile(newGuest, ProfileSource.LOCAL))
     );
-  }
-
-  private async navigateToAptPage(): Promise<void> {
-    const userType = await this.appGlobal.getGuestUserInfo();
-    initTabs(this.container, userType === ProfileType.STUDENT ? GUEST_STUDENT_TABS : GUEST_TEACHER_TABS);
-    this.events.publish('UPDATE_TABS');
-    await this.navigation.open(RouterLinks.TABS, { loginMode: 'guest' });
-    this.generateLogoutInteractTelemetry(InteractType.OTHER, InteractSubtype.LOGOUT_SUCCESS, '');
   }
 }

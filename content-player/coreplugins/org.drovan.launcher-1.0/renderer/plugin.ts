@@ -3,6 +3,8 @@ import { EventBus } from '../../../core/event-bus';
 import type { RegisteredLauncher } from '../../../core/events';
 import { GlobalContext } from '../../../core/global-context';
 import { content, pageId } from '../../../core/state';
+import { AppMessages } from '../../../core/texts';
+import { isOnline } from '../../../host/page';
 import { BaseLauncher } from '../../../player/base-launcher';
 import { logErrorEvent } from '../../../player/errors';
 import { Plugin } from '../../../player/plugin';
@@ -62,7 +64,9 @@ export default class LauncherRegistry extends Plugin {
   }
 
   private refuse(mimeType: string): void {
-    const text = 'Plugin not available';
+    // A launcher is kept on the phone only once a content of its kind has been downloaded or played.
+    const needsConnection = !isOnline() && launchersFor(mimeType).length > 0;
+    const text = needsConnection ? AppMessages.NO_INTERNET : 'Plugin not available';
     const data = `No plugin available to handle '${mimeType}' Mimetype`;
     logErrorEvent({ stack: `${data} in launch manager` }, { severity: 'fatal', type: 'content', action: 'play' });
     EventBus.dispatch('renderer:splash:hide');

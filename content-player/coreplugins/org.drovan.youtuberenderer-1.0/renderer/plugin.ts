@@ -46,7 +46,8 @@ export default class YoutubeLauncher extends FilmLauncher {
     const query = new URLSearchParams({ origin, id: getYouTubeID(content.value.artifactUrl ?? '') });
     this.frame = Object.assign(document.createElement('iframe'), {
       title: content.value.name ?? 'Video',
-      allow: 'autoplay; fullscreen; encrypted-media',
+      // For any origin: the platform may send the frame on to another one, where the film would then not start.
+      allow: 'autoplay *; fullscreen *; encrypted-media *',
       src: `${origin}/content/preview/youtube.html?${query}`,
     });
     this.frame.style.cssText = 'border: 0; background: #000';

@@ -1,7 +1,13 @@
+export { AccountRecoveryInfoComponent } from './account-recovery-id/account-recovery-id-popup.component';
 export { DialogPopupComponent } from './dialog-popup/dialog-popup.component';
+export { EditContactDetailsPopupComponent } from './edit-contact-details-popup/edit-contact-details-popup.component';
+export { EditContactVerifyPopupComponent } from './edit-contact-verify-popup/edit-contact-verify-popup.component';
+export { QvAppSharePopupComponent } from './qv-app-share-popup/qv-app-share-popup.component';
 export { QvDownloadPopupComponent } from './qv-download-popup/qv-download-popup.component';
 export { QvGenericPopoverComponent } from './qv-generic-popover/qv-generic-popover.component';
 export { QvInsufficientStoragePopupComponent } from './qv-insufficient-storage-popup/qv-insufficient-storage-popup.component';
 export { QvNoNetworkPopupComponent } from './qv-no-network-popup/qv-no-network-popup.component';
 export { QvPopoverComponent } from './qv-popover/qv-popover.component';
+export { QvSharePopupComponent } from './qv-share-popup/qv-share-popup.component';
+export { TeacherIdVerificationComponent } from './teacher-id-verification-popup/teacher-id-verification-popup.component';
 export { UpgradePopoverComponent } from './upgrade-popover/upgrade-popover.component';

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, ElementRef, inject, signal } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -7,6 +7,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { hideKeyboard, onKeyboard } from '@platform/keyboard';
 import { webStorage } from '@platform/preferences';
 import type { CorrelationData } from '@sdk';
+import { KindPillsComponent, type MimeTypePill } from '@src/app/components/kind-pills/kind-pills.component';
 import { TextBookCardComponent } from '@src/app/components/text-book-card/text-book-card.component';
 import {
   ContentType,
@@ -40,7 +41,6 @@ import {
   type ExploreSearchCriteria,
   type ExploreSearchForm,
   MIME_TYPES,
-  type MimeTypePill,
   searchCriteria,
   searchRequest,
 } from './explore-search';
@@ -66,6 +66,7 @@ export interface ExploreBooksNavState {
     IonFooter,
     IonIcon,
     IonSpinner,
+    KindPillsComponent,
     TextBookCardComponent,
     TranslatePipe,
   ],
@@ -114,10 +115,31 @@ export class ExploreBooksPage {
   /** The criteria of the last search as a text; absent when the user has asked for a new one. */
   private searched?: string;
 
+  private readonly page = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  /** How far the list was scrolled when the page was left, until it is there again. */
+  private leftAt?: number;
+
   constructor() {
     whileShown((visit) => this.enter(visit));
+    whileShown((visit) => this.keepPlace(visit));
     const correlation = correlationOf(this.navParams);
     this.telemetry.viewed({ subtype: ImpressionSubtype.EXPLORE_MORE_CONTENT, correlation });
+  }
+
+  /** A lesson's page hides the header, whereby the list grows taller and its end slips. */
+  private async keepPlace(visit: Visit): Promise<void> {
+    const list = await this.page.querySelector('ion-content')?.getScrollElement();
+    if (!list) return;
+    const resizes = new ResizeObserver(() => {
+      if (this.leftAt === undefined) return;
+      list.scrollTop = this.leftAt;
+      if (Math.abs(list.scrollTop - this.leftAt) < 1) this.leftAt = undefined;
+    });
+    resizes.observe(list);
+    visit.add(() => {
+      resizes.disconnect();
+      this.leftAt = list.scrollTop;
+    });
   }
 
   protected onMimeTypeClicked(pill: MimeTypePill): void {

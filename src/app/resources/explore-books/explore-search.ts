@@ -1,8 +1,8 @@
 import { AudienceFilter, ContentType, ExploreConstants, MimeType, Search } from '@src/app/constants';
+import type { MimeTypePill } from '@src/app/components/kind-pills/kind-pills.component';
 import type { CardContent } from '@src/app/components/text-book-card/text-book-card.component';
 import type { MiddlewarePayload } from '@src/services/cvutil.service';
 import { AppConfig } from '@src/config/app-config';
-import type { TextKey } from '@src/texts';
 
 /** What the user narrows the search by. */
 export interface ExploreSearchForm {
@@ -23,12 +23,6 @@ export interface ExploreHit extends CardContent {
 export interface ExploreAnswer {
   content?: ExploreHit[];
   facets?: { name: string; values: { name: string }[] }[];
-}
-
-export interface MimeTypePill {
-  name: TextKey;
-  value: readonly string[];
-  icon?: string;
 }
 
 /** The kinds of content to choose from; the first one stands for all. */

@@ -1,0 +1,87 @@
+// The page of a book of 1,200 lessons, in Urdu, on a processor slowed four times: how soon it answers a finger, and how soon
+// it shows its contents from the device, beside a book of ten lessons.
+import { readFileSync } from 'node:fs';
+import { ensureBuilt, esbuild, startServer } from '../tools/pages.mjs';
+import { IMMEDIATE, openPhone } from './taps.mjs';
+
+const ROUNDS = 5;
+const [LONG, SHORT] = ['tables60', 'tables2'];
+const PAGE = 'app-collection-detail-qrx';
+const PATIENCE = { timeout: 120_000 };
+
+/** Runs in the page: opens a book, and answers the time until its first lessons are painted. */
+async function openBook(identifier) {
+  const { document, history, PopStateEvent } = globalThis;
+  const start = performance.now();
+  const state = { content: { identifier }, depth: 1 };
+  history.pushState(state, '', `/collection-detail-qrx;n=${Date.now()}`);
+  globalThis.dispatchEvent(new PopStateEvent('popstate', { state }));
+  do await new Promise(requestAnimationFrame);
+  while (!document.querySelector('.ion-page:not(.ion-page-invisible) > ion-content app-collection-child'));
+  await new Promise((painted) => setTimeout(painted));
+  return performance.now() - start;
+}
+
+async function closeBook(page) {
+  await page.waitForTimeout(1000);
+  await page.keyboard.press('Escape');
+  await page.locator(PAGE).waitFor({ state: 'detached' });
+  await page.waitForTimeout(1000);
+}
+
+async function passFirstStart(page, url) {
+  const { code } = await esbuild.transform(readFileSync('sdk/testing/situations.ts', 'utf8'), {
+    loader: 'ts',
+    format: 'iife',
+    globalName: 'situations',
+  });
+  await page.waitForFunction('window.quorvel?.isInitialised', null, PATIENCE);
+  await page.evaluate(`(async () => {
+    ${code}
+    await situations.passFirstStart(quorvel, 'teacher');
+    await situations.prefer(quorvel, { quorvelselected_language_code: 'ur' });
+  })()`);
+  await page.goto(url);
+  await page.locator('app-explore-books .hit').first().waitFor(PATIENCE);
+}
+
+export async function measure(browser, url) {
+  const { page, tap } = await openPhone(browser, url);
+  await passFirstStart(page, url);
+  for (const book of [SHORT, LONG]) {
+    await page.evaluate(openBook, book);
+    // The outline is stored.
+    await page.locator(`${PAGE} [name=cloud-download-outline]`).waitFor(PATIENCE);
+    await closeBook(page);
+  }
+
+  const best = { [SHORT]: Infinity, [LONG]: Infinity, unit: Infinity, pill: Infinity };
+  const keep = (name, time) => (best[name] = Math.min(best[name], time));
+  for (let round = 0; round < ROUNDS; round++) {
+    keep(SHORT, await page.evaluate(openBook, SHORT));
+    await closeBook(page);
+    keep(LONG, await page.evaluate(openBook, LONG));
+    keep('pill', Math.max(await tap(`${PAGE} .pill:nth-child(2)`), await tap(`${PAGE} .pill:nth-child(1)`)));
+    // With the first unit closed, the second one is within reach.
+    await tap(`#${LONG}-1 .unit`);
+    keep('unit', await tap(`#${LONG}-2 .unit`));
+    await page.locator(`#${LONG}-2x20`).waitFor();
+    await closeBook(page);
+  }
+  await page.close();
+  return {
+    [`opening a unit : ${IMMEDIATE} ms`]: best.unit / IMMEDIATE,
+    [`changing the pill : ${IMMEDIATE} ms`]: best.pill / IMMEDIATE,
+    'contents of 1,200 lessons from the device : of 10': best[LONG] / best[SHORT],
+  };
+}
+
+export async function bench(browser) {
+  ensureBuilt();
+  const server = await startServer({ port: 0 });
+  try {
+    return await measure(browser, server.url);
+  } finally {
+    await server.close();
+  }
+}

@@ -1,0 +1,87 @@
+import { EventBus } from '../../../core/event-bus';
+import { content, globalConfig, Renderer } from '../../../core/state';
+import { isInApp } from '../../../host/page';
+import { preloadControllerFiles } from '../../../lesson/controllers';
+import { themeOf } from '../../../lesson/document/files';
+import type { ThemeRecord } from '../../../lesson/document/types';
+import { declareFonts, loadFontsFor } from '../../../lesson/media/fonts';
+import { installRenderer, RunningLesson } from '../../../lesson/renderer';
+import { BaseLauncher } from '../../../player/base-launcher';
+import { logContentProgress } from '../../../player/page-functions';
+import manifest from '../manifest.json';
+
+/** Milliseconds after which a line counts as dead. */
+const MAX_READ_TIME = 60_000;
+/** Milliseconds after which a lesson begins in the phone's own fonts. */
+const MAX_FONT_TIME = 8000;
+
+const pause = (time: number) => new Promise<void>((resolve) => setTimeout(resolve, time));
+
+/** Plays interactive lessons. Every play, a replay too, begins with a `Renderer` of its own. */
+export default class LessonLauncher extends BaseLauncher {
+  override readonly _constants = {
+    mimeType: manifest.mimeTypes,
+    events: { launchEvent: 'renderer:launch:vkml' },
+  } as const;
+
+  private lesson?: RunningLesson;
+
+  override initLauncher(): void {
+    installRenderer();
+    declareFonts((file) => this.resource(`renderer/fonts/${file}.woff2`));
+    EventBus.on(this._constants.events.launchEvent, () => this.start());
+    EventBus.on('renderer:content:start', () => {
+      if (!this.sleepMode) EventBus.dispatch('renderer:navigation:load', { tempName: '' });
+    });
+  }
+
+  override start(): void {
+    super.start();
+    const lesson = (Renderer.value = this.lesson = new RunningLesson());
+    this.open(lesson).catch((cause: unknown) => {
+      if (!lesson.signal.aborted) this.throwError(new Error('Unable to open the content.', { cause }));
+    });
+  }
+
+  /** Nothing goes on playing or moving behind an end page. */
+  override end(): void {
+    super.end();
+    if (EventBus.hasEventListener('renderer:endpage:show')) this.lesson?.stop();
+  }
+
+  override cleanUp(): void {
+    super.cleanUp();
+    this.lesson?.cleanUp();
+    this.lesson = undefined;
+  }
+
+  override contentProgress(): number {
+    const theme = this.lesson?.theme;
+    if (!theme) return 0;
+    return theme.isFinished ? 100 : this.progres(logContentProgress(), 100);
+  }
+
+  private async open(lesson: RunningLesson): Promise<void> {
+    const folder = (globalConfig.value.basepath ?? '').replace(/\/+$/, '');
+    // START leaves on the next turn, and must come before the first IMPRESSION.
+    const [data] = await Promise.all([readDocument(folder, lesson.signal), pause(0)]);
+    lesson.signal.throwIfAborted();
+    const files = await Promise.race([preloadControllerFiles(data, folder), pause(MAX_READ_TIME)]);
+    await Promise.race([loadFontsFor([data, files]), pause(MAX_FONT_TIME)]);
+    lesson.signal.throwIfAborted();
+    lesson.play(data, folder);
+  }
+}
+
+/** A preview is given the document. In the app it is read from the lesson's folder: what is handed over may be stale. */
+async function readDocument(folder: string, lesson: AbortSignal): Promise<ThemeRecord> {
+  const { body } = content.value;
+  if (!isInApp && body && Object.keys(body).length) return themeOf(structuredClone(body));
+  const signal = AbortSignal.any([lesson, AbortSignal.timeout(MAX_READ_TIME)]);
+  const read = async (name: string) => {
+    const response = await fetch(`${folder}/${name}`, { signal });
+    if (!response.ok) throw new Error(`${name} cannot be read: ${response.status}`);
+    return themeOf(await response.text());
+  };
+  return read('index.vkml').catch(() => read('index.json'));
+}

@@ -1,0 +1,72 @@
+import { expect, it } from 'vitest';
+import { oneStage, PATIENCE, playLesson } from '../../testing/lesson';
+import type { ContainerNode } from '../scene';
+import { sizeIn } from './box';
+import type { Plugin } from './element';
+
+const square = (id: string, more = '', inner = '') =>
+  `<shape id="${id}" type="rect" w="10" h="10" fill="#f00" ${more}>${inner}</shape>`;
+
+it.each([
+  ['fills a stretched box', { w: 50, h: 50 }, [100, 200], { w: 50, h: 50 }],
+  ['keeps the width of a tall picture', { w: 50, h: 50, stretch: false }, [100, 200], { w: 50, h: 100 }],
+  ['keeps the height of a wide one', { w: 50, h: 50, stretch: false }, [200, 100], { w: 100, h: 50 }],
+  ["stays within the parent's height", { w: 200, h: 0 }, [100, 200], { w: 150, h: 300 }],
+  ["stays within the parent's width", { w: 0, h: 300 }, [200, 100], { w: 400, h: 200 }],
+])('scaling %s', (_, box, [width, height], size) => {
+  const corner = { x: 0, y: 0 };
+  expect(sizeIn({ ...corner, ...box }, { ...corner, w: 400, h: 300 }, { ...corner, width, height })).toEqual(size);
+});
+
+it('places elements in their parents, orders them, and hides what is not to show', async () => {
+  const lesson = await playLesson(
+    oneStage(`<param name="n" value="2"/>
+      <g id="group" x="25" y="0" w="50" h="100">
+        ${square('top', 'x="10" z-index="3" font="Verdana"')} ${square('zero', 'z-index="0" font=" Arial "')}
+        ${square('plain')} ${square('low', 'z-index="-5"')}
+      </g>
+      ${square('true', 'ev-if="stage.n == 2"')} ${square('unknown', 'ev-if="stage.nothing"')}
+      ${square('false', 'ev-if="stage.n == 3"')} ${square('hidden', 'visible="false" ev-if="stage.n == 2"')}`),
+  );
+  expect(lesson.element('top').dimensions()).toMatchObject({ x: 32, w: 32, h: 36 });
+  const { children } = lesson.element('group')._self as ContainerNode;
+  expect(children.map(({ id }) => id)).toEqual(['low', 'zero', 'plain', 'top']);
+  expect(['top', 'zero'].map((id) => lesson.element(id)._data.font)).toEqual([
+    expect.stringMatching(/^NotoSans,/),
+    'Arial',
+  ]);
+  const shown = ['true', 'unknown', 'false', 'hidden'].filter((id) => lesson.element(id)._self.visible);
+  expect(shown).toEqual(['true', 'unknown']);
+});
+
+it('snaps what is dropped on its target, and sends the rest back', async () => {
+  const lesson = await playLesson(
+    oneStage(`<shape id="box" type="rect" x="50" y="50" w="40" h="40" fill="#00f" snapX="25"/>
+      ${square('lid', 'x="10" y="10" enableDrag="true" snapTo="box"')}`),
+  );
+  const { _self: lid } = lesson.element('lid');
+  lesson.drag('lid', { x: 48, y: 60 });
+  expect([lid.x, lid.y]).toEqual([64, 36]);
+  lesson.drag('lid', { x: 52, y: 60 });
+  expect([lid.x, lid.y]).toEqual([384, expect.closeTo(198)]);
+});
+
+it('builds element types from outside, and reports one that fails', async () => {
+  const lesson = await playLesson(oneStage(square('first')));
+  const base: typeof Plugin = Reflect.get(lesson.window, 'Plugin') as never;
+  const registry = Reflect.get(lesson.window, 'PluginManager');
+  function initPlugin(this: Plugin, data: { start: number }) {
+    this.setPluginParam('count', data.start);
+  }
+  registry.registerPlugin('counter', base.extend({ _type: 'counter', _render: false, initPlugin }));
+  registry.registerPlugin('broken', base.extend({ _type: 'broken' }));
+  lesson.stage.invokeChildren({ broken: { id: 'b' }, counter: { id: 'c', start: 1 } });
+
+  const counter = lesson.element('c');
+  const counts = [1, 1, -1].map(
+    (step) => (counter.setPluginParam('count', 0, step, 3), counter.getPluginParam('count')),
+  );
+  expect(counts).toEqual([2, 0, 0]);
+  await expect.poll(() => lesson.text(), PATIENCE).toContain('broken:Plugin failed');
+  await expect.poll(() => lesson.events('ERROR'), PATIENCE).toHaveLength(1);
+});

@@ -1,0 +1,38 @@
+import { textOf } from '../document/attributes';
+import type { ElementRecord } from '../document/types';
+import type { ContainerNode } from '../scene';
+import { Plugin } from './element';
+import { containerFor, refreshChildren } from './group';
+
+interface EmbedRecord extends ElementRecord {
+  /** The controller whose current item names the template. */
+  template?: string;
+  'template-name'?: string;
+}
+
+/** Shows a template of the theme. Its other attributes bind the template's variables. */
+export class EmbedPlugin extends Plugin<EmbedRecord, ContainerNode | undefined> {
+  override _type = 'embed';
+
+  override initPlugin(data: EmbedRecord): void {
+    const { template: controller, 'template-name': name, ...variables } = data;
+    const id = name || (controller && this._stage.getTemplate(controller));
+    const template = id && this._theme._templateMap[id];
+    if (!template) return;
+    for (const [attribute, value] of Object.entries(variables)) this.bind(attribute, textOf(value));
+    data.w ??= 100;
+    data.h ??= 100;
+    this._self = containerFor(this);
+    // Elements write into their records, and the next question needs the template as it was.
+    this.invokeChildren(structuredClone(template));
+  }
+
+  override refresh(): void {
+    refreshChildren(this);
+  }
+
+  private bind(attribute: string, value: string): void {
+    const name = attribute.replace(/^(var|ev)-/, '');
+    this._stage._templateVars[name] = attribute.startsWith('ev-') ? this.replaceExpressions(value) : value;
+  }
+}

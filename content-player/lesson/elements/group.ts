@@ -1,0 +1,36 @@
+import { flagOf } from '../document/attributes';
+import type { ElementRecord, Flag } from '../document/types';
+import { PluginManager } from '../plugin-manager';
+import { ContainerNode, rect } from '../scene';
+import { Plugin } from './element';
+
+export interface GroupRecord extends ElementRecord {
+  hitArea?: Flag;
+}
+
+/** An empty container at the element's place. */
+export function containerFor(element: Plugin): ContainerNode {
+  const { x, y } = element.relativeDims();
+  return Object.assign(new ContainerNode(), { x, y });
+}
+
+export function refreshChildren({ _childIds }: Plugin): void {
+  for (const id of [..._childIds]) PluginManager.getPluginObject<Plugin>(id)?.refresh();
+}
+
+/** A group: its children are laid out in percent of its box, and move with it. */
+export class ContainerPlugin extends Plugin<GroupRecord, ContainerNode> {
+  override _type = 'g';
+  override _isContainer = true;
+
+  override initPlugin(data: GroupRecord): void {
+    this._self = containerFor(this);
+    const { w, h } = this.dimensions();
+    if (flagOf(data.hitArea)) this._self.hitArea = rect(0, 0, w, h);
+    this.invokeChildren(data);
+  }
+
+  override refresh(): void {
+    refreshChildren(this);
+  }
+}

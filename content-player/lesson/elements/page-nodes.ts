@@ -1,0 +1,41 @@
+import { lessonStageId } from '../../core/state';
+import { openInBrowser } from '../../host/app-window';
+import { pageElement } from '../../player/view';
+import { EventManager } from '../actions/event-manager';
+import { isPlayersId } from '../markup';
+import { PageElementNode } from '../scene';
+import type { Box } from './box';
+
+/** Lays an element of the page over the canvas. It takes the place of a lesson's element of the same id. */
+export function placeOnPage<Html extends HTMLElement>(html: Html, id: string, box: Box): PageElementNode<Html> {
+  if (id && !isPlayersId(id)) {
+    document.getElementById(id)?.remove();
+    html.id = id;
+  }
+  html.dataset['lesson'] = '';
+  Object.assign(html.style, { width: `${box.w}px`, height: `${box.h}px` });
+  const node = Object.assign(new PageElementNode(html), { x: box.x, y: box.y });
+  pageElement('gameArea').prepend(html);
+  return node;
+}
+
+/** Children with `data-event` fire that event on the stage. Links open outside: the frame must stay the player's. */
+export function wireMarkup(holder: HTMLElement): void {
+  for (const child of holder.querySelectorAll(':scope > [data-event]')) {
+    child.addEventListener('click', (click) => {
+      click.preventDefault();
+      triggerEvent(child.getAttribute('data-event') ?? '');
+    });
+  }
+  holder.addEventListener('click', (click) => {
+    const link = (click.target as Element).closest('a, area');
+    if (!link || click.defaultPrevented) return;
+    click.preventDefault();
+    openInBrowser(link.getAttribute('href') ?? '').catch((error) => console.warn('The link cannot be opened', error));
+  });
+}
+
+export function triggerEvent(name: string): void {
+  EventManager.dispatchEvent(lessonStageId(), name);
+  console.info(`Triggered event ${name}`);
+}

@@ -1,0 +1,162 @@
+import { expect, test } from 'vitest';
+import { playLesson, stageXml, themeXml, type LessonPlay } from '../../../testing/lesson';
+import type { Item } from '../../evaluators/item';
+
+const TEMPLATES = `
+  <template id="mcq"><mcq model="item" shadow="blue" highlight="red" blur="0">
+    <options options="options" layout="table" cols="8" x="10" y="20" w="80" h="40" marginX="5"/></mcq></template>
+  <template id="own"><mcq model="item"><options options="options" layout="table" rows="1" w="80" h="40">
+    <text>No. $current</text><text model="option.value.asset"/></options></mcq></template>
+  <template id="ftb"><input id="a" model="item.ans" x="30" y="80" w="30" h="12"/></template>`;
+const match = (id: string, question = '', left = '') => `<template id="${id}"><mtf model="item" ${question}>
+  <options options="rhs_options" layout="table" cols="3" x="10" y="70" w="60" h="10"/>
+  <options options="lhs_options" layout="table" cols="2" x="10" y="10" w="80" h="40" snapX="0" snapY="50" ${left}/></mtf></template>`;
+
+const option = (asset: string, rest = {}) => ({ value: { type: 'text', asset }, ...rest });
+const choice = (...answers: boolean[]) => ({
+  type: 'mcq',
+  template: 'mcq',
+  options: answers.map((answer, index) => option('ABC'[index], { answer })),
+});
+const pairs = (template: string, ...answers: number[]) => ({
+  type: 'MTF',
+  template,
+  lhs_options: [option('Tree', { index: 0 }), option('Cow', { index: 1 })],
+  rhs_options: answers.map((answer, index) => option(['Wood', 'Milk', 'Fruit'][index], { answer })),
+});
+
+/** The item twice over, and a page with the summary. */
+function quiz(item: object): Promise<LessonPlay> {
+  const feedback = [{ range: { min: 50, max: 100 }, message: { type: 'text', asset: 'Well done' } }];
+  const items = { all: ['q1', 'q2'].map((identifier) => ({ identifier, ...item })) };
+  const data = {
+    shuffle: false,
+    optionShuffle: false,
+    item_sets: [{ id: 'all', count: 2 }],
+    total_items: 2,
+    max_score: 2,
+    feedback,
+    items,
+  };
+  const question = '<param name="next" value="end"/><embed template="item" var-item="item"/>';
+  return playLesson(
+    themeXml(`<controller name="q" type="items" id="q"><![CDATA[${JSON.stringify(data)}]]></controller>
+      ${TEMPLATES + match('plain') + match('forced', 'force="true"') + match('baskets', '', 'multiple="true"')}
+      ${stageXml('s1', question, 'iterate="q" var="item"') + stageXml('end', '<summary controller="q" w="50"/>')}`),
+  );
+}
+
+const itemOf = (lesson: LessonPlay) => lesson.stage._stageController?.getModel() as Item;
+const lit = (lesson: LessonPlay) => ['A', 'B', 'C'].filter((id) => lesson.element(id).hasShadow()).join('');
+const placed = (lesson: LessonPlay) => itemOf(lesson).rhs_options?.map(({ selected }) => selected);
+const passes = (lesson: LessonPlay) => lesson.stage._stageController?.evalItem()?.pass;
+const skip = (lesson: LessonPlay) => lesson.turn(() => lesson.api('skip'));
+const back = (lesson: LessonPlay) => lesson.turn(() => lesson.api('previous'));
+const reports = (lesson: LessonPlay, type: string) =>
+  lesson.events('INTERACT').filter(({ edata }) => edata['type'] === type);
+
+test.each([
+  ['one', choice(true, false, false), ['A', 'B', '', 'C']],
+  ['several', choice(true, false, true), ['A', 'AB', 'A', 'AC']],
+])('taps on a choice with %s right, and the answer on coming back', async (_, item, expected) => {
+  const lesson = await quiz(item);
+  expect(lesson.stage.isReadyToEvaluate()).toBe(false);
+  const states = ['A', 'B', 'B', 'C'].map((id) => (lesson.touch(id), lit(lesson)));
+  expect(states).toEqual(expected);
+  expect(lesson.stage.isReadyToEvaluate()).toBe(true);
+  expect(reports(lesson, 'CHOOSE').map(({ edata }) => edata['id'])).toEqual(['A', 'B', 'B', 'C']);
+
+  await skip(lesson);
+  expect(lit(lesson)).toBe('');
+  lesson.touch('A');
+  expect(lesson.pixel({ x: 12, y: 25 }), 'the colour of the template').toEqual([255, 0, 0, 255]);
+  await back(lesson);
+  expect(lit(lesson)).toBe(expected[3]);
+});
+
+test('a wrong choice loses its highlight, and the summary tells of the right one', async () => {
+  const lesson = await quiz(choice(true, false, false));
+  for (const [id, left] of [
+    ['B', ''],
+    ['A', 'A'],
+  ]) {
+    lesson.touch(id);
+    lesson.run({ command: 'eval' });
+    expect(lit(lesson)).toBe(left);
+  }
+  await skip(lesson);
+  await skip(lesson);
+  expect(lesson.texts()).toEqual(['Well done']);
+});
+
+test('options show the children of their list, each for its own record', async () => {
+  const lesson = await quiz({ ...choice(true, false), template: 'own' });
+  expect(lesson.texts()).toEqual(['No. 0', 'A', 'No. 1', 'B']);
+});
+
+test('a match snaps, replaces an occupant, returns from outside, and is there on coming back', async () => {
+  const lesson = await quiz(pairs('plain', 0, 1));
+  const places = () => ['Wood', 'Milk'].map((id) => lesson.element(id)._self).map(({ x, y }) => [x, y]);
+  const [woodHome, milkHome] = places();
+  lesson.drag('Milk', 'Tree');
+  expect(places()).toEqual([woodHome, [64, 108]]);
+  lesson.drag('Wood', 'Tree');
+  expect([places(), placed(lesson)]).toEqual([
+    [[64, 108], milkHome],
+    [0, undefined],
+  ]);
+  lesson.drag('Wood', { x: 50, y: 95 });
+  expect([places(), placed(lesson)]).toEqual([
+    [woodHome, milkHome],
+    [undefined, undefined],
+  ]);
+  expect([reports(lesson, 'DRAG').length, reports(lesson, 'DROP').length]).toEqual([3, 3]);
+
+  lesson.drag('Wood', 'Tree');
+  lesson.drag('Milk', 'Cow');
+  await skip(lesson);
+  expect(places()).toEqual([woodHome, milkHome]);
+  await back(lesson);
+  expect([places(), passes(lesson)]).toEqual([
+    [
+      [64, 108],
+      [320, 108],
+    ],
+    true,
+  ]);
+});
+
+test.each([
+  ['forced', [undefined, 1, 0], true],
+  ['plain', [undefined, 1, undefined], false],
+  ['baskets', [1, 1, 0], false],
+])('drops in a %s match', async (template, expected, pass) => {
+  const lesson = await quiz(pairs(template, 0, 1, 0));
+  lesson.drag('Wood', 'Cow');
+  lesson.drag('Milk', 'Cow');
+  if (template !== 'plain') lesson.drag('Fruit', 'Tree');
+  expect([placed(lesson), passes(lesson)]).toEqual([expected, pass]);
+});
+
+test('baskets are right when every option lies in its own', async () => {
+  const lesson = await quiz(pairs('baskets', 0, 1, 0));
+  lesson.drag('Wood', 'Tree');
+  lesson.drag('Milk', 'Cow');
+  expect(passes(lesson)).toBe(false);
+  lesson.drag('Fruit', 'Tree');
+  expect(passes(lesson)).toBe(true);
+});
+
+test('a typed answer counts while the field has the focus, is judged once, and comes back', async () => {
+  const lesson = await quiz({ type: 'ftb', template: 'ftb', answer: { ans: { value: '1,000' } }, model: {} });
+  const field = () => lesson.document.querySelector('input')!;
+  field().value = '1,000 ';
+  field().dispatchEvent(new Event('input'));
+  lesson.run({ command: 'eval' });
+  field().dispatchEvent(new Event('change'));
+  await lesson.turn(() => lesson.run({ command: 'eval' }));
+  expect(lesson.events('ASSESS').map(({ edata }) => edata['pass'])).toEqual(['Yes']);
+  expect(field().value).toBe('');
+  await back(lesson);
+  expect([field().value, field().checkVisibility({ visibilityProperty: true })]).toEqual(['1,000 ', true]);
+});

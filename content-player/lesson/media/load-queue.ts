@@ -1,0 +1,109 @@
+import type { MediaRecord } from '../document/types';
+import { Emitter } from '../emitter';
+import { Sound } from './sound';
+
+type Load = (media: MediaRecord, signal: AbortSignal, onProgress: (share: number) => void) => Promise<unknown>;
+
+/** Loads files side by side and holds them until it is destroyed. One that fails counts as done. */
+export class LoadQueue extends Emitter<{ progress: number; complete: void; error: unknown }> {
+  private readonly results = new Map<string, unknown>();
+  /** How much of each file has arrived, from 0 to 1. */
+  private readonly shares = new Map<MediaRecord, number>();
+  private readonly waiting: MediaRecord[] = [];
+  private readonly life = new AbortController();
+  private active = 0;
+
+  constructor(private readonly maxConnections: number) {
+    super();
+  }
+
+  get stageLoaded(): boolean {
+    return !this.active;
+  }
+
+  /** From 0 to 1. */
+  get progress(): number {
+    const shares = [...this.shares.values()];
+    return shares.length ? shares.reduce((sum, share) => sum + share) / shares.length : 1;
+  }
+
+  add(files: MediaRecord[]): void {
+    for (const file of files) this.shares.set(file, 0);
+    this.waiting.push(...files);
+    this.fill();
+  }
+
+  /** Calls when all that was added is done: at once, when it already is. */
+  whenLoaded(callback: () => void): void {
+    if (this.stageLoaded) callback();
+    else this.once('complete', callback);
+  }
+
+  getResult(id: string): unknown {
+    return this.results.get(id);
+  }
+
+  destroy(): void {
+    this.removeAllListeners();
+    this.waiting.length = 0;
+    this.results.clear();
+    this.life.abort();
+  }
+
+  private fill(): void {
+    for (const file of this.waiting.splice(0, this.maxConnections - this.active)) void this.load(file);
+  }
+
+  private async load(file: MediaRecord): Promise<void> {
+    const { signal } = this.life;
+    const advance = (share: number) => {
+      this.shares.set(file, share);
+      this.dispatch('progress', this.progress);
+    };
+    this.active++;
+    try {
+      const result = await loaderOf(file)(file, signal, advance);
+      if (!signal.aborted) this.results.set(file.id, result);
+    } catch (error) {
+      this.dispatch('error', error);
+    }
+    this.active--;
+    advance(1);
+    this.fill();
+    if (this.stageLoaded) this.dispatch('complete');
+  }
+}
+
+/** By the record's type, else by its file's ending. Code and styles that travel with a lesson are never fetched. */
+function loaderOf({ type, src = '' }: MediaRecord): Load {
+  const kind = (type || /\.(\w+)(?:[?#]|$)/.exec(src)?.[1] || '').toLowerCase();
+  if (/^(image|svg|png|jpe?g|gif|webp)$/.test(kind)) return loadPicture;
+  if (/^(audio|audiosprite|sound|mp3|wav|ogg|m4a|webm)$/.test(kind)) return (file, signal) => Sound.load(file, signal);
+  if (kind === 'json') return async (...request) => JSON.parse(await (await download(...request)).text());
+  return async () => undefined;
+}
+
+const loadPicture: Load = async (media, signal, onProgress) => {
+  const file = await download(media, signal, onProgress);
+  signal.throwIfAborted();
+  const image = Object.assign(new Image(), { src: URL.createObjectURL(file) });
+  signal.addEventListener('abort', () => URL.revokeObjectURL(image.src));
+  await image.decode();
+  return image;
+};
+
+async function download(...[{ src = '' }, signal, onProgress]: Parameters<Load>): Promise<Blob> {
+  const response = await fetch(src, { signal });
+  if (!response.ok) throw new Error(`${src} cannot be loaded: ${response.status}`);
+  const size = Number(response.headers.get('Content-Length')) || Infinity;
+  let arrived = 0;
+  const counter = new TransformStream<Uint8Array, Uint8Array>({
+    transform(chunk, next) {
+      onProgress(Math.min((arrived += chunk.length) / size, 1));
+      next.enqueue(chunk);
+    },
+  });
+  // A browser knows every kind of picture by its first bytes, except this one.
+  const type = /\.svg([?#]|$)/i.test(src) ? 'image/svg+xml' : (response.headers.get('Content-Type') ?? '');
+  return new Response(response.body?.pipeThrough(counter), { headers: { 'Content-Type': type } }).blob();
+}

@@ -1,0 +1,142 @@
+import { readFile } from 'node:fs/promises';
+import type { EventNamespace } from '../sdk/events/types';
+import { App } from './app';
+import { BOOK, expect, test } from './fixtures';
+import { untilKept } from './kept';
+
+const VOLUME = 'file:///device/internal/files/';
+
+/** Orders lessons whose packages come at this speed. Each gets a version, and so an address, that no other test has. */
+async function order(app: App, speeds: Record<string, number>): Promise<void> {
+  const device = await app.withSdk(async (sdk) => sdk.deviceInfo.getDeviceID());
+  for (const [id, bytesPerSecond] of Object.entries(speeds)) {
+    const pkgVersion = 1000 + Math.floor(Math.random() * 1e6);
+    await app.page.request.post('/_test/versions', { data: { device, id, pkgVersion } });
+    const path = `/packages/${id}/${pkgVersion}/`;
+    await app.page.request.post('/_test/faults', { data: { path, bytesPerSecond, times: 10 } });
+    const contentImportArray = [{ contentId: id, isChildContent: false, destinationFolder: VOLUME }];
+    await app.ask((sdk, request) => sdk.contentService.importContent(request), {
+      contentImportArray,
+      contentStatusArray: ['Live'],
+    });
+  }
+}
+
+/** The volume of each stored content whose manifest can be read. */
+const readableVolumes = (app: App) =>
+  app.withSdk(async (sdk) => {
+    const { serviceWorker } = navigator;
+    if (!serviceWorker.controller) await new Promise((resolve) => (serviceWorker.oncontrollerchange = resolve));
+    const rows = await sdk.dbService.execute<{ path: string }>('SELECT path FROM content WHERE content_state = 2');
+    const folders = rows.map(({ path }) => path.replace(/^(file:\/\/)?/, '/_app_file_'));
+    const replies = await Promise.all(folders.map((folder) => fetch(`${folder}manifest.json`)));
+    return folders.filter((_, index) => replies[index].ok).map((folder) => folder.split('/')[3]);
+  });
+
+test('downloads are followed through a lost connection, and only the ticked ones are deleted', async ({ guest }) => {
+  const { downloads, activeDownloads, page } = guest;
+  await order(guest, { 'water-cycle': 150_000, drip: 1000, 'food-groups': 100_000 });
+  await downloads.visit();
+  await downloads.button('DOWNLOADING_2').click();
+  await activeDownloads.shown();
+  await expect(activeDownloads.rows.first().getByRole('progressbar')).toBeVisible();
+  await activeDownloads.cancel(1);
+  await expect(activeDownloads.rows).toHaveCount(2);
+
+  await guest.goOffline();
+  await expect(page.getByText(guest.text('OFFLINE_DOWNLOAD_MESSAGE'))).toBeVisible();
+  await guest.goOnline();
+  await expect(page.getByRole('heading', { name: guest.text('NO_DOWNLOADS') })).toBeVisible({ timeout: 60_000 });
+  await activeDownloads.button('BACK').click();
+
+  await expect(downloads.cards).toHaveCount(2);
+  for (const card of await downloads.cards.all()) await card.getByRole('checkbox').check();
+  await order(guest, { compass: 100_000 });
+  await expect(downloads.cards).toHaveCount(3);
+  await downloads.selectionBar.getByRole('button', { name: guest.text('DELETE') }).click();
+  await downloads.button('REMOVE').click();
+  await expect(downloads.cards).toHaveText([/compass/i]);
+});
+
+test('a book moves to the SD card, and nothing is lost when the app ends on the way back', async ({
+  withBook: app,
+}) => {
+  const { downloads, storageScreen, page } = app;
+  const count = (await readableVolumes(app)).length;
+  expect(count).toBeGreaterThan(0);
+  await downloads.visit();
+  await downloads.button('SETTINGS').click();
+  await storageScreen.moveTo('SD_CARD');
+  await storageScreen.button('OKAY').click();
+  expect(await readableVolumes(app)).toEqual(Array(count).fill('sdcard'));
+
+  await app.withSdk(async (sdk) => {
+    sdk.eventsBusService.events('STORAGE' as EventNamespace).subscribe(() => location.reload());
+  });
+  await Promise.all([page.waitForEvent('load'), storageScreen.moveTo('PHONE')]);
+  await storageScreen.shown();
+  await expect.poll(() => readableVolumes(app)).toHaveLength(count);
+  const [volume] = await readableVolumes(app);
+  await expect(storageScreen.option(volume === 'sdcard' ? 'SD_CARD' : 'PHONE')).toBeChecked();
+});
+
+test('a book that is saved as a file is taken in by another phone', async ({ withBook: app, browser, baseURL }) => {
+  const { downloads, page } = app;
+  await downloads.visit();
+  await downloads.card(BOOK.name).getByRole('button', { name: BOOK.name }).click();
+  await page
+    .getByRole('button', { name: /^share/i })
+    .first()
+    .click();
+  await page.getByRole('radio', { name: app.text('SAVE_FILE_ON_DEVICE') }).check();
+  const [download] = await Promise.all([page.waitForEvent('download'), downloads.button('SAVE').click()]);
+  expect(download.suggestedFilename()).toMatch(/\.vkar$/);
+  const bytes = [...(await readFile(await download.path()))];
+
+  const other = await new App(await (await browser.newContext({ baseURL })).newPage()).startAs({});
+  await other.page.evaluate(async (bytes) => {
+    let folder = await navigator.storage.getDirectory();
+    for (const name of ['device', 'internal']) folder = await folder.getDirectoryHandle(name);
+    const file = await (await folder.getFileHandle('book.vkar', { create: true })).createWritable();
+    await file.write(new Uint8Array(bytes));
+    await file.close();
+  }, bytes);
+  const request = {
+    sourceFilePath: 'file:///device/internal/book.vkar',
+    destinationFolder: VOLUME,
+    isChildContent: false,
+  };
+  await other.ask((sdk, order) => sdk.contentService.importVkar(order), request);
+  await other.downloads.visit();
+  await expect(other.downloads.card(BOOK.name)).toBeVisible();
+  expect((await readableVolumes(other)).length).toBeGreaterThanOrEqual(BOOK.lessons.length);
+  await other.page.context().close();
+});
+
+test('on a full storage the user is told so, deletes a download and gets the next', async ({ app }) => {
+  const { downloads, activeDownloads, page } = await app.startAs({ downloaded: ['water-cycle'] });
+  await untilKept(page);
+  const devTools = await page.context().newCDPSession(page);
+  const { origin } = new URL(page.url());
+  const { usage } = await devTools.send('Storage.getUsageAndQuota', { origin });
+  await devTools.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: usage + 200_000 });
+  const closeNotice = () =>
+    page
+      .getByRole('dialog', { name: app.text('INSUFFICIENT_STORAGE') })
+      .getByRole('button', { name: app.text('CLOSE') })
+      .click();
+
+  // Its new version is larger than what is left.
+  await order(app, { 'water-cycle': 200_000 });
+  await downloads.visit();
+  await downloads.button('DOWNLOADING_2').click();
+  await closeNotice();
+  await activeDownloads.cancel(0);
+  await expect(activeDownloads.rows).toHaveCount(0);
+  await activeDownloads.button('BACK').click();
+  await closeNotice();
+  await downloads.delete('Water Cycle');
+  await expect(downloads.cards).toHaveCount(0);
+  await order(app, { 'water-reader': 1_000_000 });
+  await expect(downloads.cards).toHaveCount(1);
+});

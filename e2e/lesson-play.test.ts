@@ -1,0 +1,155 @@
+import type { ProfileSource, ProfileType } from '../sdk';
+import type { App } from './app';
+import { expect, test } from './fixtures';
+
+test.use({ viewport: { width: 844, height: 390 } });
+
+/** Opens a lesson's page above the library. */
+async function openLesson(app: App, identifier: string): Promise<void> {
+  await app.page.evaluate((state) => history.pushState(state, '', '/content-details'), {
+    content: { identifier },
+    depth: 1,
+  });
+  await app.page.reload();
+  await app.lesson.shown();
+}
+
+const activeUser = async (app: App) => (await app.ask((sdk) => sdk.profileService.getActiveProfileSession())).uid;
+const firstPage = (app: App) => app.player.frame.locator('.page canvas').first();
+const pressBack = (app: App) => app.page.keyboard.press('Escape');
+
+async function watchToTheEnd({ player }: App): Promise<void> {
+  const film = player.frame.locator('video');
+  await expect.poll(() => film.evaluate((video: HTMLVideoElement) => video.currentTime)).toBeGreaterThan(0);
+  await film.evaluate((video: HTMLVideoElement) => void (video.currentTime = video.duration));
+  await expect(player.endPage).toBeVisible();
+}
+
+test('a PDF is read without a connection, left by the back button, and rated', async ({ app }) => {
+  const { page, lesson, player } = await app.startAs({ downloaded: ['water-reader'] });
+  await openLesson(app, 'water-reader');
+  await app.goOffline();
+  const events = await app.player.recordEvents();
+  await lesson.play();
+  await expect(firstPage(app)).toBeVisible();
+  const pageBox = player.frame.getByLabel('Page', { exact: true });
+  for (const next of ['2', '3']) {
+    await player.control('Next').click();
+    await expect(pageBox).toHaveValue(next);
+  }
+
+  await player.control('Menu').click();
+  await pressBack(app);
+  await expect(player.control('Exit')).toBeHidden();
+  await pressBack(app);
+  await player.button('OKAY').click();
+  await player.closed();
+  const played = { actor: { id: await activeUser(app) }, object: { id: 'water-reader' } };
+  expect(await events('START')).toMatchObject([played]);
+  await expect.poll(() => events('END')).toMatchObject([{ ...played, edata: { summary: [{ progress: 25 }] } }]);
+
+  await page.getByRole('button', { name: '4 of 5 stars' }).click();
+  await lesson.answer('BTN_SUBMIT').click();
+  await expect(page.getByText(app.text('THANK_FOR_RATING'))).toBeVisible();
+  await pressBack(app);
+  await app.library.shown();
+});
+
+test('"next" plays on through a textbook, up to a lesson that is not on the phone', async ({ guest: app }) => {
+  const { page, lesson, player, textbook } = app;
+  const contentImportArray = ['water7', 'water-reader', 'water-cycle'].map((contentId) => ({
+    contentId,
+    isChildContent: contentId !== 'water7',
+    destinationFolder: 'file:///device/internal/files/',
+  }));
+  await app.ask((sdk, request) => sdk.contentService.importContent(request), {
+    contentImportArray,
+    contentStatusArray: [],
+  });
+  const queue = () => app.ask((sdk) => sdk.downloadService.getActiveDownloadRequests());
+  await expect.poll(queue, { timeout: 60_000 }).toEqual([]);
+  const events = await app.player.recordEvents();
+  await app.library.hit('A Year of Water').first().click();
+  await textbook.play('water-reader');
+
+  await expect(firstPage(app)).toBeVisible();
+  await player.frame.getByLabel('Page', { exact: true }).fill('12');
+  await page.keyboard.press('Enter');
+  await player.control('Next').click();
+  await player.control(/^Go to Next/).click();
+  await watchToTheEnd(app);
+  const rollup = { l1: 'water7', l2: 'water7-1' };
+  expect(await events('START')).toMatchObject([
+    { object: { id: 'water-reader', rollup } },
+    { object: { id: 'water-cycle', rollup } },
+  ]);
+
+  await player.control(/^Go to Next/).click();
+  await expect(lesson.title).toHaveText('The Water Cycle: Check Yourself');
+  await lesson.shown();
+  await pressBack(app);
+  await textbook.shown();
+});
+
+test('the app belongs to the user who was picked for a replay', async ({ app }) => {
+  const { lesson, player } = await app.startAs({ downloaded: ['drip'] });
+  const create = (handle: string) =>
+    app.ask((sdk, profile) => sdk.profileService.createProfile(profile, profile.source), {
+      ...{ uid: '', handle },
+      ...{ profileType: 'student' as ProfileType, source: 'local' as ProfileSource },
+    });
+  await create('Asha');
+  const bilal = await create('Bilal');
+  const guest = await activeUser(app);
+  await openLesson(app, 'drip');
+  const events = await app.player.recordEvents();
+  await lesson.play();
+  await lesson.answer('YES').click();
+  await watchToTheEnd(app);
+
+  const switcher = player.frame.getByRole('dialog');
+  await player.control('Replay').click();
+  await expect(switcher).toBeVisible();
+  await pressBack(app);
+  await expect(switcher).toBeHidden();
+  await player.control('Replay').click();
+  await switcher.getByRole('button', { name: 'Bilal' }).click();
+  await switcher.getByRole('button', { name: 'Play' }).click();
+  await expect.poll(() => events('START')).toMatchObject([{ actor: { id: guest } }, { actor: { id: bilal.uid } }]);
+  await watchToTheEnd(app);
+  await player.control('Replay').click();
+  await expect(switcher.getByRole('button', { name: /Asha|Bilal/ })).toContainText(['Bilal', 'Asha']);
+  await pressBack(app);
+
+  await player.control('Exit').click();
+  await player.closed();
+  await expect(app.shell.landmark).toBeVisible();
+  expect(await activeUser(app)).toBe(bilal.uid);
+  expect(await app.preference('quorvelselected_user_type')).toBe('student');
+});
+
+test('plays in a row leave nothing behind, in memory or in the history', async ({ app }) => {
+  const { page, lesson, player } = await app.startAs({ downloaded: ['rain-gauge'] });
+  const feedback = { contentId: 'rain-gauge', contentVersion: '1', rating: 5, comments: '' };
+  await app.ask((sdk, rating) => sdk.contentFeedbackService.sendFeedback(rating), feedback);
+  await openLesson(app, 'rain-gauge');
+  const browser = await page.context().newCDPSession(page);
+  const documents = async () => {
+    await browser.send('HeapProfiler.collectGarbage');
+    return (await browser.send('Memory.getDOMCounters')).documents;
+  };
+
+  let afterFirst = 0;
+  for (let play = 1; play <= 5; play++) {
+    await lesson.play();
+    const heading = player.webPage.getByRole('heading', { level: 1 });
+    await heading.click();
+    // A link inside the page adds a step to the browser's history.
+    await heading.evaluate(() => void (location.hash = 'more'));
+    await player.exit();
+    afterFirst ||= await documents();
+  }
+  await expect.poll(documents).toBeLessThanOrEqual(afterFirst);
+  await pressBack(app);
+  await app.library.shown();
+});

@@ -1,0 +1,57 @@
+import { expect } from '@playwright/test';
+import type { EventNamespace, QuorvelSdk, QuorvelTelemetry } from '../../sdk';
+import { Screen } from './screen';
+
+/** The player screen, and the player's page in its frame. */
+export class PlayerScreen extends Screen {
+  get landmark() {
+    return this.page.locator('app-player iframe');
+  }
+
+  get frame() {
+    return this.landmark.contentFrame();
+  }
+
+  /** The page of an HTML lesson. */
+  get webPage() {
+    return this.frame.frameLocator('#gameArea iframe').frameLocator('iframe');
+  }
+
+  get endPage() {
+    return this.frame.getByRole('region', { name: 'End of the content' });
+  }
+
+  get exitQuestion() {
+    return this.page.getByRole('alertdialog', { name: this.app.text('CONFIRM') });
+  }
+
+  /** A button of the player, whose texts are English in every language. */
+  control(name: string | RegExp) {
+    return this.frame.getByRole('button', { name, exact: true });
+  }
+
+  /** Answers how to read the player's events of a kind that the SDK stores from now on. */
+  async recordEvents() {
+    const stored = await this.page.evaluateHandle(() => {
+      const events: QuorvelTelemetry.Telemetry[] = [];
+      const { eventsBusService } = (window as unknown as { quorvel: QuorvelSdk }).quorvel;
+      eventsBusService.events('TELEMETRY' as EventNamespace).subscribe(({ payload }) => events.push(payload as never));
+      return events;
+    });
+    return async (kind: string) =>
+      (await stored.jsonValue()).filter(
+        (event) => event.eid === kind && event.context.pdata?.pid?.endsWith('.contentplayer'),
+      );
+  }
+
+  /** By the menu's Exit. */
+  async exit(): Promise<void> {
+    await this.control('Menu').click();
+    await this.control('Exit').click();
+    await this.closed();
+  }
+
+  async closed(): Promise<void> {
+    await expect(this.page.locator('app-player')).toHaveCount(0);
+  }
+}

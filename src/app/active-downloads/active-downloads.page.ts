@@ -1,0 +1,167 @@
+import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import {
+  DownloadEventType,
+  type DownloadProgress,
+  type DownloadProgressEvent,
+  type DownloadRequest,
+  DownloadStatus,
+  EventNamespace,
+} from '@sdk';
+import { serialQueue } from '@sdk/util/concurrency';
+import { QvNoNetworkPopupComponent } from '@src/app/components/popups/qv-no-network-popup/qv-no-network-popup.component';
+import { QvPopoverComponent } from '@src/app/components/popups/qv-popover/qv-popover.component';
+import { Environment, featureIdMap, InteractSubtype, PageId } from '@src/app/constants';
+import { DOWNLOAD_SERVICE, EVENTS_BUS_SERVICE } from '@src/config/sdk-tokens';
+import { FileSizePipe } from '@src/pipes/file-size.pipe';
+import { TranslatePipe } from '@src/pipes/translate.pipe';
+import { AppHeaderService } from '@src/services/app-header.service';
+import { CommonUtilService } from '@src/services/common-util.service';
+import { type InputsOf, PopoverService, type Shown } from '@src/services/popover.service';
+import { oneAtATime } from '@src/util/one-at-a-time';
+import { screenTelemetry } from '@src/util/screen-telemetry';
+import { type Visit, whileShown } from '@src/util/while-shown';
+import { withLoader } from '@src/util/with-loader';
+import { CardGroupDirective, InGroupsPipe } from '@widgets/layouts/card-groups';
+import { addIcons } from 'ionicons';
+import { close } from 'ionicons/icons';
+import { distinctUntilChanged, filter, firstValueFrom, map, scan, skip, startWith } from 'rxjs';
+import { LowSpaceService } from '../download-manager/low-space.service';
+import { NoDownloadsComponent } from '../download-manager/no-downloads/no-downloads.component';
+import { SubjectAndClassesComponent } from '../download-manager/subject-and-classes.component';
+
+addIcons({ close });
+
+/** The queue of downloads with the progress of the running one, and the way to cancel them. */
+@Component({
+  selector: 'app-active-downloads',
+  imports: [
+    CardGroupDirective,
+    FileSizePipe,
+    InGroupsPipe,
+    IonContent,
+    IonIcon,
+    NoDownloadsComponent,
+    SubjectAndClassesComponent,
+    TranslatePipe,
+  ],
+  templateUrl: './active-downloads.page.html',
+  styleUrl: './active-downloads.page.scss',
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class ActiveDownloadsPage {
+  private readonly downloads = inject(DOWNLOAD_SERVICE);
+  private readonly header = inject(AppHeaderService);
+  private readonly lowSpace = inject(LowSpaceService);
+  private readonly popovers = inject(PopoverService);
+  private readonly telemetry = screenTelemetry(PageId.ACTIVE_DOWNLOADS, Environment.DOWNLOADS);
+  protected readonly commonUtil = inject(CommonUtilService);
+
+  private readonly progress$ = inject(EVENTS_BUS_SERVICE)
+    .events<DownloadProgressEvent>(EventNamespace.DOWNLOADS)
+    .pipe(
+      filter(({ type }) => type === DownloadEventType.PROGRESS),
+      map(({ payload }) => payload!),
+    );
+  private readonly downloadProgressMap = toSignal(
+    this.progress$.pipe(
+      scan((known, progress) => new Map(known).set(progress.identifier, progress), new Map<string, DownloadProgress>()),
+    ),
+  );
+  protected readonly activeDownloadRequests = toSignal(this.downloads.getActiveDownloadRequests());
+
+  /** One notice at a time, however fast the connection comes and goes. */
+  private readonly inTurn = serialQueue();
+  private notice?: Shown<unknown>;
+
+  constructor() {
+    this.telemetry.viewed();
+    whileShown((visit) => this.enter(visit));
+  }
+
+  /** In percent; 0 also while the size isn't known. */
+  protected getContentDownloadProgress(identifier: string): number {
+    return Math.max(0, this.downloadProgressMap()?.get(identifier)?.progress ?? 0);
+  }
+
+  /** It stays in the queue, and holds up the others, until it is cancelled. */
+  protected hasFailed(identifier: string): boolean {
+    return this.downloadProgressMap()?.get(identifier)?.status === DownloadStatus.STATUS_FAILED;
+  }
+
+  protected sizeOf({ contentMeta }: DownloadRequest): number {
+    return Number(contentMeta?.size) || 0;
+  }
+
+  /** Cancels one download, or else all, when the user confirms it. */
+  protected readonly showCancelPopUp = oneAtATime(async (request?: DownloadRequest) => {
+    const { DOWNLOAD_CANCEL_CLICKED, DOWNLOAD_CANCEL_ALL_CLICKED } = InteractSubtype;
+    const correlation = featureIdMap.downloadManager.ACTIVE_DOWNLOADS_CANCEL;
+    this.telemetry.touched(request ? DOWNLOAD_CANCEL_CLICKED : DOWNLOAD_CANCEL_ALL_CLICKED, { correlation });
+    if (!(await this.confirmCancel(!request))) return;
+
+    const count = request ? 1 : (this.activeDownloadRequests()?.length ?? 0);
+    this.telemetry.touched(DOWNLOAD_CANCEL_CLICKED, { values: { count } });
+    try {
+      const cancel = request ? this.downloads.cancel(request) : this.downloads.cancelAll();
+      await withLoader(this.commonUtil, firstValueFrom(cancel));
+    } catch (error) {
+      console.error('A download was not cancelled', error);
+      this.commonUtil.showToast('SOMETHING_WENT_WRONG');
+    }
+  });
+
+  private async confirmCancel(isAll: boolean): Promise<boolean> {
+    const pageId = isAll ? PageId.BULK_CANCEL_CONFIRMATION_POPUP : PageId.SINGLE_CANCEL_CONFIRMATION_POPUP;
+    this.telemetry.viewed({ pageId });
+    const question = isAll ? 'CANCEL_ALL_DOWNLOAD_MESSAGE' : 'CANCEL_DOWNLOAD_MESSAGE';
+    const inputs = {
+      qvPopoverHeading: this.commonUtil.translateMessage('CANCEL_DOWNLOAD_TITLE'),
+      qvPopoverMainTitle: this.commonUtil.translateMessage(question),
+      actionsButtons: [{ btntext: this.commonUtil.translateMessage('CANCEL_DOWNLOAD'), btnClass: 'popover-color' }],
+    };
+    const cssClass = 'qv-popover danger dw-active-downloads-popover';
+    return !!(await this.popovers.openPopover(QvPopoverComponent, inputs, { cssClass }))?.canDelete;
+  }
+
+  private enter(visit: Visit): void {
+    this.header.showHeaderWithBackButton();
+    const connection = this.commonUtil.networkAvailability$.pipe(
+      startWith(this.commonUtil.networkInfo().isNetworkAvailable),
+      distinctUntilChanged(),
+      skip(1),
+    );
+    visit.add(connection.subscribe((isOnline) => this.showNotice(isOnline ? undefined : this.offlineTexts())));
+    // A download that stops may have filled the storage.
+    const stops = this.progress$.pipe(
+      map(({ status }) => status === DownloadStatus.STATUS_PAUSED || status === DownloadStatus.STATUS_FAILED),
+      distinctUntilChanged(),
+      filter(Boolean),
+    );
+    visit.add(stops.pipe(startWith(true)).subscribe(() => void this.warnOfLowSpace(visit)));
+    visit.add(() => this.showNotice(undefined));
+  }
+
+  private async warnOfLowSpace(visit: Visit): Promise<void> {
+    const texts = await this.lowSpace.checkAvailableSpace();
+    if (texts && !visit.closed) this.showNotice(texts);
+  }
+
+  private offlineTexts() {
+    return {
+      qvPopoverHeading: this.commonUtil.translateMessage('INTERNET_CONNECTIVITY_NEEDED'),
+      qvPopoverMessage: this.commonUtil.translateMessage('OFFLINE_DOWNLOAD_MESSAGE'),
+    };
+  }
+
+  /** Takes the place of the notice that is shown. */
+  private showNotice(texts: InputsOf<QvNoNetworkPopupComponent> | undefined): void {
+    void this.inTurn(async () => {
+      await this.notice?.dismiss();
+      const options = { cssClass: 'qv-popover no-network' };
+      this.notice = texts && (await this.popovers.showPopover(QvNoNetworkPopupComponent, texts, options));
+    });
+  }
+}

@@ -1,0 +1,198 @@
+import { inject, signal } from '@angular/core';
+import {
+  type Content,
+  type ContentData,
+  ContentEventType,
+  ContentImportStatus,
+  type ContentUpdateEvent,
+  EventNamespace,
+  type ServerContentDataEvent,
+} from '@sdk';
+import { InteractSubtype } from '@src/app/constants';
+import { CONTENT_SERVICE, EVENTS_BUS_SERVICE } from '@src/config/sdk-tokens';
+import { CommonUtilService } from '@src/services/common-util.service';
+import { DownloadWatchService } from '@src/services/content/download-watch.service';
+import { importFailureText } from '@src/services/content/import-failure';
+import { ImportRequestService } from '@src/services/content/import-request.service';
+import { Events } from '@src/services/events.service';
+import { NavigationService } from '@src/services/navigation.service';
+import type { TextKey } from '@src/texts';
+import { fromServerTree } from '@src/util/content-tree';
+import { newestOnly } from '@src/util/newest-only';
+import type { Visit } from '@src/util/while-shown';
+import { firstValueFrom, lastValueFrom } from 'rxjs';
+import { type CollectionDetailNavState, identifierOf } from './nav-state';
+import type { TextbookTelemetry } from './textbook-telemetry';
+
+/** "ended" doesn't say how: the device tells whether the package is there. */
+type ImportEnd = { is: 'ended' | 'without package' } | { is: 'refused'; text: TextKey };
+
+/** True as soon as a newer load has begun, or the page was left. */
+type IsOutdated = () => boolean;
+
+/**
+ * Brings a book and its contents onto its page. A book that is not on the device is shown as the server has it, until its
+ * outline is stored; one with an update is shown as it is, until the update is in place.
+ */
+export class BookLoader {
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly contents = inject(CONTENT_SERVICE);
+  private readonly events = inject(Events);
+  private readonly imports = inject(ImportRequestService);
+  private readonly navigation = inject(NavigationService);
+  private readonly sdkEvents = inject(EVENTS_BUS_SERVICE);
+  private readonly watch = inject(DownloadWatchService);
+
+  readonly contentDetail = signal<Content | undefined>(undefined);
+  /** The first one that became known. */
+  readonly licenseDetails = signal<ContentData['licenseDetails']>(undefined);
+  /** The top-level nodes; absent until the server or the device has answered. */
+  readonly childrenData = signal<readonly Content[] | undefined>(undefined);
+  /** The same when they come from the device, else none. */
+  readonly storedNodes = signal<readonly Content[]>([]);
+
+  private readonly identifier: string;
+  private readonly beginLoad = newestOnly();
+  /** Outlasts a visit, so that the next one doesn't order it again. */
+  private runningImport?: Promise<ImportEnd>;
+
+  constructor(
+    private readonly state: CollectionDetailNavState,
+    private readonly telemetry: TextbookTelemetry,
+    private readonly onTree: () => void,
+  ) {
+    this.identifier = identifierOf(state.content);
+  }
+
+  /** Shows what there is now, and follows the server's news until the visit ends. */
+  follow(visit: Visit): void {
+    const news = this.sdkEvents.events<ContentUpdateEvent | ServerContentDataEvent>(EventNamespace.CONTENT);
+    visit.add(news.subscribe((event) => this.hear(event)));
+    visit.add(() => void this.beginLoad());
+    void this.setContentDetails(true);
+  }
+
+  /** Reads the tree of the device, as after a download of lessons. */
+  async setChildContents(): Promise<void> {
+    const request = { contentId: this.identifier, hierarchyInfo: this.state.content.hierarchyInfo ?? [] };
+    const { children = [] } = await firstValueFrom(this.contents.getChildContents(request));
+    this.childrenData.set(children);
+    this.storedNodes.set(children);
+  }
+
+  private hear({ type, payload }: ContentUpdateEvent | ServerContentDataEvent): void {
+    if (payload?.contentId !== this.identifier) return;
+    if (type === ContentEventType.SERVER_CONTENT_DATA) this.keepLicence(payload.licenseDetails);
+    const { content, parentContent } = this.state;
+    // A collection inside a book is updated with that book.
+    if (type !== ContentEventType.UPDATE || content.hierarchyInfo || this.runningImport) return;
+    void this.setContentDetails(false, parentContent && identifierOf(parentContent));
+  }
+
+  private async setContentDetails(emitUpdateIfAny: boolean, outdatedParent?: string): Promise<void> {
+    const isOutdated = this.beginLoad();
+    const book = await this.readDetails(emitUpdateIfAny);
+    if (isOutdated()) return;
+    if (!book) return this.fallBackOnHierarchy(isOutdated);
+    if (!book.isAvailableLocally) return this.takeFromServer(book, isOutdated);
+
+    await this.showStored(book, isOutdated);
+    if (isOutdated() || !(book.isUpdateAvailable || outdatedParent)) return;
+    this.telemetry.updateStarted(book);
+    // When it fails, the book stays as it is.
+    const { is } = await this.importOnce(outdatedParent ?? this.identifier);
+    if (is === 'ended') await this.showImported(isOutdated);
+  }
+
+  private async takeFromServer(book: Content, isOutdated: IsOutdated): Promise<void> {
+    this.showDetails(book);
+    this.telemetry.happened(InteractSubtype.FAST_LOADING_INITIATED);
+    const serverTree = this.showServerTree(isOutdated);
+    const end = await this.importOnce(this.identifier);
+    if (end.is === 'ended') await this.showImported(isOutdated);
+    await serverTree;
+    if (isOutdated()) return;
+    if (end.is === 'without package') this.childrenData.set([]);
+    else this.fail(end.is === 'refused' ? end.text : 'UNABLE_TO_FETCH_CONTENT');
+  }
+
+  private async fallBackOnHierarchy(isOutdated: IsOutdated): Promise<void> {
+    const book = await this.showServerTree(isOutdated);
+    if (book) this.showDetails(book);
+    else if (!isOutdated() && !this.childrenData()) this.fail('ERROR_CONTENT_NOT_AVAILABLE');
+  }
+
+  /** Answers the book when its tree is shown. */
+  private async showServerTree(isOutdated: IsOutdated): Promise<Content | undefined> {
+    const request = { contentId: this.identifier };
+    const tree = await firstValueFrom(this.contents.getContentHeirarchy(request)).catch(() => undefined);
+    if (!tree || isOutdated()) return undefined;
+    const { children = [], ...book } = fromServerTree(tree);
+    this.childrenData.set(children);
+    this.storedNodes.set([]);
+    this.onTree();
+    this.telemetry.happened(InteractSubtype.FAST_LOADING_FINISHED);
+    return book;
+  }
+
+  /** When the book is on the device now, this ends the load that has ordered it. */
+  private async showImported(isOutdated: IsOutdated): Promise<void> {
+    const book = isOutdated() ? undefined : await this.readDetails(false);
+    if (book?.isAvailableLocally && !isOutdated()) await this.showStored(book, this.beginLoad());
+  }
+
+  private async showStored(book: Content, isOutdated: IsOutdated): Promise<void> {
+    this.showDetails(book);
+    this.telemetry.readFromDevice(book);
+    try {
+      await this.setChildContents();
+    } catch (error) {
+      console.error(`The contents of ${this.identifier} were not read`, error);
+      if (!isOutdated() && !this.childrenData()) this.fail('ERROR_CONTENT_NOT_AVAILABLE');
+      return;
+    }
+    if (isOutdated()) return;
+    this.onTree();
+    this.telemetry.happened(InteractSubtype.IMPORT_COMPLETED);
+  }
+
+  private showDetails(book: Content): void {
+    this.contentDetail.set(book);
+    this.keepLicence(book.contentData.licenseDetails);
+  }
+
+  private keepLicence(licence: ContentData['licenseDetails']): void {
+    if (Object.keys(licence ?? {}).length) this.licenseDetails.update((known) => known ?? licence);
+  }
+
+  /** Leaves the page only when there is nothing to read on it. */
+  private fail(text: TextKey): void {
+    this.commonUtil.showToast(text);
+    if (!this.childrenData()) void this.navigation.back();
+  }
+
+  private readDetails(emitUpdateIfAny: boolean): Promise<Content | undefined> {
+    const request = { contentId: this.identifier, attachFeedback: true, attachContentAccess: true, emitUpdateIfAny };
+    return firstValueFrom(this.contents.getContentDetails(request)).catch(() => undefined);
+  }
+
+  private importOnce(identifier: string): Promise<ImportEnd> {
+    return (this.runningImport ??= this.importOutline(identifier).finally(() => (this.runningImport = undefined)));
+  }
+
+  private async importOutline(identifier: string): Promise<ImportEnd> {
+    try {
+      const [answer] = await this.imports.importContent([identifier], false, {
+        correlationData: this.state.corRelation,
+      });
+      if (!answer) return { is: 'refused', text: 'UNABLE_TO_FETCH_CONTENT' };
+      if (answer.status === ContentImportStatus.NOT_FOUND) return { is: 'without package' };
+      await lastValueFrom(this.watch.remaining([identifier]));
+      this.events.publish('savedResources:update', { update: true });
+      return { is: 'ended' };
+    } catch (error) {
+      console.error(`The outline of ${identifier} was not imported`, error);
+      return { is: 'refused', text: importFailureText(error) };
+    }
+  }
+}

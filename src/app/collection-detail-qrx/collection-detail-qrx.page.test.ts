@@ -1,0 +1,305 @@
+import type { QuorvelSdk } from '@sdk';
+import { EventTopics, RouterLinks } from '@src/app/constants';
+import { ContentPlayerHandler } from '@src/services/content/player/content-player-handler';
+import { Events } from '@src/services/events.service';
+import { button, control, heading, openScreen, see, seeNo, server, type Situation, type TestApp } from '@src/testing';
+import { platformUrl } from '@src/testing/server';
+import { firstValueFrom } from 'rxjs';
+import { beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest';
+import type { CollectionDetailNavState } from './nav-state';
+
+const DETAILS = '/api/content/v1/read/';
+const TREE = '/api/course/v1/hierarchy/';
+const ORDER = '/api/content/v1/search';
+const BOOK = RouterLinks.COLLECTION_DETAIL_QRX;
+const NOT_FETCHED = "The content couldn't be fetched. Please try again later.";
+const corRelation = [{ id: 'explore', type: 'Source' }];
+
+const hit = (identifier: string) => ({ identifier, name: 'As found', contentType: 'TextBook', pkgVersion: 1 });
+const open = (id: string, situation: Situation = {}, state: Partial<CollectionDetailNavState> = {}) =>
+  openScreen(BOOK, { ...situation, state: { content: hit(id), corRelation, ...state } });
+
+const lesson = (name: string) => button(new RegExp(`^${name}`));
+const downloaded = (name: string) => button(new RegExp(`^${name}.* on this phone$`));
+const openUnit = (name: string) => control('heading', name).getByRole('button', { expanded: true });
+const untilStored = () => see(button('Download'));
+const confirm = (name: string) => control('dialog').getByRole('button', { name, exact: true }).click();
+const subtypes = (app: TestApp, subtype: string) => app.telemetry.filter((event) => event.subtype === subtype);
+const testControl = (name: string, body: object) =>
+  fetch(`${platformUrl}/_test/${name}`, { method: 'POST', body: JSON.stringify(body) });
+const publish = (sdk: QuorvelSdk, id: string, pkgVersion: number) =>
+  testControl('versions', { device: sdk.deviceInfo.getDeviceID(), id, pkgVersion });
+
+/** A version, and so a package address, that no other test has. */
+async function publishWithFault(sdk: QuorvelSdk, id: string, fault: object): Promise<void> {
+  const version = 2 + Math.floor(Math.random() * 1e9);
+  await testControl('faults', { path: `/packages/${id}/${version}/`, times: 100, ...fault });
+  await publish(sdk, id, version);
+  onTestFinished(async () => void (await publish(sdk, id, 1)));
+}
+
+// The queue looks after its download once a second, which is long for a sample package.
+beforeAll(() => {
+  const { setInterval } = window;
+  window.setInterval = ((work: TimerHandler, ms?: number) => setInterval(work, ms === 1000 ? 50 : ms)) as never;
+  return () => void (window.setInterval = setInterval);
+});
+
+describe('opening', () => {
+  test("shows the server's contents, then stores the outline without moving the reader", async () => {
+    const [answerTree, answerOrder] = [server.hold(TREE), server.hold(ORDER)];
+    const app = await open('water7');
+    await see(heading('A Year of Water'));
+    await see(control('progressbar', 'Loading'));
+    answerTree();
+    await see(openUnit('Where Water Comes From'));
+    await seeNo(button('Remove'));
+    await button('Measuring the Rain').click();
+    const row = await lesson('Make a Rain Gauge').findElement();
+
+    answerOrder();
+    await untilStored();
+    await see(button('Remove'));
+    expect(row.isConnected).toBe(true);
+    await seeNo(downloaded(''));
+    await app.expectAccessible();
+    await app.expectTelemetry(
+      { eid: 'START', pageId: 'collection-detail' },
+      { eid: 'IMPRESSION', type: 'detail' },
+      { subtype: 'fast-loading-initiated' },
+      { subtype: 'unit-clicked', values: { isCollapsed: false } },
+      { subtype: 'fast-loading-finished' },
+      { subtype: 'import-completed', correlation: expect.arrayContaining(corRelation) },
+    );
+    const [marker] = await app.sdk.dbService.execute<{ data: string }>('SELECT data FROM content_marker');
+    expect(JSON.parse(marker.data)).toEqual(hit('water7'));
+  });
+
+  test.each([
+    ['its tree', TREE, ['Download']],
+    ['its details', DETAILS, []],
+  ])('is readable when the server fails to tell %s', async (_, path, tiles) => {
+    server.fail(path);
+    const app = await open('science6');
+    await see(openUnit('Where Our Food Comes From'));
+    await see(heading('Exploring Science'));
+    for (const tile of tiles) await see(button(tile));
+    expect(server.requests(ORDER)).toHaveLength(tiles.length);
+    expect(app.toasts).toEqual([]);
+  });
+
+  test.each([
+    ['is refused', () => server.fail(ORDER)],
+    ['is unknown to the search', () => server.answer(ORDER, { result: { count: 0 } })],
+    ['fails on its way', (sdk: QuorvelSdk) => publishWithFault(sdk, 'maths2', { status: 404 })],
+  ])('says so and stays readable when the outline %s', async (_, disturb) => {
+    const release = server.hold(DETAILS);
+    const app = await open('maths2');
+    await disturb(app.sdk);
+    release();
+    await app.expectToast(NOT_FETCHED);
+    await see(openUnit('Counting Things'));
+    await seeNo(button('Remove'));
+    expect(app.routes).toHaveLength(1);
+  });
+
+  test.each([
+    ['offline', { offline: true }, 'This content is not available'],
+    ['without tree and outline', {}, NOT_FETCHED],
+  ])('leaves a book that has nothing to show: %s', async (_, situation, toast) => {
+    server.fail(TREE);
+    server.fail(ORDER);
+    const app = await open('science6', situation);
+    await app.expectToast(toast);
+    await app.expectRoute(RouterLinks.TABS);
+  });
+
+  test('goes to the library when it is not told which book', async () => {
+    await (await openScreen(BOOK)).expectRoute(RouterLinks.TABS);
+  });
+
+  test('keeps a book readable during an update, and when the update fails', async () => {
+    const app = await open('water7');
+    await untilStored();
+    await publishWithFault(app.sdk, 'water7', { status: 404 });
+    await app.reload();
+    await app.expectTelemetry({ subtype: 'loading-spine' }, { subtype: 'ContentDownload-Initiate' });
+    await expect.poll(() => firstValueFrom(app.sdk.downloadService.getActiveDownloadRequests())).toEqual([]);
+    await button('Measuring the Rain').click();
+    await see(lesson('How Deep Is Our Well'));
+
+    await publish(app.sdk, 'water7', 2);
+    const release = server.hold(ORDER);
+    await app.reload();
+    await button('Measuring the Rain').click();
+    await see(lesson('How Deep Is Our Well'));
+    await see(button('Back'));
+    release();
+    await see(lesson('A Diary of Our Well'));
+    await seeNo(lesson('How Deep Is Our Well'));
+    expect(app.toasts).toEqual([]);
+  });
+
+  test('gives way to another book, also under the second name of the page', async () => {
+    const app = await open('science6');
+    await button('Videos').click();
+    await app.navigation.open(RouterLinks.COLLECTION_DETAILS, { content: hit('maths2') });
+    await see(heading('Joyful Numbers'));
+
+    const content = await firstValueFrom(app.sdk.contentService.getContentDetails({ contentId: 'evs3' }));
+    app.inject(Events).publish(EventTopics.DEEPLINK_COLLECTION_PAGE_OPEN, { content });
+    await see(openUnit('Plants and Birds'));
+    await app.expectRoute(BOOK, { content: { identifier: 'evs3' } });
+    app.pressBack();
+    await see(heading('Exploring Science'));
+    await expect.element(button('Videos')).toHaveAttribute('aria-pressed', 'true');
+  });
+});
+
+describe('reading', () => {
+  test('the pills filter units and lessons, and say when nothing is left', async () => {
+    const app = await open('water7');
+    await see(openUnit('Where Water Comes From'));
+    await seeNo(button('For the Teacher'));
+    await seeNo(button('Rivers and the Sea'));
+    await button('Documents').click();
+    await see(button('For the Teacher'));
+    await see(lesson('Water, from the Sea'));
+    await seeNo(lesson('The Water Cycle in One Minute'));
+    await seeNo(heading('Exercises'));
+
+    await app.navigation.open(BOOK, { content: hit('maths8') });
+    await see(heading('Numbers and Shapes'));
+    await app.expectRoute(BOOK, { content: { identifier: 'maths8' } });
+    await button('Videos').click();
+    await see(heading('Nothing under “Videos”'));
+  });
+
+  test.each([
+    { pill: 'Videos', unit: 'Water at Home and in the Fields', name: 'Watering Drop by Drop', then: 'All' },
+    { pill: 'Documents', unit: 'For the Teacher', name: 'Lesson Plan: A Water Survey', then: 'Documents' },
+  ])('back from "$name" the reader is where they were', async ({ pill, unit, name, then }) => {
+    const app = await open('water7');
+    await untilStored();
+    await button(pill).click();
+    await button(unit).click();
+    await lesson(name).click();
+    await app.expectRoute(RouterLinks.CONTENT_DETAILS, { isChildContent: true, corRelation });
+    await app.navigation.back();
+    await expect.poll(() => subtypes(app, 'import-completed')).toHaveLength(2);
+    await expect.element(button(then)).toHaveAttribute('aria-pressed', 'true');
+    await see(openUnit(unit));
+    await expect.element(lesson(name)).toBeInViewport();
+    expect(app.telemetry.filter(({ eid, pageId }) => eid === 'START' && pageId === 'collection-detail')).toHaveLength(
+      1,
+    );
+  });
+
+  test('PLAY streams what it can, else plays from the device, else opens the details', async () => {
+    const app = await open('maths2', { downloaded: ['shapes'] });
+    const launch = vi.spyOn(app.inject(ContentPlayerHandler), 'launchContentPlayer').mockResolvedValue(true);
+    await untilStored();
+    await button(/^Play: Count to Ten/).click();
+    await button('Shapes at Home').click();
+    await button(/^Play: Find the Shape/).click();
+    app.setOnline(false);
+    await button(/^Play: Find the Shape/).click();
+    await button('Counting Things').click();
+    await button(/^Play: Jump on/).click();
+
+    await app.expectRoute(RouterLinks.CONTENT_DETAILS, { content: { identifier: 'number-line' } });
+    expect(launch.mock.calls.map(([{ identifier }, streams, downloads]) => [identifier, streams, downloads])).toEqual([
+      ['counting', true, false],
+      ['shapes', false, true],
+      ['shapes', false, false],
+    ]);
+    expect(launch.mock.calls[0].slice(3)).toMatchObject([{ rollUp: { l1: 'maths2', l2: 'maths2-1' } }, false, true]);
+    await app.expectTelemetry({ subtype: 'play-online' }, { subtype: 'play-from-device' });
+  });
+
+  test('credits unfold, and going back ends the book and the scan', async () => {
+    const app = await open('maths2', {}, { shouldGenerateEndTelemetry: true, source: 'library' });
+    await untilStored();
+    await button('Credits and licence').click();
+    await see(control('link', 'https://creativecommons.org/licenses/by/4.0/'));
+    await see(/, 2024$/);
+    await app.expectAccessible();
+    app.pressBack();
+    await app.expectTelemetry(
+      { type: 'license-card-expanded', id: 'license-card-cliked' },
+      { subtype: 'device-back-clicked', values: { identifier: 'maths2' } },
+      { eid: 'END', type: 'TextBook', pageId: 'collection-detail' },
+      { eid: 'END', type: 'qr', pageId: 'library' },
+    );
+  });
+});
+
+describe('downloading all', () => {
+  test('comes to an end with lessons that are unknown, break off or are cancelled, and tells how many', async () => {
+    const app = await open('water7', { arrange: (sdk) => publishWithFault(sdk, 'drip', { bytesPerSecond: 20 }) });
+    await button('Download').click();
+    await see(/^\d+ items \(\d+\.\d\d MB\)$/);
+    await confirm('Download');
+    await app.expectToast(NOT_FETCHED);
+    const queue = () => firstValueFrom(app.sdk.downloadService.getActiveDownloadRequests());
+    await expect.poll(async () => (await queue())[0]?.identifier, { timeout: 40_000 }).toBe('drip');
+    await see(/^\d\d \/ \d+$/);
+
+    await app.navigation.open(RouterLinks.ACTIVE_DOWNLOADS);
+    await firstValueFrom(app.sdk.contentService.cancelDownload('drip'));
+    await app.navigation.back();
+    await expect.poll(() => app.toasts.at(-1)).toMatch(/^4 of \d+ items couldn't be downloaded/);
+    await seeNo(control('group', 'Downloading'));
+    await see(downloaded('The Water Cycle in One Minute'));
+    const faults = app.telemetry.filter(({ eid, pageId }) => eid === 'ERROR' && pageId === 'collection-detail');
+    expect(JSON.stringify(faults)).toMatch(/tank-unknown.*tank-no-package/);
+    await button('Download').click();
+    await see(/^4 items/);
+  });
+
+  test('can be declined, fail and be tried again; a whole book offers only its removal', async () => {
+    const app = await open('sg-ganit8');
+    await untilStored();
+    app.setOnline(false);
+    await button('Download').click();
+    await app.expectToast('You are offline. Connect to the internet and try again.');
+    app.setOnline(true);
+    await button('Download').click();
+    await app.expectTelemetry({ eid: 'IMPRESSION', pageId: 'download-all-confirmation-popup' });
+    app.pressBack();
+    await app.expectTelemetry({ subtype: 'close-clicked' });
+
+    const mend = server.answer(ORDER, { result: { count: 0 } });
+    await button('Download').click();
+    await confirm('Download');
+    await app.expectToast(NOT_FETCHED);
+    mend();
+    await seeNo(control('group', 'Downloading'));
+    await button('Download').click();
+    await confirm('Download');
+    await see(downloaded('परिमेय'));
+    await seeNo(button('Download'));
+    expect(app.toasts.filter((text) => text.includes("couldn't"))).toEqual([NOT_FETCHED]);
+    await app.expectTelemetry({ values: { downloadingIdentifers: ['parimey', 'madhya'], childrenCount: 2 } });
+  });
+
+  test('a removed book leaves by one page, and offers its download again', async () => {
+    const app = await open('maths2', { downloaded: ['sg-ganit8'] });
+    await untilStored();
+    await app.navigation.open(BOOK, { content: hit('sg-ganit8') });
+    await see(downloaded('परिमेय'));
+    await app.expectRoute(BOOK, { content: { identifier: 'sg-ganit8' } });
+    await button('Remove').click();
+    await control('dialog').getByRole('button', { name: /close/i }).click();
+    await seeNo(control('dialog'));
+    await button('Remove').click();
+    await confirm('Remove');
+    await app.expectRoute(BOOK, { content: { identifier: 'maths2' } });
+
+    await app.navigation.open(BOOK, { content: hit('sg-ganit8') });
+    await see(heading('गणित: कक्षा 8'));
+    await app.expectRoute(BOOK, { content: { identifier: 'sg-ganit8' } });
+    await untilStored();
+    await seeNo(downloaded('परिमेय'));
+  });
+});

@@ -1,0 +1,97 @@
+import { ChangeDetectionStrategy, Component, inject, input } from '@angular/core';
+import { type CourseBatch, type EnrolledCourse, LearningStatus, TelemetryObject } from '@sdk';
+import {
+  ContentType,
+  Environment,
+  EventTopics,
+  InteractSubtype,
+  PageId,
+  PreferenceKey,
+  RouterLinks,
+} from '@src/app/constants';
+import { AUTH_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import { TranslatePipe } from '@src/pipes/translate.pipe';
+import { CommonUtilService } from '@src/services/common-util.service';
+import { CourseResumeService } from '@src/services/courses/course-resume.service';
+import { Events } from '@src/services/events.service';
+import { LocalCourseService } from '@src/services/local-course.service';
+import { NavigationService } from '@src/services/navigation.service';
+import { oneAtATime } from '@src/util/one-at-a-time';
+import { screenTelemetry } from '@src/util/screen-telemetry';
+import { withLoader } from '@src/util/with-loader';
+import { firstValueFrom } from 'rxjs';
+import { BatchRowComponent } from '../batch-row/batch-row.component';
+import { ownPopover } from '../popups/own-popover';
+import { PopoverSheetComponent } from '../popups/popover-sheet/popover-sheet.component';
+
+/** For a user whose batch has ended: go on with it all the same, or join one that is open. */
+@Component({
+  selector: 'app-enrollment-details',
+  imports: [BatchRowComponent, PopoverSheetComponent, TranslatePipe],
+  templateUrl: './enrollment-details.component.html',
+  styles: `
+    .batches {
+      margin: -16px;
+    }
+    h3 {
+      margin: 0;
+      padding: 8px 16px;
+      background: #efeff4;
+      font-size: var(--size-14);
+      text-align: start;
+    }
+  `,
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class EnrollmentDetailsComponent {
+  private readonly auth = inject(AUTH_SERVICE);
+  private readonly preferences = inject(SHARED_PREFERENCES);
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly events = inject(Events);
+  private readonly localCourses = inject(LocalCourseService);
+  private readonly navigation = inject(NavigationService);
+  private readonly resumption = inject(CourseResumeService);
+  private readonly telemetry = screenTelemetry(PageId.CONTENT_DETAIL, Environment.HOME);
+  readonly overlay = ownPopover<{ isEnrolled: true }>();
+
+  readonly ongoingBatches = input<readonly CourseBatch[]>([]);
+  readonly upcommingBatches = input<readonly CourseBatch[]>([]);
+  /** The user's unfinished enrolments in batches that have ended. */
+  readonly retiredBatched = input<readonly EnrolledCourse[]>([]);
+  readonly courseId = input('');
+
+  protected readonly enrollIntoBatch = oneAtATime(async (batch: CourseBatch) => {
+    const userId = (await firstValueFrom(this.auth.getSession()))?.userToken ?? '';
+    const enrollReq = this.localCourses.prepareEnrollCourseRequest(userId, batch, this.courseId());
+    const { courseId } = enrollReq;
+    this.telemetry.touched(InteractSubtype.ENROLL_CLICKED, { values: { enrollReq } });
+    try {
+      await withLoader(
+        this.commonUtil,
+        this.localCourses.enrollIntoBatch({ userId, batch, courseId, pageId: PageId.COURSE_BATCHES }),
+      );
+    } catch {
+      // The user has been told, and may try again.
+      return;
+    }
+    this.commonUtil.showToast('COURSE_ENROLLED');
+    this.events.publish(EventTopics.ENROL_COURSE_SUCCESS, { batchId: batch.id, courseId });
+    await this.overlay.dismiss({ isEnrolled: true });
+    const object = new TelemetryObject(batch.identifier ?? batch.id, ContentType.COURSE, '');
+    this.telemetry.touched(InteractSubtype.CONTENT_CLICKED, { object, values: {} });
+    await this.navigation.open(RouterLinks.ENROLLED_COURSE_DETAILS, { content: { ...batch, contentId: courseId } });
+  });
+
+  protected readonly resumeCourse = oneAtATime(async (record: EnrolledCourse) => {
+    await this.saveContentContext(record);
+    await this.overlay.dismiss();
+    if (record.lastReadContentId && record.status === LearningStatus.IN_PROGRESS) await this.resumption.resume(record);
+    else await this.navigation.open(RouterLinks.ENROLLED_COURSE_DETAILS, { content: record });
+  });
+
+  /** Tells the SDK which course the lessons that follow belong to. */
+  private async saveContentContext({ userId, courseId, batchId, batch }: EnrolledCourse): Promise<void> {
+    const context = JSON.stringify({ userId, courseId, batchId, batchStatus: batch?.status });
+    await firstValueFrom(this.preferences.putString(PreferenceKey.CONTENT_CONTEXT, context));
+  }
+}

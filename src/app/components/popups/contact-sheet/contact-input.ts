@@ -1,0 +1,36 @@
+import { computed, signal } from '@angular/core';
+import type { OtpRequest } from '@sdk';
+import type { TextKey } from '@src/texts';
+
+export type ContactType = OtpRequest['type'];
+
+export const PHONE_NUMBER = /^[6-9]\d{9}$/;
+
+/** A number or address while it is typed, and what is wrong with it. */
+export class ContactInput {
+  readonly value = signal('');
+  private readonly isEdited = signal(false);
+  /** Why the platform didn't take the value. It holds until the next key. */
+  readonly refusal = signal<TextKey | undefined>(undefined);
+
+  readonly isValid = computed(() => this.pattern.test(this.value()));
+  readonly error = computed((): TextKey | undefined => {
+    if (!this.isEdited() || this.isValid()) return this.refusal();
+    return this.type === 'phone' ? 'ERROR_PHONE_INVALID' : 'ERROR_EMAIL_INVALID';
+  });
+
+  constructor(
+    readonly type: ContactType,
+    private readonly pattern: RegExp,
+  ) {}
+
+  edit(value: string): void {
+    this.value.set(value);
+    this.isEdited.set(true);
+    this.refusal.set(undefined);
+  }
+
+  refuseAsOwn(): void {
+    this.refusal.set(this.type === 'phone' ? 'ERROR_SAME_PHONE_UPDATED' : 'ERROR_SAME_EMAIL_UPDATED');
+  }
+}

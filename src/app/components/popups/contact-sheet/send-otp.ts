@@ -1,0 +1,20 @@
+import type { OtpRequest, ProfileService } from '@sdk';
+import type { CommonUtilService } from '@src/services/common-util.service';
+import { refusalOf } from '@src/util/refusal';
+import { firstValueFrom } from 'rxjs';
+
+/** Has a one-time password sent, and answers whether it was. When it wasn't, the user is told. */
+export async function sendOtp(
+  profiles: ProfileService,
+  commonUtil: CommonUtilService,
+  request: OtpRequest,
+): Promise<boolean> {
+  let refusal: string | undefined;
+  try {
+    if (await firstValueFrom(profiles.generateOTP(request))) return true;
+  } catch (error) {
+    refusal = refusalOf(error);
+  }
+  commonUtil.showToast(refusal === 'ERROR_RATE_LIMIT_EXCEEDED' ? 'OTP_LIMIT_EXCEEDED' : 'SOMETHING_WENT_WRONG');
+  return false;
+}

@@ -1,0 +1,86 @@
+import { ChangeDetectionStrategy, Component, inject, input, signal } from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import { HttpClientError } from '@sdk';
+import { PROFILE_SERVICE } from '@src/config/sdk-tokens';
+import { TranslatePipe } from '@src/pipes/translate.pipe';
+import { CommonUtilService } from '@src/services/common-util.service';
+import { oneAtATime } from '@src/util/one-at-a-time';
+import { withLoader } from '@src/util/with-loader';
+import { firstValueFrom } from 'rxjs';
+import type { ContactType } from '../contact-sheet/contact-input';
+import { ContactSheetComponent } from '../contact-sheet/contact-sheet.component';
+import { sendOtp } from '../contact-sheet/send-otp';
+import { ownPopover } from '../own-popover';
+
+const BAD_REQUEST = 400;
+
+/** Asks for the one-time password that was sent to `key`, and closes with that key when the platform accepts it. */
+@Component({
+  selector: 'app-edit-contact-verify-popup',
+  imports: [ContactSheetComponent, FormsModule, TranslatePipe],
+  templateUrl: './edit-contact-verify-popup.component.html',
+  styleUrl: '../contact-sheet/field.scss',
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class EditContactVerifyPopupComponent {
+  private readonly profiles = inject(PROFILE_SERVICE);
+  private readonly commonUtil = inject(CommonUtilService);
+  readonly overlay = ownPopover<{ OTPSuccess: true; value: string } | { OTPSuccess: false }>();
+
+  readonly userId = input('');
+  /** The mobile number or e-mail address. */
+  readonly key = input('');
+  readonly title = input('');
+  readonly description = input('');
+  readonly type = input<ContactType>('phone');
+
+  protected readonly otp = signal('');
+  /** Known once a password was wrong. */
+  protected readonly remainingAttempts = signal(0);
+  protected readonly enableResend = signal(true);
+
+  constructor() {
+    this.overlay.onBack(() => this.overlay.dismiss());
+  }
+
+  protected readonly verify = oneAtATime(async () => {
+    if (this.refuseOffline()) return;
+    try {
+      const request = { key: this.key(), type: this.type(), otp: this.otp() };
+      const isAccepted = await firstValueFrom(this.profiles.verifyOTP(request));
+      await (isAccepted ? this.overlay.dismiss({ OTPSuccess: true, value: request.key }) : this.giveUp());
+    } catch (error) {
+      await this.showFailure(error);
+    }
+  });
+
+  protected async resendOTP(): Promise<void> {
+    if (this.refuseOffline()) return;
+    this.enableResend.set(false);
+    const request = { userId: this.userId(), key: this.key(), type: this.type() };
+    const isSent = await withLoader(this.commonUtil, sendOtp(this.profiles, this.commonUtil, request));
+    if (isSent) this.commonUtil.showToast('OTP_RESENT');
+  }
+
+  private async showFailure(error: unknown): Promise<void> {
+    const reply = error instanceof HttpClientError ? error.response : undefined;
+    if (reply?.responseCode !== BAD_REQUEST || typeof reply.body !== 'object') {
+      return this.commonUtil.showToast('SOMETHING_WENT_WRONG');
+    }
+    const remaining = Number(reply.body?.result?.['remainingAttempt']);
+    if (reply.body?.params?.err !== 'OTP_VERIFICATION_FAILED' || !(remaining > 0)) return this.giveUp();
+    this.remainingAttempts.set(remaining);
+    this.otp.set('');
+  }
+
+  private async giveUp(): Promise<void> {
+    await this.overlay.dismiss();
+    this.commonUtil.showToast('OTP_FAILED');
+  }
+
+  private refuseOffline(): boolean {
+    const isOffline = !this.commonUtil.networkInfo().isNetworkAvailable;
+    if (isOffline) this.commonUtil.showToast('INTERNET_CONNECTIVITY_NEEDED');
+    return isOffline;
+  }
+}

@@ -1,0 +1,144 @@
+import { ContentDeleteStatus, ContentEventType, DownloadEventType, DownloadStatus, EventNamespace } from '@sdk';
+import { RouterLinks } from '@src/app/constants';
+import { button, control, see, seeNo, server, type TestApp } from '@src/testing';
+import { platformUrl } from '@src/testing/server';
+import { firstValueFrom, of } from 'rxjs';
+import { expect, test, vi } from 'vitest';
+import { answer, beginLesson, openLesson, publishVersion } from './testing';
+
+const SEARCH = '/api/content/v1/search';
+const FAILED = 'Something went wrong. Please try again.';
+
+const queueOf = (app: TestApp) => firstValueFrom(app.sdk.downloadService.getActiveDownloadRequests());
+const emit = (app: TestApp, namespace: EventNamespace, type: string, payload: object) =>
+  app.sdk.eventsBusService.emit({ namespace, event: { type, payload } });
+
+async function order(tile = 'Download'): Promise<void> {
+  await button(tile).click();
+  await answer(tile);
+}
+
+test('a download turns the tile into "Delete", and a delete turns it back', async () => {
+  const app = await openLesson('well-depth');
+  const updates = app.listen('savedResources:update');
+  await order();
+  await button('Delete').click();
+  expect(updates).toHaveLength(1);
+  await see(/This frees [1-9][\d.]+ KB/);
+  await answer('Remove');
+  await app.expectToast('Removed from your phone');
+  await expect.element(button('Download')).toBeEnabled();
+  await see(button('Play'));
+  expect(updates).toHaveLength(2);
+  await app.expectTelemetry(
+    { subtype: 'download-initiate' },
+    { subtype: 'download-initiate', values: { size: expect.any(Number) } },
+    { subtype: 'detail', values: { isDownloaded: true } },
+    { pageId: 'single-delete-confirmation-popup', subtype: 'content-detail' },
+    { subtype: 'delete-clicked', pageId: 'content-detail' },
+  );
+});
+
+test('a delete that fails says so, and changes nothing', async () => {
+  const app = await openLesson('well-depth', { downloaded: ['well-depth'] });
+  const notFound = of([{ identifier: 'well-depth', status: ContentDeleteStatus.NOT_FOUND }]);
+  vi.spyOn(app.sdk.contentService, 'deleteContent').mockReturnValueOnce(notFound);
+  const updates = app.listen('savedResources:update');
+  await button('Delete').click();
+  await answer('Remove');
+  await app.expectToast('This could not be deleted');
+  await see(button('Delete'));
+  expect(updates).toEqual([]);
+});
+
+test('a cancel that comes before the server has answered the order still holds', async () => {
+  const app = await openLesson('well-depth');
+  const release = server.hold(SEARCH);
+  await order();
+  await button('Cancel').click();
+  release();
+  await app.expectTelemetry({ subtype: 'download-cancel-clicked' }, { subtype: 'cancel-clicked' });
+  await expect.element(button('Download')).toBeEnabled();
+  expect(await queueOf(app)).toEqual([]);
+  expect(app.toasts).toEqual([]);
+});
+
+test.each([
+  ['tank-unknown', FAILED],
+  ['tank-no-package', 'This content is not available'],
+])('%s is not downloaded, says so, and can be tried again', async (identifier, toast) => {
+  const app = await openLesson(identifier);
+  await order();
+  await app.expectToast(toast);
+  await expect.element(button('Download')).toBeEnabled();
+  await seeNo(control('progressbar'));
+});
+
+test.each([
+  ['is refused by the server', { status: 404 }],
+  ['is no zip', { status: 200, body: 'not a package' }],
+])('an update whose package %s says so, and leaves the older version', async (_, fault) => {
+  const version = 1000 + fault.status;
+  const app = await openLesson('well-diary', {
+    downloaded: ['well-diary'],
+    arrange: async (sdk) => {
+      await publishVersion(sdk, 'well-diary', version);
+      const body = JSON.stringify({ path: `/packages/well-diary/${version}/`, times: 9, ...fault });
+      await fetch(`${platformUrl}/_test/faults`, { method: 'POST', body });
+    },
+  });
+  await order('Update');
+  await app.expectToast(FAILED);
+  await expect.poll(() => queueOf(app)).toEqual([]);
+  await see(button('Delete'));
+  await see(button('Update'));
+});
+
+test('an update is offered for this lesson only, and is gone once it is taken in', async () => {
+  const app = await openLesson('well-depth', { downloaded: ['well-depth'] });
+  emit(app, EventNamespace.CONTENT, ContentEventType.UPDATE, { contentId: 'drip', size: 1 });
+  await button('Read more').click();
+  await see(button('Read less'));
+  await seeNo(button('Update'));
+
+  await publishVersion(app.sdk, 'well-depth', 7);
+  await app.reload();
+  await order('Update');
+  await app.expectTelemetry(
+    { subtype: 'update-initiate' },
+    {
+      subtype: 'detail',
+      values: { isDownloaded: true, isUpdateAvailable: false },
+      event: { object: { version: '7' } } as never,
+    },
+  );
+  await seeNo(button('Update'));
+});
+
+test('follows a download that another screen has ordered, and is on the device only after its own import', async () => {
+  const app = await openLesson('well-depth');
+  const updates = app.listen('savedResources:update');
+  const progress = (identifier: string, percent: number) => {
+    const payload = { identifier, progress: percent, status: DownloadStatus.STATUS_RUNNING };
+    emit(app, EventNamespace.DOWNLOADS, DownloadEventType.PROGRESS, payload);
+  };
+  progress('well-depth', -1);
+  await see(/^\s*0%/);
+  progress('well-depth', 57.6);
+  progress('drip', 80);
+  await see('58%');
+  progress('well-depth', 100);
+  emit(app, EventNamespace.CONTENT, ContentEventType.IMPORT_COMPLETED, { contentId: 'drip' });
+  await seeNo(control('progressbar'));
+  await expect.element(button('Download')).toBeDisabled();
+  expect(updates).toEqual([]);
+});
+
+test('download and play: the lesson plays from the device after its download, once', async () => {
+  const app = await beginLesson('well-depth', { state: { downloadAndPlay: true } });
+  await app.expectRoute(RouterLinks.PLAYER);
+  await app.expectTelemetry({ subtype: 'content-play', values: { autoAfterDownload: true, isStreaming: false } });
+  await app.navigation.back();
+  await app.expectTelemetry({ subtype: 'content-play' }, { subtype: 'rating-clicked' });
+  expect(app.routes.filter(({ path }) => path === RouterLinks.PLAYER)).toHaveLength(1);
+});

@@ -1,0 +1,58 @@
+import type { CorrelationData, HierarchyInfo, Profile } from '@sdk';
+import type { PageId } from '@src/app/constants';
+import type { PlayedCourse } from '@src/services/content/content-info';
+
+/** A lesson as its opener knows it: a `Content`, the bare metadata of a search hit, or no more than an identifier. */
+export interface ContentCard {
+  identifier?: string;
+  /** Counts before `identifier`. */
+  contentId?: string;
+  contentType?: string;
+  pkgVersion?: number | string;
+  hierarchyInfo?: HierarchyInfo[];
+  contentData?: { status?: string; contentType?: string; pkgVersion?: number | string };
+}
+
+export interface ContentDetailsNavState {
+  content: ContentCard;
+  /** Goes with every event, the download and the play. */
+  corRelation?: CorrelationData[];
+  /** The lesson belongs to a textbook, collection or course. */
+  isChildContent?: boolean;
+  /** Plays at once, after a download where one is needed. */
+  downloadAndPlay?: boolean;
+  /** Plays a lesson for signed-in users only at once, if the user is signed in. */
+  autoPlayQuizContent?: boolean;
+  /** The page has taken the player's place: it is left after the rating. */
+  shouldNavigateBack?: boolean;
+
+  /** Played as a part of a course, and so for the user who is enrolled. */
+  isCourse?: boolean;
+  course?: PlayedCourse;
+  /** `content` is the lesson last read in the course `resumedCourseCardData`. */
+  isResumedCourse?: boolean;
+  resumedCourseCardData?: { contentId?: string; identifier?: string };
+
+  /** The page of the scan that has led here. */
+  source?: PageId;
+  /** The scan's END event is due when this page is left. */
+  shouldGenerateEndTelemetry?: boolean;
+  /** A code has led to this lesson alone. Its opener gives way with `replace`: back is always one step. */
+  isSingleContent?: boolean;
+  /** How many lessons the code has led to. */
+  resultsSize?: number;
+
+  /** Openers hand these to every kind of details page; this one has no use for them. */
+  depth?: string | number;
+  contentState?: object;
+  breadCrumb?: unknown;
+  onboarding?: boolean;
+  parentContent?: object;
+}
+
+/** Goes to the users' screen, which publishes it as "playConfig" with the user that was picked, and then goes back. */
+export interface PlayConfig {
+  playContent: true;
+  streaming: boolean;
+  selectedUser?: Profile;
+}

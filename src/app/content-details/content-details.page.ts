@@ -1,0 +1,255 @@
+import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { type Content, HttpServerError, NetworkError } from '@sdk';
+import { QvDownloadPopupComponent } from '@src/app/components/popups/qv-download-popup/qv-download-popup.component';
+import { QvGenericPopoverComponent } from '@src/app/components/popups/qv-generic-popover/qv-generic-popover.component';
+import { QvSharePopupComponent } from '@src/app/components/popups/qv-share-popup/qv-share-popup.component';
+import { EventTopics, InteractSubtype, PageId, ShareItemType } from '@src/app/constants';
+import { TranslatePipe } from '@src/pipes/translate.pipe';
+import { AppGlobalService } from '@src/services/app-global.service';
+import { AppHeaderService } from '@src/services/app-header.service';
+import { CommonUtilService } from '@src/services/common-util.service';
+import { CardPictureService } from '@src/services/content/card-picture.service';
+import { ContentDeleteHandler } from '@src/services/content/content-delete-handler';
+import { ContentPlayerHandler } from '@src/services/content/player/content-player-handler';
+import { Events } from '@src/services/events.service';
+import { NavigationService } from '@src/services/navigation.service';
+import { PopoverService } from '@src/services/popover.service';
+import { RatingHandler } from '@src/services/rating/rating-handler';
+import type { Topics } from '@src/services/topics';
+import type { TextKey } from '@src/texts';
+import { onBack } from '@src/util/on-back';
+import { onTopic } from '@src/util/on-topic';
+import { oneAtATime } from '@src/util/one-at-a-time';
+import { type Visit, whileShown } from '@src/util/while-shown';
+import { withLoader } from '@src/util/with-loader';
+import { addIcons } from 'ionicons';
+import { arrowBack, cloudDownload, print, refresh, shareSocial, star, starOutline, trash } from 'ionicons/icons';
+import { timer } from 'rxjs';
+import { ContentAboutComponent } from './content-about/content-about.component';
+import { ContentDetailsDownload } from './content-details-download';
+import { ContentDetailsLoader, isLimitedShare } from './content-details-loader';
+import { ContentDetailsPlay } from './content-details-play';
+import { ContentDetailsTelemetry } from './content-details-telemetry';
+import { printSheet } from './print-sheet';
+
+addIcons({ arrowBack, cloudDownload, print, refresh, shareSocial, star, starOutline, trash });
+
+/** The user sees for a moment what the link has opened, before the player covers it. */
+const AUTO_PLAY_AFTER = 1000;
+
+/** One lesson: what it is, and the controls to play, download, delete, share, rate and print it. */
+@Component({
+  selector: 'app-content-details',
+  imports: [ContentAboutComponent, IonContent, IonIcon, IonSpinner, QvDownloadPopupComponent, TranslatePipe],
+  providers: [ContentDetailsLoader, ContentDetailsDownload, ContentDetailsPlay, ContentDetailsTelemetry],
+  templateUrl: './content-details.page.html',
+  styleUrl: './content-details.page.scss',
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class ContentDetailsPage {
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly deleteHandler = inject(ContentDeleteHandler);
+  private readonly events = inject(Events);
+  private readonly header = inject(AppHeaderService);
+  private readonly navigation = inject(NavigationService);
+  private readonly playerHandler = inject(ContentPlayerHandler);
+  private readonly popovers = inject(PopoverService);
+  private readonly ratingHandler = inject(RatingHandler);
+  private readonly telemetry = inject(ContentDetailsTelemetry);
+  protected readonly appGlobal = inject(AppGlobalService);
+  protected readonly pictures = inject(CardPictureService);
+  protected readonly loader = inject(ContentDetailsLoader);
+  protected readonly download = inject(ContentDetailsDownload);
+  protected readonly play = inject(ContentDetailsPlay);
+
+  protected readonly showMoreFlag = signal(false);
+  protected readonly mainControl = computed(() => {
+    if (this.loader.contentDownloadable()) return 'play';
+    if (!this.commonUtil.networkInfo().isNetworkAvailable) return 'offline';
+    return this.loader.streamingUrl() ? 'stream' : 'download';
+  });
+
+  private visit?: Visit;
+  /** The lesson that was played last, when the player has gone on to one that isn't on the device. */
+  private previous?: Content;
+
+  constructor() {
+    this.ratingHandler.resetRating();
+    whileShown((visit) => this.enter(visit));
+    onBack((isNavBack) => this.handleBack(isNavBack));
+    onTopic(EventTopics.NEXT_CONTENT, (next) => this.showNextContent(next));
+    this.download.imported$.pipe(takeUntilDestroyed()).subscribe(() => void this.showImported());
+  }
+
+  protected handleNavBackButton(): Promise<void> {
+    return this.handleBack(true);
+  }
+
+  protected rateContent(content: Content): Promise<void> {
+    const { correlationList, rollUp } = this.telemetry.contentInfo();
+    return this.ratingHandler.showRatingPopup(false, content, 'manual', correlationList, rollUp);
+  }
+
+  protected readonly showDeletePopup = oneAtATime(async (content: Content) => {
+    const isChild = this.loader.isChildContent();
+    const info = this.telemetry.contentInfo();
+    const isGone = await this.deleteHandler.showContentDeletePopup(content, isChild, info, PageId.CONTENT_DETAIL);
+    if (isGone) this.loader.takeAsDeleted();
+  });
+
+  protected readonly share = oneAtATime((content: Content) =>
+    this.popovers.openPopover(QvSharePopupComponent, {
+      content,
+      corRelationList: this.telemetry.corRelationList(),
+      objRollup: this.telemetry.objRollup(),
+      pageId: PageId.CONTENT_DETAIL,
+      shareItemType: this.loader.isChildContent() ? ShareItemType.LEAF_CONTENT : ShareItemType.ROOT_CONTENT,
+    }),
+  );
+
+  protected readonly openPDFPreview = oneAtATime(async (content: Content) => {
+    this.telemetry.touched(InteractSubtype.PRINT_PDF_CLICKED);
+    try {
+      await withLoader(this.commonUtil, printSheet(content));
+    } catch (error) {
+      console.error('A sheet was not printed', error);
+      this.commonUtil.showToast('ERROR_COULD_NOT_OPEN_FILE');
+    }
+  });
+
+  protected openinBrowser(url: string): void {
+    try {
+      this.commonUtil.openUrlInBrowser(url);
+    } catch (error) {
+      console.error('A licence was not opened', error);
+      this.commonUtil.showToast('SOMETHING_WENT_WRONG');
+    }
+  }
+
+  protected readLessorReadMore(): void {
+    const subtype = this.showMoreFlag() ? InteractSubtype.READ_LESS_CLICKED : InteractSubtype.READ_MORE_CLICKED;
+    this.telemetry.touched(subtype, { rollup: undefined, correlation: undefined });
+    this.showMoreFlag.update((isUnfolded) => !isUnfolded);
+  }
+
+  private async enter(visit: Visit): Promise<void> {
+    this.visit = visit;
+    this.header.hideHeader();
+    if (!this.loader.identifier()) return this.popToPreviousPage();
+    visit.onTopic(EventTopics.DEEPLINK_CONTENT_PAGE_OPEN, (link) => this.showLinkedContent(link, visit));
+    // Of a resumed course's lesson nothing but the identifier is known yet.
+    if (!this.loader.entry().isResumedCourse) this.telemetry.generateTelemetry();
+
+    const errand = this.play.endErrand();
+    const wasPlayed = this.playerHandler.getLastPlayedContentId() === this.loader.identifier();
+    if (errand?.to === 'player' || wasPlayed) {
+      this.playerHandler.setContentPlayerLaunchStatus(false);
+      this.playerHandler.setLastPlayedContentId('');
+    }
+    if (errand?.to === 'player' && (await this.play.switchToSelectedUser())) return;
+    const answer = errand?.to === 'users' ? errand.answer : undefined;
+    // The picked user is the active one already, so this must not depend on a load that can fail.
+    if (answer) return this.play.playAs(answer);
+
+    const wasLimited = this.loader.limitedShareContentFlag();
+    if (wasLimited) this.checkLimitedContentSharingFlag(visit);
+    const content = await this.load(visit, true);
+    if (!content) return;
+    if (!wasLimited && isLimitedShare(content)) this.checkLimitedContentSharingFlag(visit);
+    this.askForRating(wasPlayed ? content : undefined);
+    if (!this.play.downloadAndPlay() || this.loader.limitedShareContentFlag()) return;
+    if (content.isAvailableLocally && !content.isUpdateAvailable) await this.play.handleContentPlay(false);
+    else this.download.downloadContent();
+  }
+
+  /** Answers the record if the page can go on with it. A lesson that can't be shown says so, and the page is left. */
+  private async load(visit: Visit, refresh: boolean): Promise<Content | undefined> {
+    const content = await this.loader.setContentDetails(refresh).catch(async (error) => {
+      if (visit.closed) return undefined;
+      this.commonUtil.showToast(messageFor(error));
+      return void (await this.popToPreviousPage());
+    });
+    if (!content || visit.closed) return undefined;
+    this.telemetry.generateTelemetry();
+    this.telemetry.generateDetailsInteractEvent(this.play.downloadAndPlay());
+    if (content.contentData.status !== 'Retired') return content;
+    await this.showRetiredContentPopup();
+    if (!visit.closed) await this.popToPreviousPage();
+    return undefined;
+  }
+
+  /** A page that is covered loads anyway when it is in front again. */
+  private async showImported(): Promise<void> {
+    if (!this.visit || this.visit.closed) return;
+    const content = await this.load(this.visit, false);
+    if (!content) return;
+    if (!content.isAvailableLocally) this.commonUtil.showToast('SOMETHING_WENT_WRONG');
+    else if (this.play.downloadAndPlay()) await this.play.handleContentPlay(false);
+  }
+
+  private showNextContent({ content, course }: Topics[typeof EventTopics.NEXT_CONTENT]): void {
+    if (!this.play.isInPlayer) return;
+    this.telemetry.generateEndEvent();
+    this.previous = this.loader.content();
+    this.loader.getNavParams({ content, course });
+  }
+
+  private showLinkedContent(link: Topics[typeof EventTopics.DEEPLINK_CONTENT_PAGE_OPEN], visit: Visit): void {
+    this.ratingHandler.resetRating();
+    if (!isLimitedShare(link.content)) return;
+    if (link.content.identifier !== this.loader.identifier()) {
+      this.telemetry.generateEndEvent();
+      this.loader.getNavParams(link);
+      this.telemetry.generateTelemetry();
+    }
+    this.play.autoPlayQuizContent.set(!!link.autoPlayQuizContent);
+    this.checkLimitedContentSharingFlag(visit);
+  }
+
+  /** Asks a guest to sign in; for a user who is, the quiz starts by itself if the link has asked for that. */
+  private checkLimitedContentSharingFlag(visit: Visit): void {
+    if (!this.appGlobal.isUserLoggedIn()) return void this.play.promptToLogin();
+    if (!this.play.autoPlayQuizContent()) return;
+    this.play.autoPlayQuizContent.set(false);
+    visit.add(timer(AUTO_PLAY_AFTER).subscribe(() => void this.play.handleContentPlay(true)));
+  }
+
+  private askForRating(played?: Content): void {
+    const { previous } = this;
+    this.previous = undefined;
+    const { correlationList, rollUp } = this.telemetry.contentInfo();
+    const { shouldNavigateBack } = this.loader.entry();
+    // The record of the previous lesson is from before its play, and doesn't know of that.
+    if (previous) void this.ratingHandler.showRatingPopup(true, previous, 'automatic', correlationList, rollUp);
+    else if (played) {
+      void this.ratingHandler.showRatingPopup(false, played, 'automatic', correlationList, rollUp, shouldNavigateBack);
+    }
+  }
+
+  private async showRetiredContentPopup(): Promise<void> {
+    const inputs = {
+      qvPopoverHeading: this.commonUtil.translateMessage('CONTENT_NOT_AVAILABLE'),
+      qvPopoverMainTitle: this.commonUtil.translateMessage('CONTENT_RETIRED_BY_AUTHOR'),
+      icon: { md: 'md-warning', ios: 'ios-warning' },
+    };
+    await this.popovers.openPopover(QvGenericPopoverComponent, inputs, { cssClass: 'qv-popover warning' });
+  }
+
+  private readonly handleBack = oneAtATime(async (isNavBack: boolean) => {
+    this.telemetry.back(isNavBack);
+    this.events.publish('event:update_recently_viewed');
+    await this.popToPreviousPage();
+  });
+
+  /** Always one step: a screen that opens the page by itself gives up its own place in the history for it. */
+  private readonly popToPreviousPage = oneAtATime(() => this.navigation.back());
+}
+
+function messageFor(error: unknown): TextKey {
+  if (error instanceof NetworkError) return 'ERROR_NO_INTERNET_MESSAGE';
+  return error instanceof HttpServerError ? 'ERROR_FETCHING_DATA' : 'ERROR_CONTENT_NOT_AVAILABLE';
+}

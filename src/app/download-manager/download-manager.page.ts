@@ -1,0 +1,180 @@
+import { ChangeDetectionStrategy, Component, inject, signal, viewChild } from '@angular/core';
+import { IonContent } from '@ionic/angular/ion-content';
+import { type Content, ContentEventType, EventNamespace, SortOrder } from '@sdk';
+import { QvInsufficientStoragePopupComponent } from '@src/app/components/popups/qv-insufficient-storage-popup/qv-insufficient-storage-popup.component';
+import { RqFooterComponent } from '@src/app/components/rq-footer/rq-footer.component';
+import {
+  ContentFilterConfig,
+  Environment,
+  EventTopics,
+  featureIdMap,
+  InteractSubtype,
+  PageId,
+  RouterLinks,
+} from '@src/app/constants';
+import { CONTENT_SERVICE, DEVICE_INFO, EVENTS_BUS_SERVICE, STORAGE_SERVICE } from '@src/config/sdk-tokens';
+import { HideHeaderFooterDirective } from '@src/directives/hide-header-footer.directive';
+import { AppGlobalService } from '@src/services/app-global.service';
+import { CommonUtilService } from '@src/services/common-util.service';
+import { FormAndFrameworkUtilService } from '@src/services/form-and-framework-util.service';
+import { NavigationService } from '@src/services/navigation.service';
+import { PopoverService } from '@src/services/popover.service';
+import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
+import { ContentUtil } from '@src/util/content-util';
+import { newestOnly } from '@src/util/newest-only';
+import { screenTelemetry } from '@src/util/screen-telemetry';
+import { type Visit, whileShown } from '@src/util/while-shown';
+import { auditTime, filter, firstValueFrom } from 'rxjs';
+import { DownloadsDeletionService } from './downloads-deletion.service';
+import {
+  DownloadsHeaderComponent,
+  type DownloadsStorageInfo,
+} from './downloads-tab/downloads-header/downloads-header.component';
+import { type DownloadsSortOption, DownloadsTabComponent } from './downloads-tab/downloads-tab.component';
+import { LowSpaceService } from './low-space.service';
+import { NoDownloadsComponent } from './no-downloads/no-downloads.component';
+import { usedSpace } from './used-space';
+
+const SORT_ATTRIBUTES = { CONTENT_SIZE: 'sizeOnDevice', LAST_VIEWED: 'lastUsedOn' } as const;
+/** The lessons of a book arrive in quick succession: the list is read once for those within this time. */
+const IMPORT_PAUSE = 500;
+
+/** The downloads tab: what is on the device, what it takes, and the way to delete it. */
+@Component({
+  selector: 'app-download-manager',
+  imports: [
+    DownloadsHeaderComponent,
+    DownloadsTabComponent,
+    HideHeaderFooterDirective,
+    IonContent,
+    NoDownloadsComponent,
+    RqFooterComponent,
+  ],
+  templateUrl: './download-manager.page.html',
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class DownloadManagerPage {
+  private readonly contents = inject(CONTENT_SERVICE);
+  private readonly deviceInfo = inject(DEVICE_INFO);
+  private readonly eventsBus = inject(EVENTS_BUS_SERVICE);
+  private readonly storage = inject(STORAGE_SERVICE);
+  private readonly appGlobal = inject(AppGlobalService);
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly forms = inject(FormAndFrameworkUtilService);
+  private readonly lowSpace = inject(LowSpaceService);
+  private readonly navigation = inject(NavigationService);
+  private readonly popovers = inject(PopoverService);
+  private readonly telemetryGenerator = inject(TelemetryGeneratorService);
+  private readonly telemetry = screenTelemetry(PageId.DOWNLOADS, Environment.DOWNLOADS);
+  private readonly downloadsTab = viewChild(DownloadsTabComponent);
+  protected readonly deletion = inject(DownloadsDeletionService);
+
+  /** Absent until the list has been read: "no downloads" must not flash up. */
+  protected readonly downloadedContents = signal<Content[] | undefined>(undefined);
+  protected readonly storageInfo = signal<DownloadsStorageInfo | undefined>(undefined);
+  protected readonly appName = signal('');
+  protected readonly sortOption = signal<DownloadsSortOption>('CONTENT_SIZE');
+  protected readonly isShown = whileShown((visit) => this.enter(visit));
+
+  private readonly beginLoad = newestOnly();
+  private isReported = false;
+
+  constructor() {
+    void this.commonUtil.getAppName().then((name) => this.appName.set(name));
+  }
+
+  protected onSortCriteriaChange(option: DownloadsSortOption): void {
+    this.telemetry.touched(InteractSubtype.SORT_OPTION_SELECTED, {
+      values: { selectedOption: SORT_ATTRIBUTES[option] },
+      correlation: featureIdMap.downloadManager.DOWNLOADS_SORT,
+    });
+    this.sortOption.set(option);
+    void this.getDownloadedContents();
+  }
+
+  /** What changes while the page is behind another one is read at the next entry. */
+  private enter(visit: Visit): void {
+    visit.keepHeader((header) => header.showHeaderWithHomeButton(['download', 'settings']));
+    visit.onHeader(({ name }) => this.handleHeaderEvents(name));
+    visit.onTopic(EventTopics.HAMBURGER_MENU_CLICKED, () => this.downloadsTab()?.unSelectAllContents());
+    visit.onTopic('savedResources:update', ({ update }) => update && this.refresh());
+    const imports = this.eventsBus.events(EventNamespace.CONTENT).pipe(
+      filter(({ type }) => type === ContentEventType.IMPORT_COMPLETED),
+      auditTime(IMPORT_PAUSE),
+    );
+    visit.add(imports.subscribe(() => void this.refresh()));
+    void this.refresh();
+    void this.warnOfLowSpace(visit);
+  }
+
+  private handleHeaderEvents(name: string): void {
+    if (name === 'download') {
+      this.telemetry.touched(InteractSubtype.ACTIVE_DOWNLOADS_CLICKED);
+      void this.navigation.open(RouterLinks.ACTIVE_DOWNLOADS);
+    } else if (name === 'settings') {
+      this.downloadsTab()?.unSelectAllContents();
+      void this.navigation.open(RouterLinks.STORAGE_SETTINGS);
+    }
+  }
+
+  private async refresh(): Promise<void> {
+    await Promise.all([this.getDownloadedContents(), this.getAppStorageInfo()]);
+    const contents = this.downloadedContents();
+    if (this.isReported || !contents) return;
+    this.isReported = true;
+    const values = {
+      count: contents.length,
+      spaceTakenByApp: this.commonUtil.fileSizeInMB(this.storageInfo()?.usedSpace),
+      freeSpace: this.commonUtil.fileSizeInMB(this.storageInfo()?.availableSpace),
+    };
+    this.telemetryGenerator.generateExtraInfoTelemetry(values, PageId.DOWNLOADS);
+  }
+
+  /** After a failure the list stays as it is. */
+  private async getDownloadedContents(): Promise<void> {
+    const isOutdated = this.beginLoad();
+    try {
+      const request = {
+        uid: this.appGlobal.getCurrentUser()?.uid,
+        contentTypes: await this.forms.getSupportedContentFilterConfig(ContentFilterConfig.NAME_DOWNLOADS),
+        audience: [],
+        sortCriteria: [{ sortAttribute: SORT_ATTRIBUTES[this.sortOption()], sortOrder: SortOrder.DESC }],
+      };
+      const contents = await firstValueFrom(this.contents.getContents(request));
+      if (!isOutdated()) this.downloadedContents.set(contents.map((content) => this.forList(content)));
+    } catch (error) {
+      console.error('The downloads were not read', error);
+    }
+  }
+
+  private forList(content: Content): Content {
+    const { contentData, basePath, lastUpdatedTime } = content;
+    const appIcon = ContentUtil.getAppIcon(
+      contentData.appIcon,
+      basePath.replace(/\/$/, ''),
+      this.commonUtil.networkInfo().isNetworkAvailable,
+    );
+    const lastUpdatedOn = new Date(lastUpdatedTime || 0).toISOString();
+    return { ...content, contentData: { ...contentData, appIcon, lastUpdatedOn } };
+  }
+
+  private async getAppStorageInfo(): Promise<void> {
+    try {
+      const [used, available] = await Promise.all([
+        usedSpace(this.contents, this.storage),
+        firstValueFrom(this.deviceInfo.getAvailableInternalMemorySize()),
+      ]);
+      this.storageInfo.set({ usedSpace: used, availableSpace: available });
+    } catch (error) {
+      console.error('The storage was not measured', error);
+    }
+  }
+
+  private async warnOfLowSpace(visit: Visit): Promise<void> {
+    const texts = await this.lowSpace.checkAvailableSpace();
+    if (!texts || visit.closed) return;
+    const options = { cssClass: 'qv-popover no-network' };
+    const notice = await this.popovers.showPopover(QvInsufficientStoragePopupComponent, texts, options);
+    visit.add(() => void notice.dismiss());
+  }
+}

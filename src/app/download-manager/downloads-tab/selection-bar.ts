@@ -1,0 +1,87 @@
+import { DestroyRef, effect, inject, type Signal, untracked } from '@angular/core';
+import { serialQueue } from '@sdk/util/concurrency';
+import {
+  QvGenericPopoverComponent,
+  type SelectedContents,
+} from '@src/app/components/popups/qv-generic-popover/qv-generic-popover.component';
+import { Environment, PageId } from '@src/app/constants';
+import { CommonUtilService } from '@src/services/common-util.service';
+import { Events } from '@src/services/events.service';
+import { PopoverService, type Shown } from '@src/services/popover.service';
+import { screenTelemetry } from '@src/util/screen-telemetry';
+
+/** Left to itself, an overlay takes every tap, the focus and the screen reader from the page below it. */
+const BESIDE_THE_LIST = {
+  cssClass: 'qv-popover danger qv-dw-delete-popover',
+  showBackdrop: false,
+  backdropDismiss: false,
+  focusTrap: false,
+  keyboardClose: false,
+  htmlAttributes: { 'aria-modal': 'false' },
+};
+
+export type BarAnswer = 'cancel' | 'delete' | 'back';
+
+/** The bar at the bottom of the downloads. It is there for as long as `selection` has a value. Create it with its owner. */
+export class SelectionBar {
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly events = inject(Events);
+  private readonly popovers = inject(PopoverService);
+  private readonly owner = inject(DestroyRef);
+  private readonly telemetry = screenTelemetry(PageId.BULK_DELETE_POPUP, Environment.DOWNLOADS);
+  /** Fingers are faster than the bar rises and sinks. */
+  private readonly inTurn = serialQueue();
+  private bar?: Shown<unknown>;
+
+  constructor(
+    private readonly selection: Signal<SelectedContents | undefined>,
+    private readonly onAnswer: (answer: BarAnswer) => void,
+  ) {
+    const follow = () => void this.inTurn(() => this.openOrClose());
+    effect(() => {
+      selection();
+      untracked(() => this.publish());
+      follow();
+    });
+    this.owner.onDestroy(follow);
+  }
+
+  private async openOrClose(): Promise<void> {
+    // The tick is drawn first: making a popover takes a slow phone several frames.
+    await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+    const selectedContents = this.owner.destroyed ? undefined : this.selection();
+    if (!selectedContents) {
+      await this.bar?.dismiss();
+      this.bar = undefined;
+    } else if (!this.bar) {
+      await this.open(selectedContents);
+    }
+  }
+
+  private async open(selectedContents: SelectedContents): Promise<void> {
+    this.telemetry.viewed();
+    const inputs = {
+      qvPopoverMainTitle: this.commonUtil.translateMessage('ITEMS_SELECTED'),
+      selectedContents,
+      showHeader: false,
+      actionsButtons: [
+        { btntext: this.commonUtil.translateMessage('CANCEL'), btnClass: 'qv-btn qv-btn-sm qv-btn-outline-info' },
+        { btntext: this.commonUtil.translateMessage('DELETE'), btnClass: 'popover-color' },
+      ],
+    };
+    const bar = (this.bar = await this.popovers.showPopover(QvGenericPopoverComponent, inputs, BESIDE_THE_LIST));
+    // It has missed what was ticked before it could listen.
+    this.publish();
+    void bar.closed.then((result) => {
+      if (!result) return;
+      this.bar = undefined;
+      const { isLeftButtonClicked } = result;
+      this.onAnswer(isLeftButtonClicked === null ? 'back' : isLeftButtonClicked ? 'cancel' : 'delete');
+    });
+  }
+
+  private publish(): void {
+    const selectedContents = this.selection();
+    if (selectedContents) this.events.publish('selectedContents:changed', { selectedContents });
+  }
+}

@@ -1,0 +1,26 @@
+import { inject, Injectable } from '@angular/core';
+import { StorageDestination } from '@sdk';
+import { STORAGE_SERVICE } from '@src/config/sdk-tokens';
+import { CommonUtilService } from '@src/services/common-util.service';
+import { firstValueFrom } from 'rxjs';
+
+const LOW_SPACE = 200 * 1024 * 1024;
+
+/** Knows when the storage that takes the downloads is running out. */
+@Injectable({ providedIn: 'root' })
+export class LowSpaceService {
+  private readonly storage = inject(STORAGE_SERVICE);
+  private readonly commonUtil = inject(CommonUtilService);
+
+  /** The texts of the notice; nothing while there is room, or when the storage can't be asked. */
+  async checkAvailableSpace(): Promise<{ qvPopoverHeading: string; qvPopoverMessage: string } | undefined> {
+    const volume = await firstValueFrom(this.storage.getStorageDestinationVolumeInfo()).catch(console.error);
+    if (!volume || volume.info.availableSize >= LOW_SPACE) return undefined;
+    const isOnPhone = volume.storageDestination === StorageDestination.INTERNAL_STORAGE;
+    const otherStorage = this.commonUtil.translateMessage(isOnPhone ? 'SD_CARD' : 'INTERNAL_MEMORY');
+    return {
+      qvPopoverHeading: this.commonUtil.translateMessage('INSUFFICIENT_STORAGE'),
+      qvPopoverMessage: this.commonUtil.translateMessage('MOVE_FILES_TO_OTHER_DESTINATION', otherStorage),
+    };
+  }
+}

@@ -1,0 +1,11 @@
+import { BrowserPlatformLocation } from '@angular/common';
+import { Injectable } from '@angular/core';
+import { goByPages } from '@platform/back-button';
+
+/** The browser's history, in which a step is one of the app's pages, whatever a lesson in a frame has added to it. */
+@Injectable()
+export class PageHistory extends BrowserPlatformLocation {
+  override historyGo(steps = 0): void {
+    goByPages(steps);
+  }
+}

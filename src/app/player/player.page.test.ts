@@ -1,0 +1,220 @@
+import { files } from '@platform/files';
+import type { PlayerHost } from '@platform/player/types';
+import { type Content, type PlayerLaunchConfig, ProfileSource, ProfileType } from '@sdk';
+import { EventTopics, RouterLinks } from '@src/app/constants';
+import type { ContentInfo } from '@src/services/content/content-info';
+import { ContentPlayerHandler } from '@src/services/content/player/content-player-handler';
+import { button, control, openScreen, see, seeNo, type TestApp } from '@src/testing';
+import { ContentUtil } from '@src/util/content-util';
+import { firstValueFrom, of, Subject } from 'rxjs';
+import { describe, expect, it, onTestFinished, test, vi } from 'vitest';
+
+const LINK = 'water-link';
+const course = { identifier: 'assessment', batchId: 'assessment-now', userId: 'asha' };
+const correlationList = [{ id: 'SC6E00', type: 'QR' }];
+const question = control('alertdialog', 'Confirm');
+const host = window as unknown as Required<PlayerHost>;
+
+const details = (app: TestApp, contentId: string) =>
+  firstValueFrom(app.sdk.contentService.getContentDetails({ contentId }));
+const frames = () => [...document.querySelectorAll<HTMLIFrameElement>('app-player iframe')];
+const frameButton = (name: string) =>
+  frames()[0].contentDocument?.querySelector<HTMLElement>(`button[aria-label="${name}"]`);
+const isMenuOpen = () => !!frames()[0].contentDocument?.querySelector('nav[aria-label="Menu"]');
+const handOver = (app: TestApp) => app.routes.at(-1)?.state['config'] as PlayerLaunchConfig;
+const exitEvents = (app: TestApp) =>
+  app.telemetry.flatMap(({ eid, id = '' }) => (eid === 'END' ? eid : /^(DEVICE_BACK|ALERT)_/.test(id) ? id : []));
+
+function launch(app: TestApp, content: Content, { isStreaming = true, isCourse = false, isFromToc = false } = {}) {
+  const telemetryObject = ContentUtil.getTelemetryObject(content);
+  const info: ContentInfo = { telemetryObject, rollUp: {}, correlationList, ...(isCourse && { course }) };
+  return app.inject(ContentPlayerHandler).launchContentPlayer(content, isStreaming, false, info, isCourse, isFromToc);
+}
+
+/** A content plays above the tabs. */
+async function playing(options?: Parameters<typeof launch>[2]) {
+  const app = await openScreen(RouterLinks.TABS);
+  await launch(app, await details(app, LINK), options);
+  await app.expectRoute(RouterLinks.PLAYER);
+  await app.expectTelemetry({ eid: 'START', type: 'content' });
+  return app;
+}
+
+/** No service worker serves the device's files here: requests for them get these texts, by the file's name. */
+function serveFiles(texts: Record<string, string>): void {
+  const { fetch } = window;
+  const spy = vi.spyOn(window, 'fetch').mockImplementation(async (address, init) => {
+    if (!String(address).startsWith('/_app_file_/device/')) return fetch(address, init);
+    const text = texts[String(address).split('/').at(-1) ?? ''];
+    return new Response(text, { status: text ? 200 : 404 });
+  });
+  onTestFinished(() => spy.mockRestore());
+}
+
+describe('the hand-over', () => {
+  test.each([
+    { id: LINK, isCourse: false, enableUserSwitcher: true, between: [] },
+    { id: 'quiz-week', isCourse: false, enableUserSwitcher: false, between: [] },
+    { id: LINK, isCourse: true, enableUserSwitcher: false, between: [] },
+    { id: 'water-exam', isCourse: true, enableUserSwitcher: false, between: [{ type: 'AttemptId' }] },
+  ])('of $id, in a course: $isCourse', async ({ id, isCourse, enableUserSwitcher, between }) => {
+    const app = await openScreen(RouterLinks.TABS);
+    expect(await launch(app, await details(app, id), { isCourse })).toBe(true);
+    expect(handOver(app)).toMatchObject({
+      config: { overlay: { enableUserSwitcher } },
+      context: { cdata: [{ type: 'QR' }, ...between, { id: 'streaming' }] },
+    });
+    expect(handOver(app).data).toEqual({});
+    expect(correlationList).toHaveLength(1);
+    expect(app.inject(ContentPlayerHandler).getLastPlayedContentId()).toBe(id);
+    await app.expectTelemetry({ subtype: 'content-play', values: { autoAfterDownload: false, isStreaming: true } });
+  });
+
+  test.each([
+    ['magnets', '{"theme":{"id":"markup"}}'],
+    ['light-check', { theme: { id: 'json' } }],
+  ])('of the lesson %s on the device has its document, and leaves the record alone', async (id, data) => {
+    const app = await openScreen(RouterLinks.TABS, { downloaded: [id] });
+    serveFiles({ 'index.vkml': '<theme id="markup"/>', 'index.json': '{"theme":{"id":"json"}}' });
+    const content = await details(app, id);
+    const before = structuredClone(content);
+    await launch(app, content, { isStreaming: false });
+    expect(handOver(app).data).toEqual(data);
+    expect(content).toEqual(before);
+  });
+
+  it('says so when a lesson is broken, and forgets the launch', async () => {
+    const app = await openScreen(RouterLinks.TABS, { downloaded: ['magnets'] });
+    serveFiles({ 'index.vkml': '<theme' });
+    const handler = app.inject(ContentPlayerHandler);
+    handler.setContentPlayerLaunchStatus(true);
+    expect(await launch(app, await details(app, 'magnets'), { isStreaming: false })).toBe(false);
+    await app.expectToast('This content is not available');
+    expect([handler.isContentPlayerLaunched(), handler.getLastPlayedContentId()]).toEqual([false, '']);
+  });
+
+  it('opens nothing over a page that the user has gone to meanwhile', async () => {
+    const app = await openScreen(RouterLinks.TABS);
+    const content = await details(app, LINK);
+    const config = await firstValueFrom(app.sdk.playerService.getPlayerConfig(content, {}));
+    const late = new Subject<PlayerLaunchConfig>();
+    vi.spyOn(app.sdk.playerService, 'getPlayerConfig').mockReturnValueOnce(late);
+    const opened = launch(app, content);
+    await app.navigation.open('language-setting/true');
+    late.next(config);
+    expect(await opened).toBe(false);
+  });
+});
+
+describe('leaving', () => {
+  it('back closes the menu, then asks; only OK ends the play', async () => {
+    const app = await playing();
+    const closed = app.listen(EventTopics.PLAYER_CLOSED);
+    (await vi.waitUntil(() => frameButton('Menu'))).click();
+    await expect.poll(isMenuOpen).toBe(true);
+    app.pressBack();
+    await expect.poll(isMenuOpen).toBe(false);
+
+    app.pressBack();
+    app.pressBack();
+    await button('Cancel').click();
+    await seeNo(question);
+    frames()[0].contentWindow?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
+    await button('OK').click();
+    await app.expectRoute(RouterLinks.TABS);
+    await expect
+      .poll(() => exitEvents(app))
+      .toEqual(['DEVICE_BACK_BTN', 'ALERT_CANCEL', 'DEVICE_BACK_BTN', 'ALERT_OK', 'END']);
+    expect(closed).toEqual([{ selectedUser: undefined }]);
+    expect(frames()).toEqual([]);
+  });
+
+  it('happens once, and takes an open question along', async () => {
+    const app = await playing();
+    const closed = app.listen(EventTopics.PLAYER_CLOSED);
+    host.handleAction('showExitConfirmPopup');
+    await see(question);
+    host.handleAction('endPelmaCanvas');
+    host.handleAction('endPelmaCanvas');
+    await app.expectRoute(RouterLinks.TABS);
+    await seeNo(question);
+    expect(closed).toHaveLength(1);
+  });
+
+  it('names the user who was picked in the player', async () => {
+    const app = await playing();
+    const closed = app.listen(EventTopics.PLAYER_CLOSED);
+    const asha = { uid: '', handle: 'Asha', profileType: ProfileType.STUDENT, source: ProfileSource.LOCAL };
+    const { uid } = await firstValueFrom(app.sdk.profileService.createProfile(asha, asha.source));
+    await host.handleAction('setUser', [uid]);
+    host.onUserSwitch({ uid });
+    host.handleAction('endPelmaCanvas');
+    expect(closed).toEqual([{ selectedUser: { uid } }]);
+    expect(await host.handleAction('getCurrentUser')).toMatchObject({ handle: 'Asha' });
+  });
+
+  it('a play from a table of contents for a content that is not there ends on its page', async () => {
+    const app = await playing({ isFromToc: true });
+    const next = app.listen(EventTopics.NEXT_CONTENT);
+    const content = { identifier: 'well-depth', hierarchyInfo: [{ identifier: 'water7', contentType: 'textbook' }] };
+    host.onContentNotFound(content.identifier, content.hierarchyInfo);
+    expect(next).toEqual([{ content, course: undefined }]);
+    const state = { content, corRelation: correlationList, shouldNavigateBack: true, depth: 1 };
+    await app.expectRoute(RouterLinks.CONTENT_DETAILS, state);
+  });
+
+  it('is possible while the player still loads, and leaves nothing to rate', async () => {
+    const app = await openScreen(RouterLinks.TABS);
+    const unheard = (message: MessageEvent) =>
+      message.data === 'renderer:player:ready' && message.stopImmediatePropagation();
+    window.addEventListener('message', unheard);
+    onTestFinished(() => window.removeEventListener('message', unheard));
+    await launch(app, await details(app, LINK));
+    await button('Close').click();
+    await app.expectRoute(RouterLinks.TABS);
+    expect(app.inject(ContentPlayerHandler).getLastPlayedContentId()).toBe('');
+  });
+
+  it('says so when the frame gets another page than the player', async () => {
+    const app = await playing();
+    frames()[0].contentWindow?.location.replace('about:blank');
+    await app.expectToast('This content is not available');
+    await app.expectRoute(RouterLinks.TABS);
+  });
+
+  it('takes the recordings of lessons along, and no other file', async () => {
+    const app = await playing();
+    const folder = files.externalDataDirectory;
+    const names = ['take.wav', 'left-by-a-crash.wav', 'notes.txt'];
+    for (const name of names) await files.write(folder + name, 'la');
+    host.handleAction('endPelmaCanvas');
+    await app.expectRoute(RouterLinks.TABS);
+    const left = async () =>
+      (await files.readEntries(folder)).flatMap(({ name }) => (names.includes(name) ? name : []));
+    await expect.poll(left).toEqual(['notes.txt']);
+  });
+
+  it('a reload leads to the tabs', async () => {
+    const app = await playing();
+    await app.reload();
+    await app.expectRoute(RouterLinks.TABS);
+  });
+});
+
+it('sends a score once the last answer is stored, and only when the player itself says so', async () => {
+  const app = await playing({ isCourse: true });
+  const sync = vi.spyOn(app.sdk.courseService, 'syncAssessmentEvents').mockReturnValue(of(undefined));
+  const player = frames()[0].contentWindow!;
+  const announce = async (source: Window) => {
+    player.dispatchEvent(new MessageEvent('message', { data: 'renderer:question:submitscore', source }));
+    await host.handleAction('getCurrentUser');
+  };
+  await announce(window);
+  const stored = new Subject<boolean>();
+  vi.spyOn(app.sdk.telemetryService, 'saveTelemetry').mockReturnValueOnce(stored);
+  host.handleAction('send', ['{"eid":"ASSESS"}']);
+  await announce(player);
+  expect(sync).not.toHaveBeenCalled();
+  stored.next(true);
+  await expect.poll(() => sync).toHaveBeenCalledOnce();
+});

@@ -1,0 +1,203 @@
+import { ChangeDetectionStrategy, Component, type ElementRef, inject, signal, viewChild } from '@angular/core';
+import { AlertController } from '@ionic/angular/alert-controller';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { fileAddress } from '@platform/files';
+import { onPause } from '@platform/lifecycle';
+import type { PlayerHost } from '@platform/player/types';
+import { removeAllRecordings } from '@platform/recorder';
+import { hideStatusBar, lockOrientation, showStatusBar, unlockOrientation } from '@platform/screen';
+import type { CorrelationData, PlayerLaunchConfig, Profile } from '@sdk';
+import { CloseIconComponent } from '@src/app/components/popups/close-icon.component';
+import { EventTopics, RouterLinks } from '@src/app/constants';
+import { COURSE_SERVICE } from '@src/config/sdk-tokens';
+import { TranslatePipe } from '@src/pipes/translate.pipe';
+import { AppGlobalService } from '@src/services/app-global.service';
+import { AppHeaderService } from '@src/services/app-header.service';
+import { CanvasPlayerService } from '@src/services/canvas-player.service';
+import { CommonUtilService } from '@src/services/common-util.service';
+import type { NextContent, PlayedCourse } from '@src/services/content/content-info';
+import { ContentPlayerHandler } from '@src/services/content/player/content-player-handler';
+import { Events } from '@src/services/events.service';
+import { NavigationService } from '@src/services/navigation.service';
+import { onBack } from '@src/util/on-back';
+import { oneAtATime } from '@src/util/one-at-a-time';
+import { type Visit, whileShown } from '@src/util/while-shown';
+import { firstValueFrom } from 'rxjs';
+import { createNativeBridge } from './native-bridge';
+import { PlayerFrame } from './player-frame';
+
+export interface PlayerNavState {
+  config: PlayerLaunchConfig;
+  course?: PlayedCourse;
+  /** The play began in a table of contents, and ends on the content's own page. */
+  isFromTOC?: boolean;
+  corRelation?: CorrelationData[];
+}
+
+/** Time for the page below to turn to the next content before it is seen again. */
+const NEXT_CONTENT_DELAY = 1000;
+
+/** Gives the whole screen to the content player, and passes on all that ends a play. */
+@Component({
+  selector: 'app-player',
+  imports: [CloseIconComponent, IonSpinner, TranslatePipe],
+  host: { class: 'whole-window' },
+  template: `
+    <div #place class="content-player"></div>
+    @if (isLoading()) {
+      <div class="loading">
+        <ion-spinner name="crescent" [attr.aria-label]="'LOADING' | translate" />
+        <app-close-icon (closed)="closeIframe()" />
+      </div>
+    }
+  `,
+  styleUrl: './player.page.scss',
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class PlayerPage {
+  private readonly courses = inject(COURSE_SERVICE);
+  private readonly alerts = inject(AlertController);
+  private readonly appGlobal = inject(AppGlobalService);
+  private readonly canvasPlayer = inject(CanvasPlayerService);
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly events = inject(Events);
+  private readonly header = inject(AppHeaderService);
+  private readonly navigation = inject(NavigationService);
+  private readonly playerHandler = inject(ContentPlayerHandler);
+  private readonly nativeBridge = createNativeBridge();
+
+  private readonly navParams = this.navigation.state<PlayerNavState>();
+  private readonly place = viewChild.required<ElementRef<HTMLElement>>('place');
+  protected readonly isLoading = signal(true);
+
+  /** From entering the screen until the play is closed, which happens once. */
+  private play?: { frame: PlayerFrame; visit: Visit };
+
+  constructor() {
+    this.canvasPlayer.handleAction();
+    whileShown((visit) => this.enter(visit));
+    onBack(() => this.play?.frame.back() || this.showConfirm());
+  }
+
+  /** Ends the play and leaves the screen. */
+  protected async closeIframe(content?: NextContent): Promise<void> {
+    const { config, isFromTOC, corRelation } = this.navParams;
+    if (!this.play || !config) return;
+    const { frame } = this.play;
+    this.play = undefined;
+    frame.endTelemetry();
+    frame.remove();
+    // Nothing was played, so there is nothing to rate.
+    if (this.isLoading()) this.playerHandler.setLastPlayedContentId('');
+    this.events.publish(EventTopics.PLAYER_CLOSED, { selectedUser: this.appGlobal.getSelectedUser() });
+    if (!isFromTOC) return this.navigation.back();
+    const state = { content: content ?? config.metadata, corRelation, shouldNavigateBack: true };
+    await this.navigation.open(RouterLinks.CONTENT_DETAILS, state, { replace: true });
+  }
+
+  private readonly showConfirm = oneAtATime(async () => {
+    if (!this.play) return;
+    const { frame, visit } = this.play;
+    const question = frame.askToExit();
+    const leave = () => {
+      question.confirm();
+      void this.closeIframe();
+    };
+    const alert = await this.alerts.create({
+      header: this.commonUtil.translateMessage('CONFIRM'),
+      message: this.commonUtil.translateMessage('CONTENT_PLAYER_EXIT_PERMISSION'),
+      buttons: [
+        { text: this.commonUtil.translateMessage('CANCEL'), role: 'cancel', handler: () => question.cancel() },
+        { text: this.commonUtil.translateMessage('OKAY'), handler: leave },
+      ],
+    });
+    const answered = alert.onWillDismiss();
+    await alert.present();
+    // The player may close by itself meanwhile.
+    visit.add(() => void alert.dismiss());
+    await answered;
+  });
+
+  private enter(visit: Visit): void {
+    this.header.hideHeader();
+    const { config } = this.navParams;
+    if (!config) return void this.leaveAfterReload();
+
+    this.takeScreen(visit);
+    this.answerPlayer(visit);
+    this.isLoading.set(true);
+    const frame = new PlayerFrame(this.place().nativeElement, {
+      config: forWebView(config),
+      nativeBridge: this.nativeBridge,
+      onStarted: () => this.isLoading.set(false),
+      onFailed: () => this.giveUp(),
+      onScore: () => void this.submitScore(),
+    });
+    this.play = { frame, visit };
+    visit.add(onPause(() => frame.pause()));
+    visit.onTopic('endPelmaCanvas', ({ showConfirmBox }) => (showConfirmBox ? this.showConfirm() : this.closeIframe()));
+    visit.add(() => {
+      this.play = undefined;
+      frame.remove();
+      // Only the play that made a recording can play it back.
+      removeAllRecordings().catch((error) => console.error('Recordings were not removed', error));
+    });
+  }
+
+  /** A hand-over lives in memory only. */
+  private async leaveAfterReload(): Promise<void> {
+    this.commonUtil.showToast('SOMETHING_WENT_WRONG');
+    await this.navigation.open(RouterLinks.TABS, undefined, { replace: true });
+  }
+
+  private giveUp(): void {
+    this.commonUtil.showToast('ERROR_CONTENT_NOT_AVAILABLE');
+    void this.closeIframe();
+  }
+
+  /** In this order: a browser turns the screen only for a page that fills it. */
+  private takeScreen(visit: Visit): void {
+    void hideStatusBar().then(() => (visit.closed ? showStatusBar() : lockOrientation('landscape')));
+    visit.add(() => {
+      unlockOrientation();
+      void showStatusBar().then(() => lockOrientation('portrait'));
+    });
+  }
+
+  /** The records that the player passes are copied: one that the app kept would keep the whole frame in memory. */
+  private answerPlayer(visit: Visit): void {
+    const host: Omit<PlayerHost, 'handleAction'> = {
+      onContentNotFound: (identifier, hierarchyInfo) =>
+        this.onContentNotFound(structuredClone({ identifier, hierarchyInfo }), visit),
+      onUserSwitch: ({ uid }) => this.appGlobal.setSelectedUser({ uid } as Profile),
+    };
+    Object.assign(window, host);
+    visit.add(() => Object.assign(window, { onContentNotFound: undefined, onUserSwitch: undefined }));
+  }
+
+  private onContentNotFound(content: NextContent, visit: Visit): void {
+    const closing = setTimeout(() => void this.closeIframe(content), NEXT_CONTENT_DELAY);
+    visit.add(() => clearTimeout(closing));
+    this.events.publish(EventTopics.NEXT_CONTENT, { content, course: this.navParams.course });
+  }
+
+  private async submitScore(): Promise<void> {
+    // The last answer may still be on its way into the SDK.
+    await this.canvasPlayer.whenTelemetryStored();
+    await firstValueFrom(this.courses.syncAssessmentEvents()).catch((error) =>
+      console.error('The answers were not sent to the course', error),
+    );
+  }
+}
+
+/** A copy of the hand-over with the addresses under which a frame loads the device's files. */
+function forWebView(config: PlayerLaunchConfig): PlayerLaunchConfig {
+  const { basePath, contentData, isAvailableLocally } = config.metadata;
+  const streamingUrl = isAvailableLocally ? fileAddress(basePath) : contentData.streamingUrl;
+  const metadata = {
+    ...config.metadata,
+    basePath: fileAddress(basePath),
+    contentData: { ...contentData, streamingUrl },
+  };
+  return structuredClone({ ...config, uid: config.context.actor.id, metadata });
+}

@@ -1,0 +1,45 @@
+import { ChangeDetectionStrategy, Component, computed, inject, input } from '@angular/core';
+import type { ContentData } from '@sdk';
+import { TranslatePipe } from '@src/pipes/translate.pipe';
+import { CommonUtilService } from '@src/services/common-util.service';
+
+/** A content that the user has made. */
+@Component({
+  selector: 'app-contribution-card',
+  imports: [TranslatePipe],
+  template: `
+    <button type="button">
+      <img alt="" loading="lazy" [src]="picture()" />
+      <span class="facts">
+        @if (content().resourceType; as type) {
+          <span class="type ellipsis">{{ type }}</span>
+        }
+        @for (fact of facts(); track fact.label) {
+          <span class="ellipsis">{{ fact.label | translate }}: {{ fact.value }}</span>
+        }
+      </span>
+      <span class="foot">
+        <span class="name">{{ content().name }}</span>
+        <span class="creator ellipsis">{{ content().creator }}</span>
+      </span>
+    </button>
+  `,
+  styleUrl: './contribution-card.component.scss',
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class ContributionCardComponent {
+  private readonly commonUtil = inject(CommonUtilService);
+
+  readonly content = input.required<ContentData>();
+
+  protected readonly picture = computed(() => this.commonUtil.getContentImg(this.content()));
+  protected readonly facts = computed(() => {
+    const { subject, gradeLevel, medium } = this.content();
+    const facts = [
+      ['SUBJECT', subject],
+      ['CLASS', gradeLevel],
+      ['MEDIUM', medium],
+    ] as const;
+    return facts.map(([label, value]) => ({ label, value: String(value ?? '') })).filter(({ value }) => value);
+  });
+}

@@ -1,0 +1,180 @@
+import { ChangeDetectionStrategy, Component, inject, signal } from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonInput } from '@ionic/angular/ion-input';
+import { type NewProfile, type Profile, ProfileSource, ProfileType } from '@sdk';
+import { QvGenericPopoverComponent } from '@src/app/components/popups/qv-generic-popover/qv-generic-popover.component';
+import { RadioListComponent } from '@src/app/components/radio-list/radio-list.component';
+import { PreferenceKey } from '@src/app/constants';
+import { PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import { TranslatePipe } from '@src/pipes/translate.pipe';
+import { AppGlobalService } from '@src/services/app-global.service';
+import { AppHeaderService } from '@src/services/app-header.service';
+import { CommonUtilService } from '@src/services/common-util.service';
+import { ContainerService, GUEST_STUDENT_TABS, GUEST_TEACHER_TABS, initTabs } from '@src/services/container.service';
+import { Events } from '@src/services/events.service';
+import { NavigationService } from '@src/services/navigation.service';
+import { PopoverService } from '@src/services/popover.service';
+import type { TextKey } from '@src/texts';
+import { onBack } from '@src/util/on-back';
+import { oneAtATime } from '@src/util/one-at-a-time';
+import { type Visit, whileShown } from '@src/util/while-shown';
+import { withLoader } from '@src/util/with-loader';
+import { firstValueFrom } from 'rxjs';
+import { frameworkCascade, missingCategory } from '../category-selects/category-form';
+import { type CategoryChoice, CategorySelectsComponent } from '../category-selects/category-selects.component';
+import { USER_TYPE_LABELS } from '../user-type-labels';
+import { GuestEditTelemetry } from './guest-edit-telemetry';
+
+export interface GuestEditNavState {
+  /** Makes a user instead of editing one. */
+  isNewUser?: boolean;
+  /** The edited profile is the active one. */
+  isCurrentUser?: boolean;
+  /** A new user is offered the choices of this one. */
+  lastCreatedProfile?: Profile;
+  /** The profile to edit. */
+  profile?: Profile;
+}
+
+/** Makes or edits a user of this device: name, role, board, medium, classes and subjects. */
+@Component({
+  selector: 'app-guest-edit',
+  imports: [CategorySelectsComponent, FormsModule, IonContent, IonFooter, IonInput, RadioListComponent, TranslatePipe],
+  templateUrl: './guest-edit.page.html',
+  styleUrl: '../edit-form.scss',
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class GuestEditPage {
+  private readonly profiles = inject(PROFILE_SERVICE);
+  private readonly preferences = inject(SHARED_PREFERENCES);
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly container = inject(ContainerService);
+  private readonly events = inject(Events);
+  private readonly header = inject(AppHeaderService);
+  private readonly navigation = inject(NavigationService);
+  private readonly popovers = inject(PopoverService);
+
+  private readonly navParams = this.navigation.state<GuestEditNavState>();
+  private readonly isNewUser = !!this.navParams.isNewUser;
+  private readonly profile: Partial<Profile> =
+    (this.isNewUser ? this.navParams.lastCreatedProfile : this.navParams.profile) ?? {};
+  private readonly telemetry = new GuestEditTelemetry(this.isNewUser, this.profile);
+  private readonly isShown = whileShown((visit) => this.enter(visit));
+  /** False from a framework that couldn't be loaded until one could. */
+  private isFormValid = true;
+  /** A quick tap on "Save" waits for the lists that are on their way. */
+  private loading = Promise.resolve();
+
+  protected readonly userTypes = [ProfileType.STUDENT, ProfileType.TEACHER, ProfileType.OTHER].map((value) => ({
+    value,
+    label: USER_TYPE_LABELS[value],
+  }));
+  protected readonly showCategories = inject(AppGlobalService).DISPLAY_FRAMEWORK_CATEGORIES_IN_PROFILE;
+  protected readonly name = signal(this.isNewUser ? '' : (this.profile.handle ?? ''));
+  protected readonly profileType = signal(this.profile.profileType ?? ProfileType.STUDENT);
+  protected readonly cascade = frameworkCascade();
+
+  constructor() {
+    onBack(() => this.navigation.back());
+  }
+
+  protected onProfileTypeChange(type: ProfileType): void {
+    if (type === this.profileType()) return;
+    this.profileType.set(type);
+    // Without the selects, what is emptied here could never be chosen again.
+    if (!this.showCategories()) return;
+    this.cascade.reset();
+    this.telemetry.changed(this.cascade.selection());
+  }
+
+  protected async choose({ level, codes }: CategoryChoice): Promise<void> {
+    await this.loadLists(this.cascade.choose(level, codes));
+    this.telemetry.changed(this.cascade.selection());
+  }
+
+  protected readonly onSubmit = oneAtATime(async () => {
+    await this.loading;
+    if (!this.isFormValid) return this.commonUtil.showToast('NEED_INTERNET_TO_CHANGE');
+    const handle = this.name().trim();
+    if (!handle) return this.askFor('FULL_NAME');
+    const choices = { ...this.cascade.selection(), profileType: this.profileType() };
+    const missing = missingCategory(this.cascade);
+    this.telemetry.saveClicked(choices, !missing);
+    if (missing) return this.askFor(missing);
+
+    const record = { ...choices, handle, gradeValue: this.cascade.namesOf('grade'), source: ProfileSource.LOCAL };
+    try {
+      await withLoader(this.commonUtil, this.isNewUser ? this.submitNewUserForm(record) : this.submitEditForm(record));
+    } catch (error) {
+      console.error('The profile was not written', error);
+      return this.commonUtil.showToast(this.isNewUser ? 'FILL_THE_MANDATORY_FIELDS' : 'PROFILE_UPDATE_FAILED');
+    }
+    this.commonUtil.showToast(this.isNewUser ? 'USER_CREATED_SUCCESSFULLY' : 'PROFILE_UPDATE_SUCCESS');
+    this.telemetry.saved();
+    if (this.isShown()) await this.navigation.back();
+  });
+
+  private async enter(visit: Visit): Promise<void> {
+    const title = this.commonUtil.translateMessage(this.isNewUser ? 'CREATE_USER' : 'EDIT_PROFILE');
+    this.header.showHeaderWithBackButton([], title);
+    if (!this.isNewUser && !this.profile.uid) return this.navigation.back();
+    this.telemetry.opened();
+    this.loading = this.loadLists(this.cascade.restore(this.profile));
+    await this.loading;
+    if (this.isNewUser && this.profile.handle && !visit.closed) await this.showAutoFillAlert();
+  }
+
+  private async loadLists(work: Promise<void>): Promise<void> {
+    const isLoaded = await withLoader(this.commonUtil, work).then(
+      () => true,
+      (error) => console.error('A list to choose from was not loaded', error),
+    );
+    if (!this.cascade.lists.syllabus().length) return this.commonUtil.showToast('NO_DATA_FOUND');
+    this.isFormValid = !!isLoaded;
+    if (!isLoaded) this.commonUtil.showToast('NEED_INTERNET_TO_CHANGE');
+  }
+
+  private async showAutoFillAlert(): Promise<void> {
+    const text = (key: TextKey) => this.commonUtil.translateMessage(key);
+    const answer = await this.popovers.openPopover(QvGenericPopoverComponent, {
+      qvPopoverHeading: text('ALERT'),
+      qvPopoverMainTitle: text('PREVIOUS_USER_SETTINGS'),
+      actionsButtons: [
+        { btntext: text('CANCEL'), btnClass: 'qv-btn qv-btn-sm qv-btn-outline-info' },
+        { btntext: text('OKAY'), btnClass: 'popover-color' },
+      ],
+    });
+    if (!answer?.isLeftButtonClicked) return;
+    this.name.set('');
+    this.onProfileTypeChange(ProfileType.STUDENT);
+  }
+
+  private askFor(field: TextKey): void {
+    const text = this.commonUtil.translateMessage('PLEASE_SELECT', this.commonUtil.translateMessage(field));
+    this.commonUtil.showToast(text, false, 'red-toast');
+  }
+
+  private async submitNewUserForm(record: NewProfile): Promise<void> {
+    await firstValueFrom(this.profiles.createProfile(record, ProfileSource.LOCAL));
+  }
+
+  private async submitEditForm(record: NewProfile): Promise<void> {
+    const { uid = '', createdAt, source = record.source } = this.profile;
+    await firstValueFrom(this.profiles.updateProfile({ ...record, uid, createdAt, source }));
+    if (this.navParams.isCurrentUser) await this.publishProfileEvents(record);
+  }
+
+  private async publishProfileEvents({ profileType, subject }: NewProfile): Promise<void> {
+    // Before the topics: those who hear them read the role again.
+    if (profileType !== this.profile.profileType) {
+      await firstValueFrom(this.preferences.putString(PreferenceKey.SELECTED_USER_TYPE, profileType));
+      initTabs(this.container, profileType === ProfileType.STUDENT ? GUEST_STUDENT_TABS : GUEST_TEACHER_TABS);
+    }
+    this.commonUtil.handleToTopicBasedNotification();
+    this.events.publish('onboarding-card:completed', { isOnBoardingCardCompleted: !!subject?.length });
+    this.events.publish('refresh:profile');
+    this.events.publish('refresh:onboardingcard');
+  }
+}

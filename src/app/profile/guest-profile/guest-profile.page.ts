@@ -1,0 +1,174 @@
+import { TitleCasePipe } from '@angular/common';
+import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@angular/core';
+import type { RefresherCustomEvent } from '@ionic/angular';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { TranslateService } from '@ngx-translate/core';
+import {
+  type DeviceLocation,
+  type FrameworkCategory,
+  FrameworkCategoryCodesGroup,
+  type Profile,
+  ProfileType,
+} from '@sdk';
+import { RqFooterComponent } from '@src/app/components/rq-footer/rq-footer.component';
+import { SignInCardComponent } from '@src/app/components/sign-in-card/sign-in-card.component';
+import { Environment, InteractSubtype, PageId, PreferenceKey, RouterLinks } from '@src/app/constants';
+import { FRAMEWORK_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import { TranslatePipe } from '@src/pipes/translate.pipe';
+import { AppGlobalService } from '@src/services/app-global.service';
+import { CommonUtilService } from '@src/services/common-util.service';
+import { NavigationService } from '@src/services/navigation.service';
+import { activeProfile } from '@src/util/active-profile';
+import { newestOnly } from '@src/util/newest-only';
+import { onTopic } from '@src/util/on-topic';
+import { oneAtATime } from '@src/util/one-at-a-time';
+import { screenTelemetry } from '@src/util/screen-telemetry';
+import { whileShown } from '@src/util/while-shown';
+import { withLoader } from '@src/util/with-loader';
+import { addIcons } from 'ionicons';
+import { pencil } from 'ionicons/icons';
+import { firstValueFrom } from 'rxjs';
+import { USER_TYPE_LABELS } from '../user-type-labels';
+
+addIcons({ pencil });
+
+/** In the order in which they are chosen: one that is missing makes all below it void. */
+const CATEGORIES = [
+  { label: 'BOARD', option: 'board', field: 'board', code: 'board' },
+  { label: 'MEDIUM', option: 'medium', field: 'medium', code: 'medium' },
+  { label: 'CLASS', option: 'class', field: 'grade', code: 'gradeLevel' },
+  { label: 'SUBJECTS', option: 'subjects', field: 'subject', code: 'subject' },
+] as const;
+
+/** The profile tab of a guest: who she is, what she teaches or learns, where the device is, and the way to sign in. */
+@Component({
+  selector: 'app-guest-profile',
+  imports: [
+    IonContent,
+    IonIcon,
+    IonRefresher,
+    IonRefresherContent,
+    RqFooterComponent,
+    SignInCardComponent,
+    TitleCasePipe,
+    TranslatePipe,
+  ],
+  templateUrl: './guest-profile.page.html',
+  styleUrl: './guest-profile.page.scss',
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class GuestProfilePage {
+  private readonly profiles = inject(PROFILE_SERVICE);
+  private readonly frameworks = inject(FRAMEWORK_SERVICE);
+  private readonly preferences = inject(SHARED_PREFERENCES);
+  private readonly appGlobal = inject(AppGlobalService);
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly navigation = inject(NavigationService);
+  private readonly language = inject(TranslateService).currentLang;
+  private readonly telemetry = screenTelemetry(PageId.GUEST_PROFILE, Environment.HOME);
+  private readonly beginLoad = newestOnly();
+
+  protected readonly profile = signal<Profile | undefined>(undefined);
+  private readonly deviceLocation = signal<Partial<DeviceLocation>>({});
+  private readonly categories = signal<FrameworkCategory[]>([]);
+
+  protected readonly userTypeLabels = USER_TYPE_LABELS;
+  protected readonly showDetails = this.appGlobal.DISPLAY_FRAMEWORK_CATEGORIES_IN_PROFILE;
+
+  protected readonly categoryRows = computed(() => {
+    const profile = this.profile();
+    // The names follow the app's language.
+    this.language();
+    return CATEGORIES.map(({ label, option, field, code }, index) => {
+      const isSet =
+        !!profile?.syllabus?.length && CATEGORIES.slice(0, index + 1).every((row) => profile[row.field]?.length);
+      return { label, option, isSet, value: this.getFieldDisplayValues(code, profile?.[field]) };
+    });
+  });
+
+  protected readonly locationRows = computed(() => {
+    const { state, district } = this.deviceLocation();
+    return [
+      { label: 'STATE', value: state },
+      { label: 'DISTRICT', value: district },
+    ] as const;
+  });
+
+  protected readonly showSignInCard = computed(() => {
+    const type = this.appGlobal.getGuestUserType();
+    if (type === ProfileType.STUDENT) return this.appGlobal.DISPLAY_SIGNIN_FOOTER_CARD_IN_PROFILE_TAB_FOR_STUDENT();
+    const isOffered = this.appGlobal.DISPLAY_SIGNIN_FOOTER_CARD_IN_PROFILE_TAB_FOR_TEACHER();
+    return isOffered && this.commonUtil.isAccessibleForNonStudentRole(type);
+  });
+
+  constructor() {
+    onTopic('refresh:profile', () => this.refreshProfileData());
+    onTopic('user-profile-changed', () => this.refreshProfileData());
+    whileShown((visit) => {
+      visit.keepHeader((header) => header.showHeaderWithHomeButton(['download']));
+      visit.onHeader(({ name }) => name === 'download' && this.redirectToActiveDownloads());
+    });
+    void withLoader(this.commonUtil, this.refreshProfileData());
+    this.appGlobal.generateConfigInteractEvent(PageId.GUEST_PROFILE);
+  }
+
+  protected async pullToRefresh({ target }: RefresherCustomEvent): Promise<void> {
+    this.telemetry.touched(InteractSubtype.PULL_TO_REFRESH);
+    await withLoader(this.commonUtil, this.refreshProfileData());
+    await target.complete();
+  }
+
+  protected readonly editGuestProfile = oneAtATime((optionClicked: string) => {
+    this.telemetry.touched(InteractSubtype.EDIT_CLICKED, { values: { optionClicked } });
+    return this.navigation.open(RouterLinks.GUEST_EDIT, { profile: this.profile(), isCurrentUser: true });
+  });
+
+  protected readonly redirectToDistrictMappingPage = oneAtATime(() => {
+    this.telemetry.touched(InteractSubtype.EDIT_DISTRICT_MAPPING_CLICKED);
+    return this.navigation.open(RouterLinks.DISTRICT_MAPPING, { isShowBackButton: true, source: PageId.GUEST_PROFILE });
+  });
+
+  protected showOfflineToast(): void {
+    this.commonUtil.showToast('NO_INTERNET_TITLE', false, '', 3000, 'top');
+  }
+
+  private redirectToActiveDownloads(): void {
+    this.telemetry.touched(InteractSubtype.ACTIVE_DOWNLOADS_CLICKED);
+    void this.navigation.open(RouterLinks.ACTIVE_DOWNLOADS);
+  }
+
+  /** What can't be read stays as it is shown. */
+  private async refreshProfileData(): Promise<void> {
+    const isOutdated = this.beginLoad();
+    try {
+      const profile = await activeProfile(this.profiles);
+      const location = await firstValueFrom(this.preferences.getString(PreferenceKey.DEVICE_LOCATION));
+      if (isOutdated()) return;
+      this.profile.set(profile);
+      this.deviceLocation.set(JSON.parse(location || '{}'));
+      const categories = await this.getFrameworkDetails(profile.syllabus?.[0]);
+      if (!isOutdated()) this.categories.set(categories);
+    } catch (error) {
+      console.error("The guest's profile was not read", error);
+    }
+  }
+
+  private async getFrameworkDetails(frameworkId?: string): Promise<FrameworkCategory[]> {
+    if (!frameworkId) return [];
+    const requiredCategories = FrameworkCategoryCodesGroup.DEFAULT_FRAMEWORK_CATEGORIES;
+    const framework = await firstValueFrom(this.frameworks.getFrameworkDetails({ frameworkId, requiredCategories }));
+    return framework.categories ?? [];
+  }
+
+  /** In the framework's order, without the codes that it doesn't know. */
+  private getFieldDisplayValues(category: string, codes: string[] = []): string {
+    const terms = this.categories().find(({ code }) => code === category)?.terms ?? [];
+    const names = terms
+      .filter(({ code }) => codes.includes(code))
+      .map(({ name, translations }) => this.commonUtil.getTranslatedValue(translations ?? '', name));
+    return this.commonUtil.arrayToString(names);
+  }
+}

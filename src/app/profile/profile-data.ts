@@ -1,0 +1,109 @@
+import { inject, Injectable, signal } from '@angular/core';
+import { CachedItemRequestSourceFrom, type ContentData, SearchType, type ServerProfile, SortOrder } from '@sdk';
+import { ContentFilterConfig } from '@src/app/constants';
+import { AUTH_SERVICE, CONTENT_SERVICE, COURSE_SERVICE, PROFILE_SERVICE } from '@src/config/sdk-tokens';
+import { Events } from '@src/services/events.service';
+import { FormAndFrameworkUtilService } from '@src/services/form-and-framework-util.service';
+import { activeProfile, serverProfile } from '@src/util/active-profile';
+import { newestOnly } from '@src/util/newest-only';
+import { firstValueFrom } from 'rxjs';
+import { mapTrainingsToCertificates, type TrainingCertificateEntry } from './profile-facts';
+
+const MOST_CONTRIBUTIONS = 100;
+
+/** What the platform knows of the signed-in user. A part that can't be read stays as it was. */
+@Injectable()
+export class ProfileData {
+  private readonly auth = inject(AUTH_SERVICE);
+  private readonly profiles = inject(PROFILE_SERVICE);
+  private readonly courses = inject(COURSE_SERVICE);
+  private readonly contents = inject(CONTENT_SERVICE);
+  private readonly forms = inject(FormAndFrameworkUtilService);
+  private readonly events = inject(Events);
+  private readonly beginRead = newestOnly();
+  private readonly beginLists = newestOnly();
+
+  readonly profile = signal<Partial<ServerProfile>>({});
+  /** The user belongs to no state: she keeps her name and place herself. */
+  readonly isCustodianOrgId = signal(false);
+  readonly isDefaultChannelProfile = signal(false);
+  readonly mappedTrainingCertificates = signal<TrainingCertificateEntry[]>([]);
+  readonly contentCreatedByMe = signal<ContentData[]>([]);
+
+  /** Reads everything, and settles when the user's record is there: with false when that couldn't be read. */
+  async doRefresh(): Promise<boolean> {
+    const isOutdated = this.beginLists();
+    try {
+      const userId = await this.refreshProfileData();
+      if (!userId || isOutdated()) return true;
+      void this.getEnrolledCourses(userId, isOutdated);
+      void this.searchContent(userId, isOutdated);
+      this.events.publish('refresh:profile');
+      return true;
+    } catch (error) {
+      console.error('Error while Fetching Data', error);
+      return false;
+    }
+  }
+
+  /** After an edit on another screen. Saved categories hold even when only the device's older copy can be read. */
+  async takeEdit(framework?: ServerProfile['framework']): Promise<void> {
+    if (framework) this.profile.update((profile) => ({ ...profile, framework }));
+    await this.refreshProfileData(framework).catch((error) => console.error('Error while Fetching Data', error));
+  }
+
+  /** The next person at this phone must see nothing of the last one. */
+  forget(): void {
+    this.beginRead();
+    this.beginLists();
+    this.profile.set({});
+    this.isCustodianOrgId.set(false);
+    this.mappedTrainingCertificates.set([]);
+    this.contentCreatedByMe.set([]);
+  }
+
+  /** Answers the user's id; nothing when nobody is signed in. */
+  private async refreshProfileData(framework?: ServerProfile['framework']): Promise<string | undefined> {
+    const isOutdated = this.beginRead();
+    const userId = (await firstValueFrom(this.auth.getSession()))?.userToken;
+    if (!userId) return undefined;
+    const [read, custodianOrgId, isDefaultChannel] = await Promise.all([
+      serverProfile(this.profiles, userId, CachedItemRequestSourceFrom.SERVER),
+      this.forms.getCustodianOrgId().catch(() => undefined),
+      firstValueFrom(this.profiles.isDefaultChannelProfile()).catch(() => false),
+    ]);
+    if (isOutdated()) return userId;
+    const profile = { ...read, ...(framework && { framework }) };
+    this.profile.set(profile);
+    this.isCustodianOrgId.set(!!custodianOrgId && profile.rootOrg?.rootOrgId === custodianOrgId);
+    this.isDefaultChannelProfile.set(isDefaultChannel);
+    const local = await activeProfile(this.profiles);
+    // After a sign-out meanwhile, the active profile is a guest's.
+    if (local.uid === userId) void this.forms.updateLoggedInUser(profile, local);
+    return userId;
+  }
+
+  private async getEnrolledCourses(userId: string, isOutdated: () => boolean): Promise<void> {
+    const courses = await firstValueFrom(this.courses.getEnrolledCourses({ userId })).catch((error) => {
+      console.error('error while loading enrolled courses', error);
+      return [];
+    });
+    if (!isOutdated()) this.mappedTrainingCertificates.set(mapTrainingsToCertificates(courses));
+  }
+
+  private async searchContent(userId: string, isOutdated: () => boolean): Promise<void> {
+    try {
+      const search = this.contents.searchContent({
+        searchType: SearchType.SEARCH,
+        createdBy: [userId],
+        limit: MOST_CONTRIBUTIONS,
+        contentTypes: await this.forms.getSupportedContentFilterConfig(ContentFilterConfig.NAME_DOWNLOADS),
+        sortCriteria: [{ sortAttribute: 'lastUpdatedOn', sortOrder: SortOrder.DESC }],
+      });
+      const { contentDataList } = await firstValueFrom(search);
+      if (!isOutdated()) this.contentCreatedByMe.set(contentDataList);
+    } catch (error) {
+      console.error("The user's contributions were not read", error);
+    }
+  }
+}

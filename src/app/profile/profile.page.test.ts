@@ -1,0 +1,86 @@
+import { RouterLinks } from '@src/app/constants';
+import { Events } from '@src/services/events.service';
+import { button, control, heading, openScreen, see, seeNo, server } from '@src/testing';
+import { firstValueFrom } from 'rxjs';
+import { expect, test } from 'vitest';
+
+const { PROFILE_TAB } = RouterLinks;
+const user = 'anita.rao';
+
+test('a teacher of the state sees her roles, school, badges, trainings and contributions', async () => {
+  const app = await openScreen(PROFILE_TAB, { user });
+  await see(heading('Anita Rao'));
+  await see(heading('Government Middle School, Amrapur'));
+  await see('Block: Purana Bazar');
+  await see('Classes: Class 6, Class 7');
+  await see(button(/rao\.family@example\.org/));
+  for (const name of [/^My badges \(3\)/, /^Completed trainings \(3\)/, /^Contributions \(4\)/])
+    await see(heading(name));
+  await seeNo(heading('Location'));
+  await app.expectAccessible();
+
+  await seeNo('Course Mentor');
+  await button('+ 1 More').first().click();
+  await see('Course Mentor');
+  await button('Show less').click();
+  await seeNo('Course Mentor');
+  await button('+ 1 More').last().click();
+  await see('A Phone in the Classroom');
+  expect(button('Download').elements()).toHaveLength(2);
+  await app.expectTelemetry({ subtype: 'view-more-clicked' }, { subtype: 'view-more-clicked' });
+
+  await button(/^The name as/).click();
+  await see(control('tooltip', /^The name as/));
+  await heading('Anita Rao').click();
+  expect(control('tooltip').elements()).toEqual([]);
+});
+
+test.each([
+  ['Every Child Can Learn', RouterLinks.ENROLLED_COURSE_DETAILS, 'inclusive'],
+  ['My World Around Me', RouterLinks.COLLECTION_DETAIL_QRX, 'evs3'],
+  ['How Long, How Heavy', RouterLinks.CONTENT_DETAILS, 'measuring'],
+] as const)('the contribution "%s" opens %s', async (name, route, identifier) => {
+  const app = await openScreen(PROFILE_TAB, { user });
+  await button(new RegExp(name)).click();
+  await app.expectRoute(route, { content: { identifier } });
+  await app.expectTelemetry({ env: 'user', subtype: 'content-clicked', values: { sectionName: 'Contributions' } });
+});
+
+test('a teacher of no state has a place of her own to edit, but not without a connection', async () => {
+  const app = await openScreen(PROFILE_TAB, { user: 'suresh.pillai' });
+  const place = control('region', 'Location');
+  await see('District: Sonbarsa');
+  await see(button('Add an email address'));
+  await seeNo('Shared Classroom');
+  await app.expectAccessible();
+  app.setOnline(false);
+  await place.getByRole('button').click();
+  await app.expectToast('You need the internet for this');
+  expect(app.telemetry.map(({ subtype }) => subtype)).not.toContain('edit-clicked');
+  app.setOnline(true);
+  await place.getByRole('button').click();
+  await app.expectRoute(RouterLinks.DISTRICT_MAPPING, { profile: { userId: app.userId }, isShowBackButton: true });
+});
+
+test('without a connection the copy on the device is shown', async () => {
+  await openScreen(PROFILE_TAB, { user, offline: true });
+  await see(heading('Anita Rao'));
+  await see('Board: Vasantpur State Board');
+});
+
+test("a certificate that can't be had says so", async () => {
+  server.fail('/api/certreg');
+  const app = await openScreen(PROFILE_TAB, { user });
+  await button('Download').first().click();
+  await app.expectToast('Something went wrong. Please try again.');
+  await app.expectTelemetry({ subtype: 'download-certificate-clicked', values: { courseId: 'storytelling' } });
+});
+
+test('nothing of a user is left for the next one', async () => {
+  const app = await openScreen(PROFILE_TAB, { user });
+  await see(heading(/^Completed trainings/));
+  await firstValueFrom(app.sdk.authService.resignSession());
+  app.inject(Events).publish('user-profile-changed');
+  await seeNo('Anita Rao');
+  await seeNo(heading(/^Completed trainings/));
+});

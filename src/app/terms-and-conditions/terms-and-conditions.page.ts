@@ -1,0 +1,151 @@
+import {
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  DestroyRef,
+  inject,
+  input,
+  type OnInit,
+  signal,
+} from '@angular/core';
+import { DomSanitizer } from '@angular/platform-browser';
+import { IonCheckbox } from '@ionic/angular/ion-checkbox';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { backButton } from '@platform/back-button';
+import { HttpClientError, NetworkError, type ServerProfile } from '@sdk';
+import { ownPopover } from '@src/app/components/popups/own-popover';
+import { Environment, InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
+import { AUTH_SERVICE, PROFILE_SERVICE } from '@src/config/sdk-tokens';
+import { TranslatePipe } from '@src/pipes/translate.pipe';
+import { AppGlobalService } from '@src/services/app-global.service';
+import { AppHeaderService } from '@src/services/app-header.service';
+import { CommonUtilService } from '@src/services/common-util.service';
+import { ExternalIdVerificationService } from '@src/services/externalid-verification.service';
+import { LogoutHandlerService } from '@src/services/handlers/logout-handler.service';
+import { TncUpdateHandlerService } from '@src/services/handlers/tnc-update-handler.service';
+import { NavigationService } from '@src/services/navigation.service';
+import { activeProfile } from '@src/util/active-profile';
+import { onTopic } from '@src/util/on-topic';
+import { screenTelemetry } from '@src/util/screen-telemetry';
+import { withLoader } from '@src/util/with-loader';
+import { firstValueFrom } from 'rxjs';
+
+/** Above every other handler: the back button must not lead past the terms. */
+const BACK_PRIORITY = 999;
+
+/** New terms of use. The user accepts them or is signed out. */
+@Component({
+  selector: 'app-terms-and-conditions',
+  imports: [IonCheckbox, IonFooter, IonSpinner, TranslatePipe],
+  templateUrl: './terms-and-conditions.page.html',
+  styleUrl: './terms-and-conditions.page.scss',
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class TermsAndConditionsPage implements OnInit {
+  private readonly auth = inject(AUTH_SERVICE);
+  private readonly profiles = inject(PROFILE_SERVICE);
+  private readonly sanitizer = inject(DomSanitizer);
+  private readonly checks = inject(TncUpdateHandlerService);
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly externalId = inject(ExternalIdVerificationService);
+  private readonly header = inject(AppHeaderService);
+  private readonly logoutHandler = inject(LogoutHandlerService);
+  private readonly navigation = inject(NavigationService);
+  private readonly telemetry = screenTelemetry(PageId.TERMS_N_CONDITIONS, Environment.HOME);
+  readonly overlay = ownPopover();
+
+  /** The record that asks for the acceptance: the stored one may still name the former terms. */
+  readonly profile = input<ServerProfile>();
+
+  private readonly userProfileDetails = signal<ServerProfile | undefined>(undefined);
+  protected readonly tncLatestVersionUrl = computed(() => {
+    const address = this.userProfileDetails()?.tncLatestVersionUrl ?? '';
+    return /^https?:\/\//i.test(address) ? this.sanitizer.bypassSecurityTrustResourceUrl(address) : undefined;
+  });
+  protected readonly loading = signal(true);
+  protected readonly termsAgreed = signal(false);
+  protected readonly disableSubmitButton = signal(false);
+  private isWarned = false;
+
+  constructor() {
+    inject(DestroyRef).onDestroy(backButton.subscribeWithPriority(BACK_PRIORITY, () => void this.onBackPress()));
+    // The session may run out while the user reads.
+    onTopic(AppGlobalService.USER_INFO_UPDATED, async () => {
+      if (!(await firstValueFrom(this.auth.getSession()))) await this.overlay.dismiss();
+    });
+  }
+
+  ngOnInit(): void {
+    void this.load();
+  }
+
+  ionViewWillEnter(): void {
+    if (this.isRouted()) this.header.hideHeader();
+  }
+
+  protected onIFrameLoad(): void {
+    this.loading.set(false);
+    this.telemetry.viewed({ pageId: PageId.TERMS_N_CONDITIONS_STATIC_PAGE });
+  }
+
+  protected onConfirmationChange(isChecked: boolean): void {
+    this.telemetry.touched(InteractSubtype.ACCEPTANCE_CHECKBOX_CLICKED, { values: { isChecked } });
+    this.termsAgreed.set(isChecked);
+  }
+
+  protected async onAcceptanceClick(): Promise<void> {
+    if (this.disableSubmitButton()) return;
+    this.disableSubmitButton.set(true);
+    this.telemetry.touched(InteractSubtype.CONTINUE_CLICKED);
+    const version = this.userProfileDetails()?.tncLatestVersion ?? '';
+    try {
+      const accepted = firstValueFrom(this.profiles.acceptTermsAndConditions({ version }));
+      if (!(await withLoader(this.commonUtil, accepted))) return await this.signOut();
+    } catch (error) {
+      if (error instanceof HttpClientError) return this.signOut();
+      console.error('The terms were not accepted', error);
+      this.commonUtil.showToast(
+        error instanceof NetworkError ? 'INTERNET_CONNECTIVITY_NEEDED' : 'SOMETHING_WENT_WRONG',
+      );
+      return this.disableSubmitButton.set(false);
+    }
+    await this.close();
+    await this.checks.continueAfterTerms();
+  }
+
+  private async load(): Promise<void> {
+    const user = this.profile() ?? (await activeProfile(this.profiles).catch(() => undefined))?.serverProfile;
+    if (!user) return this.close();
+    this.userProfileDetails.set(user);
+    this.loading.set(!!this.tncLatestVersionUrl());
+    this.telemetry.viewed();
+  }
+
+  private async onBackPress(): Promise<void> {
+    if (this.disableSubmitButton()) return;
+    this.telemetry.back(false);
+    if (this.isWarned) return this.signOut();
+    this.isWarned = true;
+    const parameters = { app_name: await this.commonUtil.getAppName() };
+    this.commonUtil.showToast(this.commonUtil.translateMessage('TNC_BACK_NAVIGATION_MESSAGE', parameters));
+  }
+
+  /** Without a connection the user stays signed in, and is asked again at the next start. */
+  private async signOut(): Promise<void> {
+    this.disableSubmitButton.set(true);
+    const isSignedOut = await this.logoutHandler.onLogout();
+    await this.close();
+    if (!isSignedOut) await this.externalId.resumePending();
+  }
+
+  private async close(): Promise<void> {
+    if (this.isRouted()) await this.navigation.open(RouterLinks.TABS, undefined, { replace: true });
+    else await this.overlay.dismiss();
+  }
+
+  /** The app shows the page as a modal, but it has an address too. */
+  private isRouted(): boolean {
+    return this.navigation.url.startsWith(`/${RouterLinks.TERMS_AND_CONDITIONS}`);
+  }
+}

@@ -1,0 +1,99 @@
+import { EventTopics, PreferenceKey, RouterLinks, ViewMore } from '@src/app/constants';
+import { AppGlobalService } from '@src/services/app-global.service';
+import { LocalCourseService } from '@src/services/local-course.service';
+import { button, control, openScreen, see, seeNo, server, type TestApp } from '@src/testing';
+import { expect, test } from 'vitest';
+
+const section = (query?: string) => ({
+  pageName: ViewMore.PAGE_COURSE_POPULAR,
+  headerTitle: 'Popular courses',
+  requestParams: { request: { query, filters: { contentType: ['Course'] }, sort_by: { name: 'asc' } } },
+});
+const names = () => [...document.querySelectorAll('qv-course-card')].map(({ textContent }) => textContent);
+
+/** Her batches have ended in two courses; one of these has open ones. */
+async function tapAsKavita(course: string): Promise<TestApp> {
+  const app = await openScreen(RouterLinks.SETTINGS, { user: 'kavita.rao' });
+  const enrolledCourses = await app.inject(LocalCourseService).getEnrolledCourses(true);
+  await app.navigation.open(RouterLinks.VIEW_MORE_ACTIVITY, { ...section(course), enrolledCourses });
+  await button(new RegExp(course)).click();
+  return app;
+}
+
+test('a section comes ten courses at a time, and a tap that fails loses none', async () => {
+  const app = await openScreen(RouterLinks.VIEW_MORE_ACTIVITY, { state: section() });
+  await see('Showing 10');
+  await app.expectAccessible();
+  app.setOnline(false);
+  await button('View more').click();
+  app.setOnline(true);
+  const mend = server.fail('/api/content/v1/search');
+  await button('View more').click();
+  await app.expectToast('This could not be loaded. Please try again.');
+  mend();
+  await button('View more').click();
+  await see('Showing 20');
+  await button('View more').click();
+  await see('Showing 23');
+  await seeNo(button('View more'));
+  expect(new Set(names()).size).toBe(23);
+});
+
+test('a user whose batch has ended is offered the open ones, and can join after a refusal', async () => {
+  const app = await tapAsKavita('Teaching with Stories');
+  const enrolments = app.listen(EventTopics.ENROL_COURSE_SUCCESS);
+  await see(control('dialog', 'Batches'));
+  await see(button('Join: Winter batch'));
+  await app.expectAccessible();
+  const mend = server.fail('/api/course/v1/enrol');
+  await button('Join: Monsoon batch').click();
+  await app.expectToast('Something went wrong. Please try again.');
+  mend();
+  await button('Join: Monsoon batch').click();
+  await app.expectRoute(RouterLinks.ENROLLED_COURSE_DETAILS, { content: { contentId: 'storytelling' } });
+  expect(enrolments).toEqual([{ batchId: 'storytelling-now', courseId: 'storytelling' }]);
+  await app.expectTelemetry({ subtype: 'enroll-failed' }, { subtype: 'enroll-success', pageId: 'course-batches' });
+});
+
+test('an ended batch is resumed at its last lesson, once the course is on the device', async () => {
+  const app = await tapAsKavita('Teaching with Stories');
+  await button('Resume: Summer batch').click();
+  await app.expectRoute(RouterLinks.CONTENT_DETAILS, {
+    content: { identifier: 'story-voice' },
+    contentState: { courseId: 'storytelling', batchId: 'storytelling-past' },
+  });
+  expect(JSON.parse((await app.preference(PreferenceKey.CONTENT_CONTEXT))!)).toMatchObject({ batchStatus: 2 });
+});
+
+test.each([
+  ['with the running batch', 'Assessment without Fear', { batch: { identifier: 'assessment-now' } }, []],
+  [
+    'when no batch is open',
+    'A Phone in the Classroom',
+    { identifier: 'phone-classroom' },
+    ['No batch is open at present'],
+  ],
+  ['when it is complete', 'The First Week of School', { identifier: 'first-week' }, []],
+])('the course opens at once %s', async (_, course, content, toasts) => {
+  const app = await tapAsKavita(course);
+  await app.expectRoute(RouterLinks.ENROLLED_COURSE_DETAILS, { content });
+  await expect.poll(() => app.toasts).toEqual(toasts);
+});
+
+test("a batch that was chosen before the sign-in is joined after its last step, and listed among the user's courses", async () => {
+  const preferences = {
+    [PreferenceKey.BATCH_DETAIL_KEY]: JSON.stringify({ id: 'ganit-khel-now', courseId: 'ganit-khel', status: 1 }),
+    [PreferenceKey.COURSE_DATA_KEY]: JSON.stringify({ identifier: 'ganit-khel', createdBy: 'somebody else' }),
+  };
+  const app = await openScreen(RouterLinks.SETTINGS, { user: 'kavita.rao', preferences });
+  app.inject(AppGlobalService).isSignInOnboardingCompleted.set(true);
+  await app.inject(LocalCourseService).checkCourseRedirect();
+  await app.expectToast('You have joined the course');
+  await expect.poll(() => app.preference(PreferenceKey.COURSE_DATA_KEY)).toBe('');
+
+  const state = { pageName: ViewMore.PAGE_COURSE_ENROLLED, headerTitle: 'COURSES_IN_PROGRESS', userId: app.userId };
+  await app.navigation.open(RouterLinks.VIEW_MORE_ACTIVITY, state);
+  await see('Showing 5');
+  await button(/खेल-खेल में गणित/).click();
+  await app.expectRoute(RouterLinks.ENROLLED_COURSE_DETAILS, { content: { batchId: 'ganit-khel-now' } });
+});

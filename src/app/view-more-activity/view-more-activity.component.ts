@@ -1,0 +1,171 @@
+import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@angular/core';
+import { IonContent } from '@ionic/angular/ion-content';
+import type { Content, ContentData, EnrolledCourse, StoredSearchRequest } from '@sdk';
+import { ViewAllCardComponent } from '@src/app/components/view-all-card/view-all-card.component';
+import {
+  ContentFilterConfig,
+  ContentType,
+  Environment,
+  InteractSubtype,
+  MimeType,
+  type PageId,
+  RouterLinks,
+  ViewMore,
+} from '@src/app/constants';
+import { CONTENT_SERVICE, COURSE_SERVICE } from '@src/config/sdk-tokens';
+import { TranslatePipe } from '@src/pipes/translate.pipe';
+import { AppHeaderService } from '@src/services/app-header.service';
+import { CommonUtilService } from '@src/services/common-util.service';
+import { CardPictureService } from '@src/services/content/card-picture.service';
+import { CourseOpener } from '@src/services/courses/course-opener.service';
+import { FormAndFrameworkUtilService } from '@src/services/form-and-framework-util.service';
+import { LocalCourseService } from '@src/services/local-course.service';
+import { NavigationService } from '@src/services/navigation.service';
+import { newestOnly } from '@src/util/newest-only';
+import { onTopic } from '@src/util/on-topic';
+import { oneAtATime } from '@src/util/one-at-a-time';
+import { screenTelemetry } from '@src/util/screen-telemetry';
+import { tappedObject } from '@src/util/tapped-object';
+import { whileShown } from '@src/util/while-shown';
+import { withLoader } from '@src/util/with-loader';
+import { CourseCardComponent } from '@widgets/cards/course-card.component';
+import { MyCourseCardComponent } from '@widgets/cards/my-course-card.component';
+import { CardGroupDirective, InGroupsPipe } from '@widgets/layouts/card-groups';
+import { firstValueFrom } from 'rxjs';
+import { CourseWindows } from './course-windows';
+
+export interface ViewMoreNavState {
+  /** Which list it is. */
+  pageName: (typeof ViewMore)[keyof typeof ViewMore];
+  /** The name of a section of courses; the other lists have their own titles. */
+  headerTitle: string;
+  /** Whose courses are listed. */
+  userId?: string;
+  /** The search of a section. */
+  requestParams?: StoredSearchRequest;
+  /** For a tap on a course of a section: the batches that the user is in. */
+  enrolledCourses?: EnrolledCourse[];
+  /** Whose recently viewed contents are listed. */
+  uid?: string;
+  audience?: string[];
+}
+
+const RECENTLY_VIEWED_LIMIT = 20;
+
+/** The whole of a list that another screen shows the beginning of: the user's courses, a section of courses, or contents. */
+@Component({
+  selector: 'app-view-more-activity',
+  imports: [
+    CardGroupDirective,
+    CourseCardComponent,
+    InGroupsPipe,
+    IonContent,
+    MyCourseCardComponent,
+    TranslatePipe,
+    ViewAllCardComponent,
+  ],
+  providers: [CourseWindows],
+  templateUrl: './view-more-activity.component.html',
+  styleUrl: './view-more-activity.component.scss',
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class ViewMoreActivityComponent {
+  private readonly contents = inject(CONTENT_SERVICE);
+  private readonly courses = inject(COURSE_SERVICE);
+  private readonly header = inject(AppHeaderService);
+  private readonly forms = inject(FormAndFrameworkUtilService);
+  private readonly navigation = inject(NavigationService);
+  private readonly opener = inject(CourseOpener);
+  private readonly pictures = inject(CardPictureService);
+  protected readonly commonUtil = inject(CommonUtilService);
+  protected readonly localCourses = inject(LocalCourseService);
+  protected readonly section = inject(CourseWindows);
+
+  protected readonly navParams = this.navigation.state<ViewMoreNavState>();
+  // Analyses know this screen's taps by the name of the list.
+  private readonly telemetry = screenTelemetry(this.navParams.pageName as PageId, Environment.HOME);
+  private readonly isShown = whileShown(() => this.header.showHeaderWithBackButton());
+  private readonly nextRead = newestOnly();
+  private enrolledCourses = this.navParams.enrolledCourses ?? [];
+
+  protected readonly localContentsCard = !!this.navParams.pageName?.startsWith('resource.');
+  /** Of these two and the section's list, only one is ever read. */
+  protected readonly myCourses = signal<readonly EnrolledCourse[] | undefined>(undefined);
+  protected readonly localContents = signal<readonly Content[] | undefined>(undefined);
+  protected readonly count = computed(
+    () => (this.myCourses() ?? this.localContents() ?? this.section.searchList())?.length,
+  );
+
+  constructor() {
+    onTopic(
+      'savedResources:update',
+      ({ update }) => update && this.localContentsCard && this.getLocalContents().catch(console.error),
+    );
+    if (this.navParams.headerTitle) void this.load();
+  }
+
+  ionViewDidEnter(): void {
+    if (!this.navParams.headerTitle) void this.navigation.back();
+  }
+
+  protected async loadMore(): Promise<void> {
+    if (this.commonUtil.networkInfo().isNetworkAvailable) await this.load();
+    else this.commonUtil.showToast('NO_INTERNET_TITLE');
+  }
+
+  protected openEnrolledCourse(content: EnrolledCourse): void {
+    void this.navigation.open(RouterLinks.ENROLLED_COURSE_DETAILS, { content });
+  }
+
+  protected readonly openCourseDetails = oneAtATime(async (course: ContentData) => {
+    const outcome = await this.opener.checkRetiredOpenBatch(course, {
+      enrolledCourses: this.enrolledCourses,
+      isWanted: this.isShown,
+      openDetails: (content) => this.navigateToDetailsPage(content),
+    });
+    if (outcome === 'no batches') this.commonUtil.showToast('NO_BATCHES_AVAILABLE');
+    if (outcome === 'enrolled')
+      this.enrolledCourses = (await this.localCourses.getEnrolledCourses()) ?? this.enrolledCourses;
+  });
+
+  protected navigateToDetailPage(content: Content): void {
+    if (!this.pictures.isInReach(content)) return;
+    this.telemetry.touched(InteractSubtype.CONTENT_CLICKED, { object: tappedObject(content), values: {} });
+    void this.navigateToDetailsPage(content);
+  }
+
+  private navigateToDetailsPage(content: Content | ContentData): Promise<boolean> {
+    if (content.contentType === ContentType.COURSE)
+      return this.navigation.open(RouterLinks.ENROLLED_COURSE_DETAILS, { content });
+    if (content.mimeType === MimeType.COLLECTION)
+      return this.navigation.open(RouterLinks.COLLECTION_DETAIL_QRX, { content });
+    return this.navigation.open(RouterLinks.CONTENT_DETAILS, { content });
+  }
+
+  private readonly load = oneAtATime(async () => {
+    try {
+      await withLoader(this.commonUtil, this.mapper());
+    } catch (error) {
+      console.error('The list was not read', error);
+      if (this.isShown()) this.commonUtil.showToast('ERROR_FETCHING_DATA');
+    }
+  });
+
+  private async mapper(): Promise<void> {
+    const { pageName, userId = '', requestParams = { request: {} } } = this.navParams;
+    if (this.localContentsCard) return this.getLocalContents();
+    if (pageName === ViewMore.PAGE_COURSE_POPULAR) return this.section.search(requestParams);
+    this.myCourses.set(await firstValueFrom(this.courses.getEnrolledCourses({ userId })));
+  }
+
+  private async getLocalContents(): Promise<void> {
+    const isOutdated = this.nextRead();
+    const { pageName, uid, audience } = this.navParams;
+    const which =
+      pageName === ViewMore.PAGE_RESOURCE_RECENTLY_VIEWED
+        ? { recentlyViewed: true, contentTypes: [], limit: RECENTLY_VIEWED_LIMIT }
+        : { contentTypes: await this.forms.getSupportedContentFilterConfig(ContentFilterConfig.NAME_LIBRARY) };
+    const contents = await firstValueFrom(this.contents.getContents({ uid, audience, ...which }));
+    if (!isOutdated()) this.localContents.set(contents);
+  }
+}

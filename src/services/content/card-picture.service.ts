@@ -1,0 +1,38 @@
+import { inject, Injectable } from '@angular/core';
+import type { Content } from '@sdk';
+import { ContentUtil } from '@src/util/content-util';
+import { CommonUtilService } from '../common-util.service';
+
+const OUT_OF_REACH = 'assets/imgs/ic_offline_white_sm.png';
+
+interface Pictured {
+  appIcon?: string;
+  courseLogoUrl?: string;
+  basePath?: string;
+  isAvailableLocally?: boolean;
+}
+
+/** What the card of a content shows as the connection is now. It reads a signal: views and computed values follow it. */
+@Injectable({ providedIn: 'root' })
+export class CardPictureService {
+  private readonly commonUtil = inject(CommonUtilService);
+
+  /** On the device, or to be had from the server. */
+  isInReach({ isAvailableLocally }: Pictured): boolean {
+    return !!isAvailableLocally || this.isOnline();
+  }
+
+  of(record: Pictured): string {
+    if (!this.isInReach(record)) return OUT_OF_REACH;
+    const appIcon = ContentUtil.getAppIcon(record.appIcon, record.basePath?.replace(/\/$/, ''), this.isOnline());
+    return this.commonUtil.getContentImg({ courseLogoUrl: record.courseLogoUrl, appIcon });
+  }
+
+  ofContent({ contentData, basePath, isAvailableLocally }: Content): string {
+    return this.of({ ...contentData, basePath, isAvailableLocally });
+  }
+
+  private isOnline(): boolean {
+    return this.commonUtil.networkInfo().isNetworkAvailable;
+  }
+}

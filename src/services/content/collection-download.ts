@@ -1,0 +1,156 @@
+import { computed, DestroyRef, inject, type Signal, signal } from '@angular/core';
+import {
+  type Content,
+  type ContentData,
+  ContentImportStatus,
+  type CorrelationData,
+  type Rollup,
+  TelemetryErrorCode,
+} from '@sdk';
+import { ConfirmAlertComponent } from '@src/app/components/popups/confirm-alert/confirm-alert.component';
+import { Environment, ErrorType, type PageId } from '@src/app/constants';
+import { allNodes } from '@src/util/content-tree';
+import { ContentUtil } from '@src/util/content-util';
+import { fileSizeText } from '@src/util/file-size';
+import type { EventContext } from '@src/util/screen-telemetry';
+import { whileShown } from '@src/util/while-shown';
+import { exhaustMap, filter, lastValueFrom, sampleTime, tap } from 'rxjs';
+import { CommonUtilService } from '../common-util.service';
+import { Events } from '../events.service';
+import { PopoverService, type Shown } from '../popover.service';
+import { TelemetryGeneratorService } from '../telemetry-generator.service';
+import { DownloadWatchService } from './download-watch.service';
+import { importFailureText } from './import-failure';
+import { ImportRequestService } from './import-request.service';
+
+const RELOAD_EVERY = 3000;
+
+/** What the download needs of the page of a book or course. */
+export interface CollectionHost {
+  pageId: PageId;
+  correlation?: CorrelationData[];
+  /** The top-level nodes as the device has them; none while the outline isn't stored. */
+  storedNodes: Signal<readonly Content[]>;
+  /** Reads them anew. */
+  reload(): Promise<unknown>;
+}
+
+/** Downloads all that a book or course lacks. Make it while its page is created; it goes on counting beneath other pages. */
+export class CollectionDownload {
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly events = inject(Events);
+  private readonly imports = inject(ImportRequestService);
+  private readonly page = inject(DestroyRef);
+  private readonly popovers = inject(PopoverService);
+  private readonly telemetry = inject(TelemetryGeneratorService);
+  private readonly watch = inject(DownloadWatchService);
+
+  private readonly nodes = computed(() => allNodes(this.host.storedNodes()));
+  private readonly missing = computed(() => this.nodes().filter((node) => !node.isAvailableLocally));
+
+  /** What is not on the device, in the order of reading. */
+  readonly downloadIdentifiers = computed(() => new Set(this.missing().map(({ identifier }) => identifier)));
+  /** Bytes of the whole collection, with what is on the device already. */
+  readonly downloadSize = computed(() =>
+    this.nodes().reduce((sum, { contentData }) => sum + (Number(contentData.size) || 0), 0),
+  );
+  /** The page shows the progress popup for as long as this is true. */
+  readonly isDownloadStarted = signal(false);
+  readonly queuedIdentifiers = signal<readonly string[]>([]);
+  /** How many of the queued ones have come to an end, good or bad. */
+  readonly currentCount = signal(0);
+
+  constructor(private readonly host: CollectionHost) {
+    whileShown((visit) => visit.add(() => this.events.publish('header:setzIndexToNormal')));
+  }
+
+  /** Asks the user, and settles when the question is shown. Offline it says so instead, and answers nothing. */
+  async ask({ name }: ContentData): Promise<Shown<boolean | undefined> | undefined> {
+    if (!this.commonUtil.networkInfo().isNetworkAvailable) {
+      this.commonUtil.showToast('ERROR_NO_INTERNET_MESSAGE');
+      return undefined;
+    }
+    const items = this.commonUtil.translateMessage('ITEMS', this.downloadIdentifiers().size);
+    // The marks keep number and unit in order on a page written from the right.
+    const inputs = {
+      qvPopoverMainTitle: name,
+      metaInfo: `${items} (${fileSizeText(this.downloadSize())})`,
+    };
+    return this.popovers.showPopover(ConfirmAlertComponent, inputs, { cssClass: 'qv-popover info' });
+  }
+
+  /** Settles when it is over, and has told the user of all that went wrong. `context` goes into the event of the order. */
+  async downloadAll(collection: ContentData, context: EventContext = {}): Promise<void> {
+    const wanted = [...this.downloadIdentifiers()];
+    this.queuedIdentifiers.set([]);
+    this.currentCount.set(0);
+    this.isDownloadStarted.set(true);
+    this.events.publish('header:decreasezIndex');
+    try {
+      const queued = await this.order(wanted, collection, context);
+      if (!queued.length) return;
+      this.queuedIdentifiers.set(queued);
+      await this.follow(queued);
+      await this.finish(wanted);
+    } catch (error) {
+      console.error(`${collection.identifier} was not downloaded`, error);
+      this.commonUtil.showToast(importFailureText(error));
+    } finally {
+      this.isDownloadStarted.set(false);
+      if (!this.page.destroyed) this.events.publish('header:setzIndexToNormal');
+    }
+  }
+
+  /** Answers those that the server has a package for. */
+  private async order(wanted: string[], collection: ContentData, context: EventContext): Promise<string[]> {
+    const { pageId, correlation: correlationData } = this.host;
+    const answers = await this.imports.importContent(wanted, true, { correlationData, rollUpMap: this.rollUpMap() });
+    const queued = answers
+      .filter(({ status }) => status === ContentImportStatus.ENQUEUED_FOR_DOWNLOAD)
+      .map(({ identifier }) => identifier);
+    const { rollup, correlation } = context;
+    this.telemetry.generateDownloadAllClickTelemetry(pageId, collection, queued, wanted.length, rollup, correlation);
+
+    const found = new Set(queued);
+    const faultyIdentifiers = wanted.filter((identifier) => !found.has(identifier));
+    if (faultyIdentifiers.length) {
+      const trace = JSON.stringify({ parentIdentifier: collection.identifier, faultyIdentifiers });
+      const { ERR_DOWNLOAD_FAILED } = TelemetryErrorCode;
+      this.telemetry.generateErrorTelemetry(Environment.HOME, ERR_DOWNLOAD_FAILED, ErrorType.SYSTEM, pageId, trace);
+      this.commonUtil.showToast('UNABLE_TO_FETCH_CONTENT');
+    }
+    return queued;
+  }
+
+  /** What has arrived can be played without a connection before the rest is there. */
+  private async follow(queued: string[]): Promise<void> {
+    const reloads = this.watch.remaining(queued).pipe(
+      tap((count) => this.currentCount.set(queued.length - count)),
+      // Unlike an audit, a sample doesn't delay the end.
+      sampleTime(RELOAD_EVERY),
+      filter(() => !this.page.destroyed),
+      exhaustMap(() => this.host.reload().catch(() => undefined)),
+    );
+    await lastValueFrom(reloads, { defaultValue: undefined });
+  }
+
+  private rollUpMap(): Record<string, Rollup> {
+    return Object.fromEntries(
+      this.missing().map(({ identifier, hierarchyInfo }) => [
+        identifier,
+        ContentUtil.generateRollUp(hierarchyInfo, identifier),
+      ]),
+    );
+  }
+
+  private async finish(wanted: string[]): Promise<void> {
+    this.events.publish('savedResources:update', { update: true });
+    if (this.page.destroyed) return;
+    await this.host.reload();
+    const missing = wanted.filter((identifier) => this.downloadIdentifiers().has(identifier)).length;
+    if (!missing) return;
+    this.commonUtil.showToast(
+      this.commonUtil.translateMessage('ITEMS_NOT_DOWNLOADED', { missing, total: wanted.length }),
+    );
+  }
+}

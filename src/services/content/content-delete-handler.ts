@@ -1,0 +1,93 @@
+import { inject, Injectable } from '@angular/core';
+import { ContentDeleteStatus } from '@sdk';
+import { QvPopoverComponent } from '@src/app/components/popups/qv-popover/qv-popover.component';
+import { Environment, InteractSubtype, PageId } from '@src/app/constants';
+import { CONTENT_SERVICE } from '@src/config/sdk-tokens';
+import { fileSizeText } from '@src/util/file-size';
+import { screenTelemetry } from '@src/util/screen-telemetry';
+import { withLoader } from '@src/util/with-loader';
+import { firstValueFrom, Subject } from 'rxjs';
+import { CommonUtilService } from '../common-util.service';
+import { Events } from '../events.service';
+import { PopoverService } from '../popover.service';
+import type { ContentInfo } from './content-info';
+
+interface Deletable {
+  identifier: string;
+  sizeOnDevice?: number;
+  contentData: { name: string; size?: number | string };
+}
+
+type DetailsPageId = typeof PageId.CONTENT_DETAIL | typeof PageId.COLLECTION_DETAIL | typeof PageId.COURSE_DETAIL;
+
+/** Takes one lesson, textbook or course off the device, and tells the user how it went. */
+@Injectable({ providedIn: 'root' })
+export class ContentDeleteHandler {
+  private readonly contents = inject(CONTENT_SERVICE);
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly events = inject(Events);
+  private readonly popovers = inject(PopoverService);
+  private readonly telemetry = screenTelemetry(PageId.SINGLE_DELETE_CONFIRMATION_POPUP, Environment.HOME);
+
+  private readonly completed = new Subject<void>();
+  /** Tells of every delete, whichever screen has asked for it. */
+  readonly contentDeleteCompleted$ = this.completed.asObservable();
+
+  /** Asks first. Answers whether the content is gone. */
+  async showContentDeletePopup(
+    { identifier, sizeOnDevice, contentData }: Deletable,
+    isChildContent: boolean,
+    contentInfo: ContentInfo,
+    pageId: DetailsPageId,
+  ): Promise<boolean> {
+    this.telemetry.viewed({ ...eventContext(contentInfo), subtype: pageId });
+    const size = { content_size: fileSizeText(sizeOnDevice || contentData.size) };
+    const answer = await this.popovers.openPopover(
+      QvPopoverComponent,
+      {
+        qvPopoverHeading: this.commonUtil.translateMessage('DELETE'),
+        qvPopoverMainTitle: this.commonUtil.translateMessage('CONTENT_DELETE'),
+        metaInfo: contentData.name,
+        qvPopoverContent: this.commonUtil.translateMessage('DELETE_CONTENT_SIZE', size),
+        actionsButtons: [{ btntext: this.commonUtil.translateMessage('REMOVE'), btnClass: 'popover-color' }],
+      },
+      { cssClass: 'qv-popover danger' },
+    );
+    return !!answer?.canDelete && this.deleteContent(identifier, isChildContent, contentInfo, pageId);
+  }
+
+  /** Doesn't ask. Answers whether the content is gone. */
+  async deleteContent(
+    identifier: string,
+    isChildContent: boolean,
+    contentInfo: ContentInfo,
+    pageId: DetailsPageId,
+  ): Promise<boolean> {
+    this.telemetry.touched(InteractSubtype.DELETE_CLICKED, { ...eventContext(contentInfo), pageId });
+    if (!(await withLoader(this.commonUtil, this.remove(identifier, isChildContent)))) {
+      this.commonUtil.showToast('CONTENT_DELETE_FAILED');
+      return false;
+    }
+    this.events.publish('savedResources:update', { update: true });
+    this.completed.next();
+    this.commonUtil.showToast('MSG_RESOURCE_DELETED');
+    return true;
+  }
+
+  private async remove(contentId: string, isChildContent: boolean): Promise<boolean> {
+    try {
+      const request = { contentDeleteList: [{ contentId, isChildContent }] };
+      const [answer] = await firstValueFrom(this.contents.deleteContent(request));
+      return answer?.status === ContentDeleteStatus.DELETED_SUCCESSFULLY;
+    } catch (error) {
+      console.error('A content was not deleted', error);
+      return false;
+    }
+  }
+}
+
+const eventContext = ({ telemetryObject, rollUp, correlationList }: ContentInfo) => ({
+  object: telemetryObject,
+  rollup: rollUp,
+  correlation: correlationList,
+});

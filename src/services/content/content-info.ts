@@ -1,0 +1,23 @@
+import type { CorrelationData, HierarchyInfo, Rollup, TelemetryObject } from '@sdk';
+
+/** The enrolment that a content is played for. */
+export interface PlayedCourse {
+  identifier?: string;
+  batchId?: string;
+  userId?: string;
+}
+
+/** A content that the player hands back, as it can't play it in place. */
+export interface NextContent {
+  identifier: string;
+  hierarchyInfo?: HierarchyInfo[];
+}
+
+/** What a screen tells of a content that it plays or deletes. */
+export interface ContentInfo {
+  telemetryObject: TelemetryObject;
+  rollUp: Rollup;
+  correlationList?: CorrelationData[];
+  hierachyInfo?: HierarchyInfo[];
+  course?: PlayedCourse;
+}

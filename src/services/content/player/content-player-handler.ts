@@ -1,0 +1,126 @@
+import { inject, Injectable } from '@angular/core';
+import { fileAddress, files } from '@platform/files';
+import { type Content, type CorrelationData, MimeType, type PlayerLaunchOptions } from '@sdk';
+import { ContentFilterConfig, Environment, InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
+import type { PlayerNavState } from '@src/app/player/player.page';
+import { COURSE_SERVICE, PLAYER_SERVICE } from '@src/config/sdk-tokens';
+import { AppGlobalService } from '@src/services/app-global.service';
+import { CanvasPlayerService } from '@src/services/canvas-player.service';
+import { CommonUtilService } from '@src/services/common-util.service';
+import { NavigationService } from '@src/services/navigation.service';
+import { screenTelemetry } from '@src/util/screen-telemetry';
+import { firstValueFrom } from 'rxjs';
+import type { ContentInfo } from '../content-info';
+
+/** How a content is played, and what the player screen is to know beside its configuration. */
+export interface PlayRequest extends Omit<PlayerNavState, 'config'> {
+  options: PlayerLaunchOptions;
+  /** Whether the user can be changed inside the player. Absent: as the SDK's configuration says. */
+  canSwitchUser?: boolean;
+}
+
+/** Turns a content into a running player, and remembers it for the screen that the user comes back to. */
+@Injectable({ providedIn: 'root' })
+export class ContentPlayerHandler {
+  private readonly courses = inject(COURSE_SERVICE);
+  private readonly player = inject(PLAYER_SERVICE);
+  private readonly appGlobal = inject(AppGlobalService);
+  private readonly canvasPlayer = inject(CanvasPlayerService);
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly navigation = inject(NavigationService);
+  private readonly telemetry = screenTelemetry(PageId.CONTENT_DETAIL, Environment.HOME);
+
+  private isPlayerLaunched = false;
+  private lastPlayedContentId = '';
+
+  /** Records the play and opens the player; answers like `openPlayer`. */
+  launchContentPlayer(
+    content: Content,
+    isStreaming: boolean,
+    shouldDownloadnPlay: boolean,
+    contentInfo: ContentInfo,
+    isCourse: boolean,
+    isFromTextbookTOC?: boolean,
+  ): Promise<boolean> {
+    const { telemetryObject, rollUp, correlationList, course } = contentInfo;
+    this.telemetry.touched(InteractSubtype.CONTENT_PLAY, {
+      object: telemetryObject,
+      values: { autoAfterDownload: shouldDownloadnPlay, isStreaming },
+      rollup: rollUp,
+      correlation: correlationList,
+    });
+    const attempt = isCourse ? this.attemptAt(content, contentInfo) : undefined;
+    return this.openPlayer(content, {
+      options: {
+        ...(isStreaming && { streaming: true }),
+        correlationData: attempt ? [...(correlationList ?? []), attempt] : correlationList,
+      },
+      canSwitchUser: !isCourse && content.contentData.status !== ContentFilterConfig.CONTENT_STATUS_UNLISTED,
+      course,
+      isFromTOC: isFromTextbookTOC,
+      corRelation: correlationList,
+    });
+  }
+
+  /**
+   * Opens the player above the page in front, and answers whether it did. A failure is told to the user here. Nothing
+   * opens when that page is left meanwhile.
+   */
+  async openPlayer(content: Content, { options, canSwitchUser, ...state }: PlayRequest): Promise<boolean> {
+    const page = this.navigation.url;
+    this.appGlobal.isPlayerLaunched.set(true);
+    try {
+      // The SDK writes into the record, and the caller's screen still shows its own.
+      const record = { ...content, basePath: content.basePath ?? '', contentData: { ...content.contentData } };
+      const config = await firstValueFrom(this.player.getPlayerConfig(record, options));
+      const { overlay } = config.config;
+      if (canSwitchUser !== undefined) overlay.enableUserSwitcher = canSwitchUser;
+      if (canSwitchUser === false) overlay.showUser = false;
+      const isLessonOnDevice = record.mimeType === MimeType.VKML && !options.streaming;
+      config.data = isLessonOnDevice ? await this.readLesson(record.basePath) : {};
+      if (this.navigation.url !== page) return false;
+
+      this.isPlayerLaunched = true;
+      this.lastPlayedContentId = content.identifier;
+      return await this.navigation.open(RouterLinks.PLAYER, { ...state, config }, { inMemory: ['config'] });
+    } catch (error) {
+      console.error('The player was not opened', error);
+      this.isPlayerLaunched = false;
+      this.lastPlayedContentId = '';
+      this.commonUtil.showToast('ERROR_CONTENT_NOT_AVAILABLE');
+      return false;
+    }
+  }
+
+  /** True from a launch until the screen that the user comes back to takes it back. */
+  isContentPlayerLaunched(): boolean {
+    return this.isPlayerLaunched;
+  }
+
+  setContentPlayerLaunchStatus(flag: boolean): void {
+    this.isPlayerLaunched = flag;
+  }
+
+  getLastPlayedContentId(): string {
+    return this.lastPlayedContentId;
+  }
+
+  setLastPlayedContentId(id: string): void {
+    this.lastPlayedContentId = id;
+  }
+
+  /** The answers of each play in a course are graded as an attempt of their own. */
+  private attemptAt({ identifier, contentData }: Content, { course }: ContentInfo): CorrelationData | undefined {
+    if (!contentData.totalQuestions || !course) return undefined;
+    const { identifier: courseId = '', batchId = '', userId = '' } = course;
+    const id = this.courses.generateAssessmentAttemptId({ courseId, batchId, contentId: identifier, userId });
+    return { id, type: 'AttemptId' };
+  }
+
+  private async readLesson(folder: string): Promise<string | object> {
+    const address = fileAddress(folder);
+    const markup = await files.getFile(folder, 'index.vkml').catch(() => undefined);
+    if (!markup) return this.canvasPlayer.readJSON(`${address}/index.json`);
+    return JSON.stringify(await this.canvasPlayer.xmlToJSon(`${address}/index.vkml`));
+  }
+}

@@ -1,0 +1,95 @@
+import { inject, Injectable, signal } from '@angular/core';
+import {
+  type Content,
+  ContentImportStatus,
+  DownloadEventType,
+  type DownloadProgressEvent,
+  type EnrolledCourse,
+  EventNamespace,
+  NetworkError,
+} from '@sdk';
+import { ResumeOverlayComponent } from '@src/app/components/resume-overlay/resume-overlay.component';
+import { CorReleationDataType, RouterLinks } from '@src/app/constants';
+import { CONTENT_SERVICE, DOWNLOAD_SERVICE, EVENTS_BUS_SERVICE } from '@src/config/sdk-tokens';
+import { withLoader } from '@src/util/with-loader';
+import { filter, firstValueFrom } from 'rxjs';
+import { CommonUtilService } from '../common-util.service';
+import { ImportRequestService } from '../content/import-request.service';
+import { NavigationService } from '../navigation.service';
+import { PopoverService } from '../popover.service';
+
+/** Opens the lesson at which the user has left a course, and first fetches the course when the device lacks it. */
+@Injectable({ providedIn: 'root' })
+export class CourseResumeService {
+  private readonly contents = inject(CONTENT_SERVICE);
+  private readonly downloads = inject(DOWNLOAD_SERVICE);
+  private readonly sdkEvents = inject(EVENTS_BUS_SERVICE);
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly imports = inject(ImportRequestService);
+  private readonly navigation = inject(NavigationService);
+  private readonly popovers = inject(PopoverService);
+
+  /** Never fails: the user is told. */
+  async resume(record: EnrolledCourse): Promise<void> {
+    const courseId = record.contentId || record.courseId;
+    try {
+      const course = await withLoader(this.commonUtil, this.getContentDetails(courseId));
+      if (isUpToDate(course, record) || (await this.download(courseId)))
+        await this.navigateToContentDetailsPage(record, courseId);
+    } catch (error) {
+      console.error('The course was not resumed', error);
+      this.commonUtil.showToast(error instanceof NetworkError ? 'NO_INTERNET' : 'ERROR_CONTENT_NOT_AVAILABLE');
+    }
+  }
+
+  private getContentDetails(contentId: string): Promise<Content> {
+    return firstValueFrom(this.contents.getContentDetails({ contentId, emitUpdateIfAny: false }));
+  }
+
+  /** Behind an overlay, whose button cancels it. Answers whether the course is there now. */
+  private async download(courseId: string): Promise<boolean> {
+    const downloadPercentage = signal(0);
+    const watching = this.sdkEvents
+      .events<DownloadProgressEvent>(EventNamespace.DOWNLOADS)
+      .pipe(filter(({ type, payload }) => type === DownloadEventType.PROGRESS && payload?.identifier === courseId))
+      .subscribe(({ payload }) => downloadPercentage.set(Math.max(0, payload?.progress ?? 0)));
+    const overlay = await this.popovers.showModal(ResumeOverlayComponent, { downloadPercentage });
+    const cancelled = overlay.closed.then(() => 'cancelled' as const);
+    const outcome = await Promise.race([this.importContent(courseId).catch(() => false), cancelled]);
+    watching.unsubscribe();
+    if (outcome === 'cancelled') {
+      await firstValueFrom(this.contents.cancelDownload(courseId));
+      return false;
+    }
+    await overlay.dismiss();
+    if (!outcome) this.commonUtil.showToast('COURSE_NOT_AVAILABLE');
+    return outcome;
+  }
+
+  /** A download that fails leaves the queue too, so what counts is whether the course is on the device afterwards. */
+  private async importContent(courseId: string): Promise<boolean> {
+    const [order] = await this.imports.importContent([courseId], false, { statuses: [] });
+    if (order?.status !== ContentImportStatus.ENQUEUED_FOR_DOWNLOAD) return false;
+    const isGone = (requests: { identifier: string }[]) => requests.every(({ identifier }) => identifier !== courseId);
+    await firstValueFrom(this.downloads.getActiveDownloadRequests().pipe(filter(isGone)));
+    return (await this.getContentDetails(courseId)).isAvailableLocally;
+  }
+
+  private navigateToContentDetailsPage(record: EnrolledCourse, courseId: string): Promise<boolean> {
+    const batchId = record.batchId ?? '';
+    return this.navigation.open(RouterLinks.CONTENT_DETAILS, {
+      content: { identifier: record.lastReadContentId! },
+      depth: '1',
+      contentState: { batchId, courseId },
+      isResumedCourse: true,
+      isChildContent: true,
+      resumedCourseCardData: record,
+      isCourse: true,
+      corRelation: [{ id: batchId, type: CorReleationDataType.COURSE_BATCH }],
+      course: record,
+    });
+  }
+}
+
+const isUpToDate = ({ isAvailableLocally, contentData }: Content, { content }: EnrolledCourse): boolean =>
+  isAvailableLocally && !(Number(contentData.pkgVersion) < Number(content?.['pkgVersion']));

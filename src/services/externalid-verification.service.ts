@@ -1,0 +1,95 @@
+import { inject, Injectable } from '@angular/core';
+import type { TenantMessages } from '@src/app/components/popups/teacher-id-verification-popup/teacher-id-verification-popup.component';
+import { EventTopics, RouterLinks } from '@src/app/constants';
+import { AUTH_SERVICE, CONTENT_SERVICE, PROFILE_SERVICE } from '@src/config/sdk-tokens';
+import { serverProfile } from '@src/util/active-profile';
+import { firstValueFrom } from 'rxjs';
+import { AppGlobalService } from './app-global.service';
+import { CommonUtilService } from './common-util.service';
+import { Events } from './events.service';
+import { FormAndFrameworkUtilService } from './form-and-framework-util.service';
+import { LocalCourseService } from './local-course.service';
+import { NavigationService } from './navigation.service';
+import { PopoverService } from './popover.service';
+
+const INVITATION = 'orgmigrationaction';
+
+/** The last step after a sign-in: asks an invited teacher for her id, and resumes the quiz or enrolment that has waited. */
+@Injectable({ providedIn: 'root' })
+export class ExternalIdVerificationService {
+  private readonly auth = inject(AUTH_SERVICE);
+  private readonly contents = inject(CONTENT_SERVICE);
+  private readonly profiles = inject(PROFILE_SERVICE);
+  private readonly appGlobal = inject(AppGlobalService);
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly events = inject(Events);
+  private readonly forms = inject(FormAndFrameworkUtilService);
+  private readonly localCourses = inject(LocalCourseService);
+  private readonly navigation = inject(NavigationService);
+  private readonly popovers = inject(PopoverService);
+
+  /** Never rejects, and doesn't wait for the popup's answer. */
+  showExternalIdVerificationPopup(): Promise<void> {
+    return this.finish(() => this.askForTeacherId());
+  }
+
+  /** Ends the steps after a sign-in without the popup. Never rejects. */
+  resumePending(): Promise<void> {
+    return this.finish();
+  }
+
+  private async finish(ask?: () => Promise<void>): Promise<void> {
+    try {
+      await this.appGlobal.closeSigninOnboardingLoader();
+      this.appGlobal.isSignInOnboardingCompleted.set(true);
+      if (await this.checkQuizContent()) return;
+      if (!this.commonUtil.networkInfo().isNetworkAvailable) return;
+      await ask?.().catch((error) => console.warn('The teacher id was not asked for', error));
+      await this.checkJoinTraining();
+    } catch (error) {
+      console.error('What waited for the sign-in was not resumed', error);
+    }
+  }
+
+  private async checkQuizContent(): Promise<boolean> {
+    const contentId = this.appGlobal.limitedShareQuizContent();
+    if (!contentId) return false;
+    this.appGlobal.resetSavedQuizContent();
+    const content = await firstValueFrom(this.contents.getContentDetails({ contentId })).catch(() => undefined);
+    if (content && this.navigation.url.includes(RouterLinks.CONTENT_DETAILS)) {
+      this.events.publish(EventTopics.DEEPLINK_CONTENT_PAGE_OPEN, { content, autoPlayQuizContent: true });
+    } else {
+      // The page says so when it can't read the quiz either.
+      const state = { content: content ?? { identifier: contentId }, autoPlayQuizContent: true };
+      await this.navigation.open(RouterLinks.CONTENT_DETAILS, state);
+    }
+    return true;
+  }
+
+  private async askForTeacherId(): Promise<void> {
+    if (!(await firstValueFrom(this.profiles.isDefaultChannelProfile()))) return;
+    const userId = await this.signedInUser();
+    if (!userId) return;
+    const [userFeed] = await firstValueFrom(this.profiles.getUserFeed());
+    if (userFeed?.category?.toLowerCase() !== INVITATION || !userFeed.data?.prospectChannels?.length) return;
+
+    const { rootOrg } = await serverProfile(this.profiles, userId);
+    const [messages] = await this.forms.getTenantSpecificMessages(rootOrg?.rootOrgId ?? '');
+    const tenantMessages = (messages?.['range'] as TenantMessages[] | undefined)?.[0] ?? {};
+    const { TeacherIdVerificationComponent } =
+      await import('@src/app/components/popups/teacher-id-verification-popup/teacher-id-verification-popup.component');
+    if ((await this.signedInUser()) !== userId) return;
+    const options = { backdropDismiss: false, cssClass: 'popover-alert popoverPosition' };
+    await this.popovers.showPopover(TeacherIdVerificationComponent, { userFeed, tenantMessages }, options);
+  }
+
+  private async checkJoinTraining(): Promise<void> {
+    if (!this.appGlobal.isJoinTraningOnboardingFlow()) return;
+    this.appGlobal.isJoinTraningOnboardingFlow.set(false);
+    await this.localCourses.checkCourseRedirect();
+  }
+
+  private async signedInUser(): Promise<string | undefined> {
+    return (await firstValueFrom(this.auth.getSession()))?.userToken;
+  }
+}

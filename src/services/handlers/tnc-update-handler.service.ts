@@ -1,0 +1,132 @@
+import { inject, Injectable } from '@angular/core';
+import { CachedItemRequestSourceFrom, type Profile, type ServerProfile } from '@sdk';
+import { PreferenceKey, RouterLinks } from '@src/app/constants';
+import { AUTH_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import { activeProfile, serverProfile } from '@src/util/active-profile';
+import { withLoader } from '@src/util/with-loader';
+import { firstValueFrom } from 'rxjs';
+import { AppGlobalService } from '../app-global.service';
+import { CommonUtilService } from '../common-util.service';
+import { ExternalIdVerificationService } from '../externalid-verification.service';
+import { FormAndFrameworkUtilService } from '../form-and-framework-util.service';
+import { LocalCourseService } from '../local-course.service';
+import { NavigationService } from '../navigation.service';
+import { PopoverService } from '../popover.service';
+import { SplashScreenService } from '../splash-screen.service';
+
+/** What the checks lead to. The terms and the district screen go on with them when the user is done there. */
+type Step = { termsOf: ServerProfile } | 'district' | 'teacher id' | 'nothing';
+
+/** Finds out what a signed-in user still owes the platform, after a sign-in and at each start, and leads there. */
+@Injectable({ providedIn: 'root' })
+export class TncUpdateHandlerService {
+  private readonly auth = inject(AUTH_SERVICE);
+  private readonly profiles = inject(PROFILE_SERVICE);
+  private readonly preferences = inject(SHARED_PREFERENCES);
+  private readonly appGlobal = inject(AppGlobalService);
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly externalId = inject(ExternalIdVerificationService);
+  private readonly forms = inject(FormAndFrameworkUtilService);
+  private readonly localCourses = inject(LocalCourseService);
+  private readonly navigation = inject(NavigationService);
+  private readonly popovers = inject(PopoverService);
+  private readonly splashScreen = inject(SplashScreenService);
+
+  private lastRun = 0;
+
+  /** Settles when the user is where the checks lead. One that fails shows nothing: the next start tries again. */
+  async checkForTncUpdate(): Promise<void> {
+    this.appGlobal.isSignInOnboardingCompleted.set(false);
+    if (await firstValueFrom(this.preferences.getString(PreferenceKey.BATCH_DETAIL_KEY))) {
+      await this.localCourses.checkCourseRedirect();
+    }
+    await this.goOn((userId) => this.firstStep(userId));
+  }
+
+  /** Goes on with the checks once the terms are accepted. */
+  async continueAfterTerms(): Promise<void> {
+    await this.goOn((userId) => withLoader(this.commonUtil, this.stepAfterTerms(userId)));
+    void this.splashScreen.handleQuorvelSplashScreenActions();
+  }
+
+  /** True for a user of a state's organisation. Rejects when the platform's own one can't be found out. */
+  async isSSOUser({ serverProfile }: Pick<Profile, 'serverProfile'>): Promise<boolean> {
+    return serverProfile?.rootOrg?.rootOrgId !== (await this.forms.getCustodianOrgId());
+  }
+
+  private async firstStep(userId: string): Promise<Step> {
+    // The stored record would lead to screens that can't be passed without a connection.
+    if (!this.commonUtil.networkInfo().isNetworkAvailable) return 'nothing';
+    const user = await serverProfile(this.profiles, userId, CachedItemRequestSourceFrom.SERVER);
+    if (hasProfileTncUpdated(user)) return { termsOf: user };
+    const profile = await activeProfile(this.profiles);
+    if (profile.grade?.length || profile.medium?.length || profile.syllabus?.length) {
+      return this.checkDistrictMapping(user).catch(() => 'teacher id');
+    }
+    await this.takeCategories(user, profile);
+    return 'nothing';
+  }
+
+  private async stepAfterTerms(userId: string): Promise<Step> {
+    const user = await serverProfile(this.profiles, userId, CachedItemRequestSourceFrom.SERVER);
+    const hasCategories = await this.takeCategories(user, await activeProfile(this.profiles));
+    return hasCategories ? this.checkDistrictMapping(user) : 'nothing';
+  }
+
+  private async takeCategories(user: ServerProfile, profile: Profile): Promise<boolean> {
+    // Somebody else may have become the active user while the platform was asked.
+    return profile.uid === user.id && (await this.forms.updateLoggedInUser(user, profile)).status;
+  }
+
+  private async checkDistrictMapping(user: ServerProfile): Promise<Step> {
+    const isPlaced = this.commonUtil.isUserLocationAvalable(user) || (await this.isSSOUser({ serverProfile: user }));
+    return isPlaced ? 'teacher id' : 'district';
+  }
+
+  private async goOn(findStep: (userId: string) => Promise<Step>): Promise<void> {
+    const run = ++this.lastRun;
+    const userId = await this.signedInUser();
+    if (!userId) return this.appGlobal.closeSigninOnboardingLoader();
+    try {
+      const step = await findStep(userId);
+      if (run !== this.lastRun) return;
+      await this.appGlobal.closeSigninOnboardingLoader();
+      if ((await this.signedInUser()) === userId) await this.take(step);
+    } catch (error) {
+      console.warn('The checks of the signed-in user were cut short', error);
+      if (run === this.lastRun) await this.externalId.resumePending();
+    }
+  }
+
+  private async take(step: Step): Promise<unknown> {
+    // After a reload the screen may be in front already.
+    const isShown = (route: string) => this.navigation.url.startsWith(`/${route}`);
+    switch (step) {
+      case 'district':
+        return isShown(RouterLinks.DISTRICT_MAPPING) || this.navigateToDistrictMapping();
+      case 'teacher id':
+        return this.externalId.showExternalIdVerificationPopup();
+      case 'nothing':
+        return this.externalId.resumePending();
+      default:
+        return isShown(RouterLinks.TERMS_AND_CONDITIONS) || this.presentTncPage(step.termsOf);
+    }
+  }
+
+  private async presentTncPage(profile: ServerProfile): Promise<void> {
+    const { TermsAndConditionsPage } = await import('@src/app/terms-and-conditions/terms-and-conditions.page');
+    await this.popovers.showModal(TermsAndConditionsPage, { profile }, { backdropDismiss: false });
+  }
+
+  private navigateToDistrictMapping(): Promise<boolean> {
+    return this.navigation.open(RouterLinks.DISTRICT_MAPPING, { isShowBackButton: false });
+  }
+
+  private async signedInUser(): Promise<string | undefined> {
+    return (await firstValueFrom(this.auth.getSession()))?.userToken;
+  }
+}
+
+function hasProfileTncUpdated({ promptTnC, tncLatestVersion, tncLatestVersionUrl }: ServerProfile): boolean {
+  return !!(promptTnC && tncLatestVersion && tncLatestVersionUrl);
+}

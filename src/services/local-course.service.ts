@@ -1,0 +1,193 @@
+import { inject, Injectable } from '@angular/core';
+import {
+  type ContentData,
+  type CorrelationData,
+  type CourseBatch,
+  type EnrollCourseRequest,
+  type EnrolledCourse,
+  HttpClientError,
+  NetworkError,
+  type Rollup,
+  type TelemetryObject,
+} from '@sdk';
+import {
+  Environment,
+  EventTopics,
+  InteractSubtype,
+  InteractType,
+  PageId,
+  PreferenceKey,
+  RouterLinks,
+} from '@src/app/constants';
+import { AUTH_SERVICE, COURSE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import type { TextKey } from '@src/texts';
+import { ContentUtil } from '@src/util/content-util';
+import { screenTelemetry } from '@src/util/screen-telemetry';
+import { withLoader } from '@src/util/with-loader';
+import { firstValueFrom } from 'rxjs';
+import { AppGlobalService } from './app-global.service';
+import { CommonUtilService } from './common-util.service';
+import { Events } from './events.service';
+import { NavigationService } from './navigation.service';
+
+export interface EnrollCourse {
+  userId: string;
+  batch: Pick<CourseBatch, 'id' | 'courseId' | 'status'>;
+  pageId: PageId;
+  /** For a batch that doesn't name its course. */
+  courseId?: string;
+  telemetryObject?: TelemetryObject;
+  objRollup?: Rollup;
+  corRelationList?: CorrelationData[];
+}
+
+const ALREADY_ENROLLED = 'USER_ALREADY_ENROLLED_COURSE';
+const INFO_ICON = '<img src="assets/imgs/ic_info.svg" alt="">';
+
+/** Enrols users, also into the batch that a guest has chosen before signing in, and words the notes on course cards. */
+@Injectable({ providedIn: 'root' })
+export class LocalCourseService {
+  private readonly auth = inject(AUTH_SERVICE);
+  private readonly courses = inject(COURSE_SERVICE);
+  private readonly preferences = inject(SHARED_PREFERENCES);
+  private readonly appGlobal = inject(AppGlobalService);
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly events = inject(Events);
+  private readonly navigation = inject(NavigationService);
+  private readonly telemetry = screenTelemetry(PageId.COURSE_BATCHES, Environment.HOME);
+
+  /** Rejects unless the user is enrolled now, and has told the user why: callers only close their loaders. */
+  async enrollIntoBatch({ userId, batch, courseId, pageId, ...about }: EnrollCourse): Promise<void> {
+    const enrollReq = { batchId: batch.id, courseId: batch.courseId || courseId || '', userId };
+    const report = (subtype: InteractSubtype, error?: string) =>
+      this.telemetry.interact(InteractType.OTHER, subtype, {
+        pageId,
+        values: { enrollReq, ...(error && { error }) },
+        object: about.telemetryObject,
+        rollup: about.objRollup,
+        correlation: about.corRelationList,
+      });
+    try {
+      const isEnrolled = await firstValueFrom(this.courses.enrollCourse({ ...enrollReq, batchStatus: batch.status }));
+      if (!isEnrolled) throw new Error('The platform did not confirm the enrolment');
+      report(InteractSubtype.ENROLL_SUCCESS);
+    } catch (error) {
+      const { code, message } = reasonOf(error);
+      this.commonUtil.showToast(message);
+      report(InteractSubtype.ENROLL_FAILED, code);
+      throw error;
+    }
+  }
+
+  prepareEnrollCourseRequest(userId: string, batch: EnrollCourse['batch'], courseId = ''): EnrollCourseRequest {
+    return { batchId: batch.id, courseId: batch.courseId || courseId, userId, batchStatus: batch.status };
+  }
+
+  /** Completes the enrolment that waits for a sign-in. While the steps after a sign-in still run, it waits for their end. */
+  async checkCourseRedirect(): Promise<void> {
+    const session = await firstValueFrom(this.auth.getSession());
+    if (session && !this.appGlobal.isSignInOnboardingCompleted())
+      return this.appGlobal.isJoinTraningOnboardingFlow.set(true);
+    const batch = await this.read<CourseBatch>(PreferenceKey.BATCH_DETAIL_KEY);
+    const course = await this.read<ContentData>(PreferenceKey.COURSE_DATA_KEY);
+    if (!batch || !course) return;
+    await this.forget(PreferenceKey.BATCH_DETAIL_KEY);
+    if (!session || course['createdBy'] === session.userToken) return this.events.publish('return_course');
+    void this.enrollBatchAfterlogin(session.userToken, batch, course);
+  }
+
+  /** Reads the signed-in user's courses and keeps them for the screens. Answers nothing when they can't be read. */
+  async getEnrolledCourses(returnFreshCourses = false): Promise<EnrolledCourse[] | undefined> {
+    try {
+      const userId = (await firstValueFrom(this.auth.getSession()))?.userToken;
+      const courses = userId
+        ? await firstValueFrom(this.courses.getEnrolledCourses({ userId, returnFreshCourses }))
+        : [];
+      this.appGlobal.setEnrolledCourseList([...courses]);
+      return courses;
+    } catch (error) {
+      console.error("The user's courses were not read", error);
+      return undefined;
+    }
+  }
+
+  /** Until when a course that is under way has to be finished. */
+  getEnrolledCourseSectionHTMLData({ batch, completionPercentage }: EnrolledCourse): string {
+    const isUnderWay = !!completionPercentage && Number(completionPercentage) !== 100;
+    return this.note(isUnderWay ? batch?.endDate : undefined, 'COMPLETE_BY', 'COURSE_ENDED_ON');
+  }
+
+  /** Until when a course can be joined, if it has just one batch. */
+  getCourseSectionHTMLData(course: ContentData): string {
+    const batches = course['batches'] as Partial<CourseBatch>[] | undefined;
+    return this.note(
+      batches?.length === 1 ? batches[0]?.enrollmentEndDate : undefined,
+      'LAST_DATE_TO_JOIN',
+      'COURSE_ENDED',
+    );
+  }
+
+  /** Without a message the note is invisible, and keeps its card as high as the others. */
+  courseSectionHtml(message: string, styleClass: string): string {
+    if (!message) return `<div class="card-section-invisible">${INFO_ICON}</div>`;
+    return `<div class="${styleClass}">${INFO_ICON}<span> ${message}</span></div>`;
+  }
+
+  private note(date: string | null | undefined, ahead: TextKey, past: TextKey): string {
+    if (!date) return this.courseSectionHtml('', '');
+    const isPast = new Date(date).getTime() < Date.now();
+    const message = this.commonUtil.translateMessage(isPast ? past : ahead, this.commonUtil.getFormattedDate(date));
+    return this.courseSectionHtml(message, isPast ? 'card-section-danger' : 'card-section-secondary');
+  }
+
+  private async enrollBatchAfterlogin(userId: string, batch: CourseBatch, course: ContentData): Promise<void> {
+    const object = ContentUtil.getTelemetryObject(course);
+    const rollup = ContentUtil.generateRollUp(undefined, object.id);
+    const correlation = (await this.read<CorrelationData[]>(PreferenceKey.CDATA_KEY)) ?? [];
+    const values = { enrollReq: this.prepareEnrollCourseRequest(userId, batch) };
+    this.telemetry.touched(InteractSubtype.ENROLL_CLICKED, { object, values, rollup, correlation });
+
+    const about = { telemetryObject: object, objRollup: rollup, corRelationList: correlation };
+    const enrolled = { batchId: batch.id, courseId: batch.courseId };
+    let failure: unknown;
+    try {
+      await withLoader(
+        this.commonUtil,
+        this.enrollIntoBatch({ userId, batch, pageId: PageId.COURSE_BATCHES, ...about }),
+      );
+      this.commonUtil.showToast('COURSE_ENROLLED');
+      this.events.publish(EventTopics.ENROL_COURSE_SUCCESS, enrolled);
+      const appName = await this.commonUtil.getAppName();
+      this.events.publish(EventTopics.COACH_MARK_SEEN, { showWalkthroughBackDrop: false, appName });
+    } catch (error) {
+      failure = error;
+      if (reasonOf(error).code === ALREADY_ENROLLED) this.events.publish(EventTopics.ENROL_COURSE_SUCCESS, enrolled);
+    }
+    await this.forget(PreferenceKey.CDATA_KEY);
+    await this.navigateTocourseDetails();
+    if (failure instanceof NetworkError) return;
+    if ((await this.getEnrolledCourses())?.length) await this.forget(PreferenceKey.COURSE_DATA_KEY);
+  }
+
+  /** From the list of batches back to the course below it. */
+  private async navigateTocourseDetails(): Promise<void> {
+    if (this.navigation.url.includes(RouterLinks.COURSE_BATCHES)) await this.navigation.back();
+  }
+
+  private async read<T>(key: string): Promise<T | undefined> {
+    const stored = await firstValueFrom(this.preferences.getString(key));
+    return stored ? JSON.parse(stored) : undefined;
+  }
+
+  private async forget(key: string): Promise<void> {
+    await firstValueFrom(this.preferences.putString(key, ''));
+  }
+}
+
+function reasonOf(error: unknown): { code?: string; message: TextKey } {
+  if (error instanceof NetworkError) return { code: 'NETWORK_ERROR', message: 'ERROR_NO_INTERNET_MESSAGE' };
+  const isAlreadyEnrolled = error instanceof HttpClientError && error.response.body?.params?.err === ALREADY_ENROLLED;
+  return isAlreadyEnrolled
+    ? { code: ALREADY_ENROLLED, message: 'ALREADY_ENROLLED_COURSE' }
+    : { message: 'SOMETHING_WENT_WRONG' };
+}

@@ -1,0 +1,210 @@
+import {
+  InterruptError,
+  type NewProfile,
+  ProfileSource,
+  ProfileType,
+  SignInError,
+  WebviewLoginSessionProvider,
+} from '@sdk';
+import { SignInCardComponent } from '@src/app/components/sign-in-card/sign-in-card.component';
+import { PreferenceKey, RouterLinks } from '@src/app/constants';
+import { button, control, openScreen, server, type TestApp } from '@src/testing';
+import { platformUrl } from '@src/testing/server';
+import { firstValueFrom } from 'rxjs';
+import { describe, expect, onTestFinished, test, vi } from 'vitest';
+import { AppGlobalService } from './app-global.service';
+import { CommonUtilService } from './common-util.service';
+import { ContainerService } from './container.service';
+import { LogoutHandlerService } from './handlers/logout-handler.service';
+import { LoginHandlerService, type SignInOptions } from './login-handler.service';
+
+const FAILED = 'You could not be signed in. Please try again.';
+const READ_USER = '/api/user/v2/read';
+
+/** The login pages are on another origin here, so the test answers in their place. */
+function loginPages() {
+  const provide = vi.spyOn(WebviewLoginSessionProvider.prototype, 'provide');
+  onTestFinished(() => provide.mockRestore());
+  return provide;
+}
+
+async function willLogIn(like: string): Promise<string> {
+  const reply = await fetch(`${platformUrl}/_test/accounts`, { method: 'POST', body: JSON.stringify({ like }) });
+  const { userId, access_token, refresh_token } = await reply.json();
+  loginPages().mockResolvedValue({ access_token, refresh_token, userToken: userId });
+  return userId;
+}
+
+const signIn = (app: TestApp, options?: SignInOptions) => app.inject(LoginHandlerService).signIn(options);
+const activeUid = async ({ sdk }: TestApp) => (await firstValueFrom(sdk.profileService.getActiveProfileSession())).uid;
+const checksEnded = (app: TestApp) =>
+  expect.poll(() => app.inject(AppGlobalService).isSignInOnboardingCompleted()).toBe(true);
+
+/** Session, active profile, tabs and the app's own state all agree, and no loader is left. */
+async function expectWhole(app: TestApp, who: 'guest' | 'user', uid: string): Promise<void> {
+  const isUser = who === 'user';
+  const state = async () => ({
+    session: (await firstValueFrom(app.sdk.authService.getSession()))?.userToken,
+    active: await activeUid(app),
+    current: app.inject(AppGlobalService).getCurrentUser()?.uid,
+    isGuest: app.inject(AppGlobalService).isGuestUser(),
+    tab: app.inject(ContainerService).getAllTabs().at(-1)?.root,
+    loaders: document.querySelectorAll('ion-loading').length,
+  });
+  const tab = isUser ? 'profile' : 'guest-profile';
+  await expect
+    .poll(state)
+    .toEqual({ session: isUser ? uid : undefined, active: uid, current: uid, isGuest: !isUser, tab, loaders: 0 });
+}
+
+describe('a sign-in', () => {
+  test.each([
+    ['meera.joshi', 'Welcome back, Meera!', /Vasantpur/],
+    ['arjun.verma', 'Welcome back, Arjun!', /^Quorvel$/],
+  ])('makes %s the active teacher, with the name of the tenant', async (name, welcome, tenant) => {
+    const app = await openScreen(RouterLinks.TABS, { user: 'guest student' });
+    const uid = await willLogIn(name);
+    await app.popups.showPopover(SignInCardComponent, { source: 'courses' });
+    await app.expectAccessible();
+    await button('Sign in').first().click();
+
+    await app.expectToast(welcome);
+    await expectWhole(app, 'user', uid);
+    await app.expectRoute(RouterLinks.COURSE_TAB);
+    expect(app.inject(AppGlobalService).getCurrentUser()).toMatchObject({
+      profileType: 'teacher',
+      grade: expect.arrayContaining(['class8']),
+    });
+    expect(await app.preference(PreferenceKey.APP_NAME)).toMatch(tenant);
+    await app.expectTelemetry(
+      { subtype: 'signin-overlay-clicked', pageId: 'courses' },
+      { subtype: 'login-initiate', pageId: 'login', values: { UID: '' } },
+      { subtype: 'login-success', pageId: 'login', values: { UID: uid } },
+    );
+  });
+
+  test('is undone by a sign-out for the guest who was active, who need not be the first one', async () => {
+    const app = await openScreen(RouterLinks.TABS);
+    const second: NewProfile = { handle: 'Asha', profileType: ProfileType.TEACHER, source: ProfileSource.LOCAL };
+    const { uid } = await firstValueFrom(app.sdk.profileService.createProfile(second));
+    await firstValueFrom(app.sdk.profileService.setActiveSessionForProfile(uid));
+    await willLogIn('meera.joshi');
+    await signIn(app);
+    await checksEnded(app);
+    await app.inject(LogoutHandlerService).onLogout();
+    await expectWhole(app, 'guest', uid);
+  });
+
+  test('before the first start leaves a whole guest to return to', async () => {
+    const app = await openScreen(RouterLinks.LANGUAGE_SETTING, { user: 'newcomer' });
+    const guest = await activeUid(app);
+    await willLogIn('meera.joshi');
+    await signIn(app);
+    await checksEnded(app);
+    await app.inject(LogoutHandlerService).onLogout();
+    await expectWhole(app, 'guest', guest);
+    expect(app.inject(AppGlobalService).getCurrentUser()?.handle).toBe('Guest1');
+    expect(await app.preference(PreferenceKey.SELECTED_LANGUAGE_CODE)).toBe('en');
+  });
+
+  test('reopens the quiz that has waited for it', async () => {
+    const app = await openScreen(RouterLinks.TABS);
+    await willLogIn('meera.joshi');
+    app.inject(AppGlobalService).limitedShareQuizContent.set('quiz-week');
+    await signIn(app, { keepPending: 'quiz' });
+    const state = { content: { identifier: 'quiz-week' }, autoPlayQuizContent: true };
+    await expect
+      .poll(() => app.routes)
+      .toContainEqual({
+        path: 'content-details',
+        state: expect.objectContaining({ ...state, content: expect.objectContaining(state.content) }),
+      });
+  });
+
+  test.each([
+    ['meera.joshi', 'who has everything'],
+    ['farida.khan', 'who has terms to accept and no class'],
+  ])('enrols %s, %s, into the batch that has waited', async (name) => {
+    const preferences = {
+      batch_detail: JSON.stringify({ id: 'ganit-khel-now', courseId: 'ganit-khel', status: 1 }),
+      course_data: JSON.stringify({ identifier: 'ganit-khel' }),
+    };
+    const app = await openScreen(RouterLinks.TABS, { preferences });
+    const enrolments = app.listen('ENROL_COURSE_SUCCESS');
+    await willLogIn(name);
+    await signIn(app, { keepPending: 'enrolment' });
+    if (name === 'farida.khan') {
+      await control('checkbox').click();
+      expect(enrolments).toEqual([]);
+      await button('Continue').click();
+    }
+    await expect.poll(() => enrolments).toEqual([{ batchId: 'ganit-khel-now', courseId: 'ganit-khel' }]);
+  });
+
+  test.each([
+    [undefined, '', undefined],
+    ['quiz', '', 'quiz-week'],
+    ['enrolment', 'batch', undefined],
+  ] as const)('for the sake of %s forgets all else that waits, also offline', async (keepPending, batch, quiz) => {
+    const app = await openScreen(RouterLinks.TABS, { offline: true, preferences: { batch_detail: 'batch' } });
+    app.inject(AppGlobalService).limitedShareQuizContent.set('quiz-week');
+    expect(await signIn(app, { keepPending })).toBe('offline');
+    await app.expectToast(app.inject(CommonUtilService).translateMessage('NEED_INTERNET_TO_CHANGE'));
+    expect(await app.preference('batch_detail')).toBe(batch);
+    expect(app.inject(AppGlobalService).limitedShareQuizContent()).toBe(quiz);
+  });
+});
+
+describe('a guest stays a guest, also after a reload,', () => {
+  test.each<[string, () => unknown, string[]]>([
+    [
+      'when the login pages are not named',
+      () => server.answer('/api/data/v1/form/read', { result: { form: { data: { fields: [] } } } }),
+      [FAILED],
+    ],
+    ['when the window is closed', () => loginPages().mockRejectedValue(new InterruptError('closed')), []],
+    ['when the login pages refuse', () => loginPages().mockRejectedValue(new SignInError('Blocked')), ['Blocked']],
+    ['when the user can not be read', () => server.fail(READ_USER), [FAILED]],
+    ['when the browser refuses the window', () => vi.spyOn(window, 'open').mockReturnValueOnce(null), [FAILED]],
+  ])('%s', async (_, disturb, toasts) => {
+    const app = await openScreen(RouterLinks.TABS);
+    const guest = await activeUid(app);
+    await willLogIn('meera.joshi');
+    disturb();
+    expect(await signIn(app)).toBe(toasts.length ? 'failed' : 'cancelled');
+    await expectWhole(app, 'guest', guest);
+    await expect.poll(() => app.toasts).toEqual(toasts);
+    await app.reload();
+    await expectWhole(app, 'guest', guest);
+  });
+
+  test('when the app is closed between the session and the profile', async () => {
+    const app = await openScreen(RouterLinks.TABS);
+    const guest = await activeUid(app);
+    await willLogIn('meera.joshi');
+    server.hold(READ_USER);
+    void signIn(app);
+    await expect.poll(() => server.requests(READ_USER)).not.toEqual([]);
+    await app.reload();
+    await expectWhole(app, 'guest', guest);
+  });
+});
+
+test('the user is signed in although all that comes after the profile fails', async () => {
+  const app = await openScreen(RouterLinks.TABS);
+  const uid = await willLogIn('arjun.verma');
+  const paths = [
+    '/v1/tenant',
+    '/api/framework',
+    '/api/channel',
+    '/api/data/v1/system',
+    '/api/user/v1/feed',
+    '/quorvel/api/v1/vesk/kelmira/userIsAllowed',
+  ];
+  for (const path of paths) server.fail(path);
+  expect(await signIn(app)).toBe('signed-in');
+  await checksEnded(app);
+  await expectWhole(app, 'user', uid);
+  await app.reload();
+  await expectWhole(app, 'user', uid);
+});

@@ -1,0 +1,225 @@
+import { inject, Injectable } from '@angular/core';
+import { type ReservedWindow, reserveWindow } from '@platform/browser';
+import { splashScreen } from '@platform/splash';
+import {
+  InterruptError,
+  type OAuthSession,
+  type Profile,
+  ProfileSource,
+  ProfileType,
+  SignInError,
+  WebviewLoginSessionProvider,
+} from '@sdk';
+import { Environment, EventTopics, InteractSubtype, InteractType, PageId, PreferenceKey } from '@src/app/constants';
+import { AUTH_SERVICE, GROUP_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import { serverText } from '@src/texts';
+import { activeProfile, serverProfile } from '@src/util/active-profile';
+import { screenTelemetry } from '@src/util/screen-telemetry';
+import { withLoader } from '@src/util/with-loader';
+import { firstValueFrom } from 'rxjs';
+import { AppGlobalService } from './app-global.service';
+import { CommonUtilService } from './common-util.service';
+import { ContainerService, initTabs, LOGIN_TEACHER_TABS } from './container.service';
+import { Events } from './events.service';
+import { FormAndFrameworkUtilService } from './form-and-framework-util.service';
+import { LogoutHandlerService } from './handlers/logout-handler.service';
+import type { TabAfterSignIn } from './topics';
+
+export interface SignInOptions {
+  /** What the caller has stored to be resumed afterwards. All else that waits is forgotten: it may be somebody else's. */
+  keepPending?: 'enrolment' | 'quiz';
+  /** The library when absent. */
+  tab?: TabAfterSignIn;
+  /** The caller itself says that there is no connection. */
+  isQuietOffline?: boolean;
+}
+
+/** Of a failure the user has been told already. */
+export type SignInOutcome = 'signed-in' | 'offline' | 'cancelled' | 'failed';
+
+/** Signs a guest in on the platform's pages and makes that user the active one. Whatever fails, the guest stays a guest. */
+@Injectable({ providedIn: 'root' })
+export class LoginHandlerService {
+  private readonly auth = inject(AUTH_SERVICE);
+  private readonly groups = inject(GROUP_SERVICE);
+  private readonly profiles = inject(PROFILE_SERVICE);
+  private readonly preferences = inject(SHARED_PREFERENCES);
+  private readonly appGlobal = inject(AppGlobalService);
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly container = inject(ContainerService);
+  private readonly events = inject(Events);
+  private readonly forms = inject(FormAndFrameworkUtilService);
+  private readonly logoutHandler = inject(LogoutHandlerService);
+  private readonly telemetry = screenTelemetry(PageId.LOGIN, Environment.HOME);
+
+  private running?: { window: ReservedWindow; outcome: Promise<SignInOutcome> };
+  /** Of two taps, the newer says where to go afterwards. */
+  private tab?: TabAfterSignIn;
+
+  /**
+   * Call it right after the user's tap, with no request in between: a browser opens the login window only then. Never
+   * rejects, and nobody needs to wait for it: the shell takes over on `SIGN_IN_RELOAD`.
+   */
+  async signIn({ keepPending, tab, isQuietOffline }: SignInOptions = {}): Promise<SignInOutcome> {
+    this.forgetPending(keepPending);
+    this.tab = tab;
+    if (!this.commonUtil.networkInfo().isNetworkAvailable) {
+      if (!isQuietOffline) this.commonUtil.showToast('NEED_INTERNET_TO_CHANGE');
+      return 'offline';
+    }
+    if (this.running) {
+      this.running.window.focus();
+      return this.running.outcome;
+    }
+    this.generateLoginInteractTelemetry(InteractType.TOUCH, InteractSubtype.LOGIN_INITIATE, '');
+    try {
+      const window = reserveWindow(this.commonUtil.translateMessage('LOADING'));
+      this.running = { window, outcome: this.run(window).catch((error) => this.explain(error)) };
+      return await this.running.outcome;
+    } catch (error) {
+      return this.explain(error);
+    } finally {
+      this.running = undefined;
+    }
+  }
+
+  /** Makes a whole guest of the active profile, for whom the first start was cut short. Sign-out returns to this guest. */
+  async setDefaultProfileDetails(): Promise<void> {
+    const guest = withDefaults(await activeProfile(this.profiles));
+    await firstValueFrom(this.profiles.updateProfile(guest));
+    await firstValueFrom(this.profiles.setActiveSessionForProfile(guest.uid));
+    await this.store(PreferenceKey.GUEST_USER_ID_BEFORE_LOGIN, guest.uid);
+    this.events.publish(AppGlobalService.USER_INFO_UPDATED);
+  }
+
+  private forgetPending(kept: SignInOptions['keepPending']): void {
+    if (kept !== 'quiz') this.appGlobal.resetSavedQuizContent();
+    if (kept === 'enrolment') return;
+    this.appGlobal.isJoinTraningOnboardingFlow.set(false);
+    for (const key of [PreferenceKey.BATCH_DETAIL_KEY, PreferenceKey.COURSE_DATA_KEY]) {
+      this.store(key, '').catch((error) => console.error('A waiting enrolment was not forgotten', error));
+    }
+  }
+
+  private async run(window: ReservedWindow): Promise<SignInOutcome> {
+    const session = await this.logIn(window).finally(() => window.close());
+    if (!session) return 'cancelled';
+    try {
+      await this.showLoader();
+      await this.rememberGuest();
+      await this.becomeUser(session);
+    } catch (error) {
+      await this.appGlobal.closeSigninOnboardingLoader();
+      throw error;
+    }
+    initTabs(this.container, LOGIN_TEACHER_TABS);
+    this.events.publish(EventTopics.SIGN_IN_RELOAD, this.tab);
+    return 'signed-in';
+  }
+
+  /** Nothing when the user closes the window. Nothing is stored yet. */
+  private async logIn(window: ReservedWindow): Promise<OAuthSession | undefined> {
+    const provider = await withLoader(this.commonUtil, this.readLoginPages());
+    if (window.isClosed()) return undefined;
+    return provider.provide().catch((error) => {
+      if (error instanceof InterruptError) return undefined;
+      throw error;
+    });
+  }
+
+  private async readLoginPages(): Promise<WebviewLoginSessionProvider> {
+    try {
+      const login = await this.forms.getWebviewSessionProviderConfig('login');
+      return new WebviewLoginSessionProvider(login, await this.forms.getWebviewSessionProviderConfig('migrate'));
+    } catch (cause) {
+      // No `SignInError`, whose message the user would be shown.
+      throw new Error('The platform did not name its login pages', { cause });
+    }
+  }
+
+  /** The checks that follow a sign-in close it. */
+  private async showLoader(): Promise<void> {
+    await this.appGlobal.closeSigninOnboardingLoader();
+    const loader = await this.commonUtil.getLoader();
+    this.appGlobal.signinOnboardingLoader.set(loader);
+    await loader.present();
+  }
+
+  /** Before the session is stored, so that there is a guest to return to from then on. */
+  private async rememberGuest(): Promise<void> {
+    const isOnboarded = (await this.stored(PreferenceKey.IS_ONBOARDING_COMPLETED)) === 'true';
+    if (!isOnboarded) await this.skipFirstStart();
+    if (!isOnboarded || !(await this.stored(PreferenceKey.GUEST_USER_ID_BEFORE_LOGIN))) {
+      return this.setDefaultProfileDetails();
+    }
+    const { uid } = await firstValueFrom(this.profiles.getActiveProfileSession());
+    await this.store(PreferenceKey.GUEST_USER_ID_BEFORE_LOGIN, uid);
+  }
+
+  private async skipFirstStart(): Promise<void> {
+    if (this.appGlobal.limitedShareQuizContent()) this.appGlobal.skipCoachScreenForDeeplink.set(true);
+    if (!(await this.stored(PreferenceKey.SELECTED_LANGUAGE_CODE))) this.commonUtil.changeAppLanguage('English');
+    if (!(await this.stored(PreferenceKey.SELECTED_USER_TYPE))) {
+      await this.store(PreferenceKey.SELECTED_USER_TYPE, ProfileType.TEACHER);
+    }
+  }
+
+  private async becomeUser(session: OAuthSession): Promise<void> {
+    await this.store(PreferenceKey.IS_SIGN_IN_UNFINISHED, 'true');
+    try {
+      await firstValueFrom(this.auth.setSession({ provide: async () => session }));
+      const { slug, title } = await this.refreshProfileData(session.userToken);
+      await this.store(PreferenceKey.IS_SIGN_IN_UNFINISHED, '');
+      await this.refreshTenantData(slug, title).catch((error) => console.warn('The tenant was not read', error));
+      await this.store('SHOW_WELCOME_TOAST', 'true');
+    } catch (error) {
+      await this.logoutHandler.abandonSignIn();
+      throw error;
+    }
+  }
+
+  /** Makes the platform's record the active profile, and answers the user's organisation. */
+  private async refreshProfileData(userId: string): Promise<{ slug: string; title: string }> {
+    const user = await serverProfile(this.profiles, userId);
+    this.generateLoginInteractTelemetry(InteractType.OTHER, InteractSubtype.LOGIN_SUCCESS, user.id);
+    const source = ProfileSource.SERVER;
+    const request = { uid: user.id, handle: user.id, profileType: ProfileType.TEACHER, source, serverProfile: user };
+    const profile = await firstValueFrom(this.profiles.createProfile(request, source));
+    await firstValueFrom(this.profiles.setActiveSessionForProfile(profile.uid));
+    await firstValueFrom(this.groups.removeActiveGroupSession()).catch((error) => console.warn(error));
+    await this.forms.updateLoggedInUser(user, profile);
+    return { slug: user.rootOrg?.slug ?? '', title: user.rootOrg?.orgName ?? '' };
+  }
+
+  private async refreshTenantData(slug: string, organisation: string): Promise<void> {
+    const { logo = '', appLogo } = await firstValueFrom(this.profiles.getTenantInfo({ slug }));
+    const isDefault = await firstValueFrom(this.profiles.isDefaultChannelProfile());
+    const title = isDefault ? await this.commonUtil.getAppName() : organisation;
+    await this.store(PreferenceKey.APP_LOGO, logo);
+    await this.store(PreferenceKey.APP_NAME, title);
+    await splashScreen.setContent(title, appLogo);
+  }
+
+  private explain(error: unknown): SignInOutcome {
+    console.error('The user was not signed in', error);
+    this.commonUtil.showToast(error instanceof SignInError ? serverText(error.message) : 'ERROR_WHILE_LOGIN');
+    return 'failed';
+  }
+
+  private generateLoginInteractTelemetry(type: InteractType, subtype: InteractSubtype, uid: string): void {
+    this.telemetry.interact(type, subtype, { values: { UID: uid } });
+  }
+
+  private stored(key: string): Promise<string | undefined> {
+    return firstValueFrom(this.preferences.getString(key));
+  }
+
+  private async store(key: string, value: string): Promise<void> {
+    await firstValueFrom(this.preferences.putString(key, value));
+  }
+}
+
+function withDefaults(guest: Profile): Profile {
+  const { board = [], medium = [], grade = [], subject = [], syllabus = [] } = guest;
+  return { ...guest, handle: guest.handle || 'Guest1', board, medium, grade, subject, syllabus };
+}

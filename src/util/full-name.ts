@@ -1,0 +1,6 @@
+import type { ServerProfile } from '@sdk';
+
+/** A user's first and last name as one text. */
+export function fullName({ firstName, lastName }: Pick<ServerProfile, 'firstName' | 'lastName'> = {}): string {
+  return `${firstName ?? ''} ${lastName ?? ''}`.trim();
+}

@@ -1,0 +1,18 @@
+// One archive of the built app's files: what users pass on when they share the app as a file.
+import { readFileSync, writeFileSync } from 'node:fs';
+import { zipSync } from 'fflate';
+import { addressesIn } from './app-files.mjs';
+
+/** Compressed already: a second time would only cost time. */
+const PACKED = /\.(png|jpg|gif|woff2|mp3|bcmap)$/;
+/** They belong to the app, although its service worker doesn't keep them by their hash. */
+const UNLISTED = ['/sw.js', '/build-config.json'];
+
+/** @param {string} folder */
+export function writeAppArchive(folder, { compress = true } = {}) {
+  const entries = [...addressesIn(folder), ...UNLISTED].map((address) => [
+    address.slice(1),
+    [readFileSync(folder + address), { level: compress && !PACKED.test(address) ? 1 : 0 }],
+  ]);
+  writeFileSync(`${folder}/quorvel-app.zip`, zipSync(Object.fromEntries(entries)));
+}
