@@ -14,6 +14,15 @@ export const radio = (name: Name) => control('radio', name);
 /** A select, whose name is its label followed by what is chosen. */
 export const select = (label: string) => button(new RegExp(`^${label}`, 'i'));
 
+let marks = 0;
+
+/** This very element. Vitest's own locator of an element goes by its text, and loses it when that changes. */
+export function located(element: Element): Locator {
+  const mark = `located-${++marks}`;
+  element.setAttribute('data-testid', mark);
+  return page.getByTestId(mark);
+}
+
 /** Waits until it is shown. A text may be a part of a longer one. */
 export const see = (what: Locator | Name) => untilShown(what, true);
 
@@ -47,6 +56,6 @@ export async function pick(...entries: string[]): Promise<void> {
 export async function choose(label: string, ...entries: string[]): Promise<void> {
   await expect.element(select(label)).toBeEnabled();
   // Ionic's own frame lies over the button and takes the tap.
-  await page.elementLocator((select(label).element().getRootNode() as ShadowRoot).host).click();
+  await located((select(label).element().getRootNode() as ShadowRoot).host).click();
   await pick(...entries);
 }

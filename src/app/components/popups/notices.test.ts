@@ -1,9 +1,8 @@
 import type { Type } from '@angular/core';
 import { qvutility } from '@platform/utility';
 import { RouterLinks } from '@src/app/constants';
-import { button, control, openScreen, see, seeNo } from '@src/testing';
+import { button, control, located, openScreen, see, seeNo } from '@src/testing';
 import { expect, it, onTestFinished, vi } from 'vitest';
-import { page } from 'vitest/browser';
 import { ConfirmAlertComponent } from './confirm-alert/confirm-alert.component';
 import { DialogPopupComponent, QvInsufficientStoragePopupComponent, QvNoNetworkPopupComponent } from './index';
 
@@ -21,7 +20,7 @@ it.each<[string, Type<unknown>, object, string]>([
     const app = await openScreen(RouterLinks.SETTINGS);
     const ways: ((dismiss: () => Promise<void>) => unknown)[] = [
       () => button('Close').click(),
-      () => page.elementLocator(document.querySelector('ion-popover')!).click({ position: { x: 20, y: 400 } }),
+      () => located(document.querySelector('ion-popover')!).click({ position: { x: 20, y: 400 } }),
       () => app.pressBack(),
       (dismiss) => dismiss(),
     ];
