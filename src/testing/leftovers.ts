@@ -40,3 +40,8 @@ export function noteLeftovers(): () => void {
     Object.assign(backButton, { subscribeWithPriority });
   };
 }
+
+/** A toast or loader that was asked for as the app closed arrives after it, and would lie over the tests that follow. */
+export function removeStrayOverlays(): void {
+  for (const overlay of document.querySelectorAll('body > [id^="ion-overlay-"]')) overlay.remove();
+}
