@@ -1,5 +1,5 @@
 import { ApiServiceImpl } from './api/api-service-impl';
-import { ArchiveServiceImpl } from './archive/archive-service-impl';
+import { createArchiveService } from './archive/create-archive-service';
 import { AuthServiceImpl } from './auth/auth-service-impl';
 import type { Container } from './container';
 import { CONTENT_UPKEEP, createContentUpkeep } from './content-package/create-content-packages';
@@ -22,8 +22,6 @@ import { GroupServiceImpl } from './group/group-service-impl';
 import { NotificationServiceImpl } from './notification/notification-service-impl';
 import { createPageAssembleService } from './page/create-page-assemble-service';
 import { PlayerServiceImpl } from './player/player-service-impl';
-import { ProfileArchiveExport } from './profile/profile-archive-export';
-import { ProfileArchiveImport } from './profile/profile-archive-import';
 import { ProfileServiceImpl } from './profile/profile-service-impl';
 import { UserRequests } from './profile/user-requests';
 import { SearchHistoryServiceImpl } from './search-history/search-history-service-impl';
@@ -39,6 +37,7 @@ import { ErrorStackSyncHandler } from './error-log/error-stack-sync-handler';
 import { createTelemetryService } from './telemetry/create-telemetry-service';
 import { TelemetryDecoratorImpl } from './telemetry/telemetry-decorator-impl';
 import * as tokens from './tokens';
+import { onDemand } from './util/on-demand';
 
 /** Binds every service to its token. Nothing is created here, so the order has no effect. */
 export function bindServices(container: Container): void {
@@ -127,8 +126,14 @@ export function bindServices(container: Container): void {
         c.get(tokens.SHARED_PREFERENCES),
       ),
       telemetry,
-      new ProfileArchiveExport(c.get(tokens.DB_SERVICE), c.get(tokens.DEVICE_INFO), telemetry),
-      new ProfileArchiveImport(c.get(tokens.DB_SERVICE), telemetry),
+      onDemand('run', async () => {
+        const { ProfileArchiveExport } = await import('./profile/profile-archive-export');
+        return new ProfileArchiveExport(c.get(tokens.DB_SERVICE), c.get(tokens.DEVICE_INFO), telemetry);
+      }),
+      onDemand('run', async () => {
+        const { ProfileArchiveImport } = await import('./profile/profile-archive-import');
+        return new ProfileArchiveImport(c.get(tokens.DB_SERVICE), telemetry);
+      }),
     );
   });
   container.bind(
@@ -244,16 +249,7 @@ export function bindServices(container: Container): void {
         c.get(tokens.PROFILE_SERVICE),
       ),
   );
-  container.bind(
-    tokens.ARCHIVE_SERVICE,
-    (c) =>
-      new ArchiveServiceImpl(
-        c.get(tokens.FILE_SERVICE),
-        c.get(tokens.DB_SERVICE),
-        c.get(tokens.TELEMETRY_SERVICE),
-        c.get(tokens.ZIP_SERVICE),
-      ),
-  );
+  container.bind(tokens.ARCHIVE_SERVICE, createArchiveService);
   container.bind(tokens.PAGE_ASSEMBLE_SERVICE, createPageAssembleService);
   container.bind(
     tokens.PLAYER_SERVICE,

@@ -50,8 +50,8 @@ export class ProfileServiceImpl implements ProfileService {
     private readonly users: UserRequests,
     /** Got when it is used: telemetry needs the active session from here. */
     private readonly telemetry: () => SdkTelemetryService,
-    private readonly archiveExport: ProfileArchiveExport,
-    private readonly archiveImport: ProfileArchiveImport,
+    private readonly archiveExport: Pick<ProfileArchiveExport, 'run'>,
+    private readonly archiveImport: Pick<ProfileArchiveImport, 'run'>,
   ) {
     this.contentAccess = new ContentAccessLog(db);
   }

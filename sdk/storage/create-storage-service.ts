@@ -2,9 +2,9 @@ import type { Container } from '../container';
 import { CONTENT_UPKEEP } from '../content-package/create-content-packages';
 import type { ContentRow } from '../content/content-rows';
 import * as tokens from '../tokens';
+import { onDemand } from '../util/on-demand';
 import { ContentFolderScan } from './content-folder-scan';
 import { ContentRegistrar } from './content-registrar';
-import { ContentTransferHandler } from './content-transfer-handler';
 import { StorageServiceImpl } from './storage-service-impl';
 import type { StorageService } from './types';
 
@@ -21,6 +21,9 @@ export function createStorageService(c: Container): StorageService {
     c.get(tokens.EVENTS_BUS_SERVICE),
     changes,
     new ContentFolderScan(db, changes, sizeTask, registrarOf),
-    new ContentTransferHandler(db, appConfig, changes, workspaces, usage, sizeTask, registrarOf),
+    onDemand('transfer', async () => {
+      const { ContentTransferHandler } = await import('./content-transfer-handler');
+      return new ContentTransferHandler(db, appConfig, changes, workspaces, usage, sizeTask, registrarOf);
+    }),
   );
 }

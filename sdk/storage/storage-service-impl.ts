@@ -46,7 +46,7 @@ export class StorageServiceImpl implements StorageService {
     private readonly eventsBus: EventsBusService,
     private readonly changes: ContentChanges,
     private readonly scan: ContentFolderScan,
-    private readonly handler: ContentTransferHandler,
+    private readonly handler: Pick<ContentTransferHandler, 'transfer'>,
   ) {}
 
   async preInit(): Promise<void> {

@@ -2,11 +2,11 @@ import { downloadManager } from '@platform/downloads';
 import { connectionType } from '@platform/network';
 import type { Container } from '../container';
 import * as tokens from '../tokens';
+import { onDemand } from '../util/on-demand';
 import { ClockOffset } from './clock-offset';
 import { EventRecorder } from './event-recorder';
 import { RegistrationSchedule } from './registration-schedule';
 import { SdkTelemetryServiceImpl } from './sdk-telemetry-service-impl';
-import { TelemetryArchiveImport } from './telemetry-archive-import';
 import { TelemetryAutoSyncServiceImpl } from './telemetry-auto-sync-service-impl';
 import { TelemetryPacker } from './telemetry-packer';
 import { TelemetrySyncHandler } from './telemetry-sync-handler';
@@ -53,7 +53,10 @@ export function createTelemetryService(c: Container): SdkTelemetryService {
       new TelemetryUploader(db, config, preferences, c.get(tokens.API_SERVICE), connectionType),
       clockOffset,
     ),
-    new TelemetryArchiveImport(db, telemetry),
+    onDemand('run', async () => {
+      const { TelemetryArchiveImport } = await import('./telemetry-archive-import');
+      return new TelemetryArchiveImport(db, telemetry);
+    }),
     c.get(tokens.ERROR_LOGGER_SERVICE),
     db,
     preferences,

@@ -38,7 +38,7 @@ export class SdkTelemetryServiceImpl implements SdkTelemetryService {
     readonly autoSync: TelemetryAutoSyncService,
     private readonly recorder: EventRecorder,
     private readonly syncHandler: TelemetrySyncHandler,
-    private readonly archiveImport: TelemetryArchiveImport,
+    private readonly archiveImport: Pick<TelemetryArchiveImport, 'run'>,
     private readonly errorLogger: ErrorLoggerService,
     private readonly db: DbService,
     private readonly preferences: SharedPreferences,

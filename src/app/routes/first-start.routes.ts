@@ -6,15 +6,17 @@ import {
   HasNotSelectedUserTypeGuard,
 } from '@src/guards';
 import { RouterLinks } from '../constants';
+// Not lazy: every start fetches it anyway, and as a part of the first script it takes fewer bytes and requests.
+import { LanguageSettingsPage } from '../language-settings/language-settings.page';
 
 export const firstStartRoutes: Routes = [
   {
     path: `${RouterLinks.LANGUAGE_SETTING}/:isFromSettings`,
-    loadComponent: () => import('../language-settings/language-settings.page').then((m) => m.LanguageSettingsPage),
+    component: LanguageSettingsPage,
   },
   {
     path: RouterLinks.LANGUAGE_SETTING,
-    loadComponent: () => import('../language-settings/language-settings.page').then((m) => m.LanguageSettingsPage),
+    component: LanguageSettingsPage,
     canActivate: [HasNotBeenOnboardedGuard],
     resolve: { message: HasNotSelectedLanguageGuard },
   },

@@ -1,0 +1,21 @@
+import { defer, switchMap } from 'rxjs';
+import type { Container } from '../container';
+import * as tokens from '../tokens';
+import type { ArchiveService } from './types';
+
+/** Archives are rare, so their code is only loaded when one is written or read. */
+export function createArchiveService(c: Container): ArchiveService {
+  const service$ = defer(async () => {
+    const { ArchiveServiceImpl } = await import('./archive-service-impl');
+    return new ArchiveServiceImpl(
+      c.get(tokens.FILE_SERVICE),
+      c.get(tokens.DB_SERVICE),
+      c.get(tokens.TELEMETRY_SERVICE),
+      c.get(tokens.ZIP_SERVICE),
+    );
+  });
+  return {
+    export: (request) => service$.pipe(switchMap((service) => service.export(request))),
+    import: (request) => service$.pipe(switchMap((service) => service.import(request))),
+  };
+}

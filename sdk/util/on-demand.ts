@@ -1,0 +1,18 @@
+type Operation = (...args: never[]) => Promise<unknown>;
+
+/**
+ * Stands in for an object whose code the start of the app doesn't need. `create` loads and makes it at the first call of
+ * `operation`, and all calls share that one object. When it can't be made, the call fails and the next one asks again.
+ */
+export function onDemand<Name extends string, T extends Record<Name, Operation>>(
+  operation: Name,
+  create: () => Promise<T>,
+): Pick<T, Name> {
+  let made: Promise<T> | undefined;
+  const forget = (error: unknown) => {
+    made = undefined;
+    throw error;
+  };
+  const call: Operation = async (...args) => (await (made ??= create().catch(forget)))[operation](...args);
+  return { [operation]: call } as Pick<T, Name>;
+}
