@@ -55,7 +55,7 @@ interface Carries<Target = undefined, Data = undefined> {
 type Bare = Record<
   | `renderer:launch:${string}`
   | `renderer:${'alert:hide' | 'device:back' | 'launcher:clean' | 'pelma:click' | 'telemetry:end'}`
-  | `renderer:content:${'start' | 'end' | 'replay'}`
+  | `renderer:content:${'start' | 'end' | 'replay' | 'reset'}`
   | `renderer:overlay:${'mute' | 'unmute'}`
   | `renderer:${'contentclose' | 'endpage' | 'next' | 'overlay' | 'player' | 'previous' | 'splash' | 'stagereload'}:${'show' | 'hide'}`
   | `${'next' | 'previous' | 'retry' | 'skip' | 'submit'}Click`

@@ -36,7 +36,7 @@ export const exit = (): void => EventBus.dispatch('renderer:pelma:click');
 /** The page with the two neighbours at its sides. */
 export function EndPage({ page, icon, children }: LayoutProps & { children: ComponentChildren }) {
   return (
-    <section class="end-page" aria-label="End of the content">
+    <section class="pc-end-page" aria-label="End of the content">
       <div class="end-page-grid">
         <Neighbour page={page} direction="previous" arrow={icon('left-arrow.svg')} />
         {children}

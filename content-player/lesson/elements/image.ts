@@ -1,7 +1,7 @@
 import { textOf } from '../document/attributes';
 import type { ElementRecord } from '../document/types';
 import { AssetManager } from '../media/asset-manager';
-import { PictureNode } from '../scene';
+import { isPicture, PictureNode, type Picture } from '../scene';
 import type { Box } from './box';
 import { Plugin } from './element';
 import { shareBefore } from './text';
@@ -17,8 +17,8 @@ interface ImageRecord extends ElementRecord {
 const REPLACED_BY_OVERLAY = ['validate', 'next', 'previous'];
 
 /** Hands over a picture of the lesson: at once, or when it has loaded and the element is still there. */
-export function withPicture(element: Plugin, id: string, use: (picture?: HTMLImageElement) => void): void {
-  const pictureOf = (asset: unknown) => (asset instanceof HTMLImageElement ? asset : undefined);
+export function withPicture(element: Plugin, id: string, use: (picture?: Picture) => void): void {
+  const pictureOf = (asset: unknown) => (isPicture(asset) ? asset : undefined);
   const asset = element._theme.getAsset(id);
   if (typeof asset !== 'string') return use(pictureOf(asset));
   const stageId = element._stage._data.id;

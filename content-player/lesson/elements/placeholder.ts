@@ -2,7 +2,7 @@ import { isRecord } from '../../core/config';
 import { flagOf, numberOf, textOf } from '../document/attributes';
 import type { ElementRecord, Flag } from '../document/types';
 import { PluginManager } from '../plugin-manager';
-import { PictureNode, type ContainerNode, type SceneNode } from '../scene';
+import { PictureNode, type ContainerNode, type SceneNode, type Picture } from '../scene';
 import { makeDraggable } from './drag';
 import { Plugin } from './element';
 import { containerFor } from './group';
@@ -60,7 +60,7 @@ export class PlaceHolderPlugin extends Plugin<PlaceholderRecord, ContainerNode> 
     withPicture(this, asset, (picture) => {
       // Refreshed while the picture was loading.
       if (this.param !== settings) return;
-      if (picture?.naturalWidth) this.drawCopies(picture, Math.floor(numberOf(settings['count'], 1)));
+      if (picture?.width) this.drawCopies(picture, Math.floor(numberOf(settings['count'], 1)));
       else console.warn(`Unable to find the Bounds value for ${asset},  Source - ${this._theme.getMedia(asset)?.src}`);
     });
   }
@@ -91,12 +91,12 @@ export class PlaceHolderPlugin extends Plugin<PlaceholderRecord, ContainerNode> 
     inner.addChild(element._self);
   }
 
-  private drawCopies(picture: HTMLImageElement, count: number): void {
+  private drawCopies(picture: Picture, count: number): void {
     const { w, h } = this.dimensions();
     const side = squareSide(count, w, h);
     // A side that divides the width must not lose a column to rounding.
     const perRow = Math.max(Math.floor(w / side + 1e-6), 1);
-    const scale = { scaleX: side / picture.naturalWidth, scaleY: side / picture.naturalHeight };
+    const scale = { scaleX: side / picture.width, scaleY: side / picture.height };
     for (let index = 0; index < count; index++) {
       const [x, y] = [(index % perRow) * side, Math.floor(index / perRow) * side];
       const copy = this._self.addChild(Object.assign(new PictureNode(picture), scale, { x, y, origX: x, origY: y }));

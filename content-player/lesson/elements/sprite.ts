@@ -2,7 +2,7 @@ import { isRecord } from '../../core/config';
 import type { Action } from '../actions/action';
 import { numberOf, textOf } from '../document/attributes';
 import type { ElementRecord, MediaRecord } from '../document/types';
-import { SpriteNode } from '../scene';
+import { isPicture, SpriteNode, type Picture } from '../scene';
 import { Plugin } from './element';
 
 interface SpriteRecord extends ElementRecord {
@@ -45,9 +45,9 @@ export class SpritePlugin extends Plugin<SpriteRecord, SpriteNode | undefined> {
   }
 
   /** No stage waits for the sheets, so the first one may be built while its sheet is on the way. */
-  private imageOf({ id, src }: MediaRecord): HTMLImageElement | undefined {
+  private imageOf({ id, src }: MediaRecord): Picture | undefined {
     const loaded = this._theme.getAsset(`${id}_image`);
-    if (loaded instanceof HTMLImageElement) return loaded;
+    if (isPicture(loaded)) return loaded;
     return src ? Object.assign(new Image(), { src }) : undefined;
   }
 }

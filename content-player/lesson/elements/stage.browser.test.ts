@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import {
   FOLDER,
   oneStage,
@@ -24,6 +24,8 @@ const COUNT_ENTRIES =
 
 const question = (identifier: string) => ({
   identifier,
+  qid: identifier,
+  max_score: 1,
   type: 'mcq',
   title: identifier,
   options: ['right', 'wrong'].map((word) => ({
@@ -109,6 +111,24 @@ it('judges answers, and shows each again on the way back', async () => {
   expect(lesson.events('IMPRESSION')).toHaveLength(1);
 });
 
+it('gives each verdict its own sound', async () => {
+  const lesson = await playLesson(quiz());
+  const heard: string[] = [];
+  lesson.window.HTMLAudioElement.prototype.play = async function () {
+    heard.push(this.src);
+  };
+  lesson.touch(RIGHT);
+  lesson.api('next');
+  await expect.poll(() => heard, PATIENCE).toHaveLength(1);
+  await lesson.tap(/^try again/i);
+  lesson.touch(LEFT);
+  lesson.api('next');
+  await expect.poll(() => heard, PATIENCE).toHaveLength(2);
+  const contents = (addresses: string[]) => Promise.all(addresses.map(async (each) => (await fetch(each)).text()));
+  const files = ['letstryagain', 'goodjob'].map((name) => `/content-player/assets/sounds/${name}.mp3`);
+  expect(await contents(heard)).toEqual(await contents(files));
+});
+
 it("leaves the verdict to the lesson's own button and events where the overlay's are off", async () => {
   const off = ['overlaySubmit', 'overlayTryAgain'].map((name) => `<param name="${name}" value="off"/>`).join('');
   const lesson = await playLesson(quiz({}, off));
@@ -142,6 +162,22 @@ it('keeps options with their question, and nothing else, over ten restarts and r
     expect(options.sort()).toEqual([`${title} right`, `${title} wrong`]);
   }
   expect(held()).toEqual(atFirst);
+});
+
+it('judges the answers that a restart keeps anew, and scores only the new play', async () => {
+  const lesson = await playLesson(quiz({ showImmediateFeedback: false }));
+  lesson.touch(LEFT);
+  await lesson.turn('SUBMIT');
+  // As if the first play had drawn a question that the second does not.
+  lesson.dispatch('telemetryEvent', { eid: 'ASSESS', edata: { score: 1, item: { id: 'q3', maxscore: 1 } } });
+  await lesson.turn(() => lesson.run({ command: 'restart', asset: 'theme' }));
+  expect(chosen(lesson)).toEqual(['q1 right']);
+  await lesson.turn(() => lesson.api('next'));
+  lesson.touch(RIGHT);
+  lesson.api('next');
+  const story = () => lesson.events().flatMap(({ eid }) => (['START', 'ASSESS', 'END'].includes(eid) ? eid : []));
+  await expect.poll(story, PATIENCE).toEqual(['START', 'ASSESS', 'END', 'START', 'ASSESS', 'ASSESS', 'END']);
+  await expect.poll(() => lesson.text(), PATIENCE).toMatch(/SCORE\s+1 \/ 2/);
 });
 
 it('shows its progress while a stage waits, draws it when ready, and lets it enter once', async () => {
@@ -191,6 +227,23 @@ it('holds the files of three stages at most, and fetches each once', async () =>
   expect(lesson.fetched.filter((path) => path.endsWith('.svg'))).toEqual(
     Object.keys(files).map((path) => `${FOLDER}/${path}`),
   );
+});
+
+it('has the pixels of the next stage ready, and frees them when it is far behind', async () => {
+  const canvas = new OffscreenCanvas(8, 8);
+  Object.assign(canvas.getContext('2d')!, { fillStyle: '#0f0' }).fillRect(0, 0, 8, 8);
+  const manifest = '<manifest><media id="photo" src="photo.png" type="image"/></manifest>';
+  const stages = stageXml('s1', next('s2')) + stageXml('s2', next('s3') + image('photo')) + stageXml('s3');
+  const files = { 'photo.png': await canvas.convertToBlob() };
+  const lesson = await playLesson(themeXml(manifest + stages), { files });
+  const { strategy } = Reflect.get(lesson.window, 'AssetManager');
+  await vi.waitUntil(() => strategy.isStageAssetsLoaded('s2'), PATIENCE);
+  const photo = strategy.getAsset('s2', 'photo');
+  expect(photo).toBeInstanceOf(lesson.window.ImageBitmap);
+  await lesson.turn('Next');
+  expect(lesson.pixel('photo')).toEqual([0, 255, 0, 255]);
+  await lesson.turn('Next');
+  await expect.poll(() => photo.width, PATIENCE).toBe(0);
 });
 
 it('moves above the keyboard, but keeps the field in view', async () => {

@@ -10,6 +10,7 @@ import { ControllerManager, type Controller } from '../controllers';
 import { flagOf, listOf, textOf } from '../document/attributes';
 import type { ControllerRecord, MediaRecord, StageRecord, TemplateRecord, ThemeRecord } from '../document/types';
 import { readPath } from '../expressions/paths';
+import { memberOf } from '../expressions/values';
 import { AssetManager } from '../media/asset-manager';
 import { AudioManager } from '../media/audio-manager';
 import { LoadingPanel } from '../media/loading-panel';
@@ -20,12 +21,6 @@ import { Director, getTransitionEffect, Scene, Ticker, type Point, type SceneNod
 import { Plugin } from './element';
 import type { StagePlugin } from './stage';
 import { mergeStages, neighbourOf } from './stage-records';
-
-declare module '../../core/events' {
-  interface PlayerEvents {
-    'renderer:content:reset': { target: undefined; data: undefined };
-  }
-}
 
 /** Milliseconds that the splash waits for the first stage's files. After them the stage waits, with its panel. */
 const MAX_SPLASH_WAIT = 5000;
@@ -125,6 +120,10 @@ export class ThemePlugin extends Plugin<ThemeRecord, Scene> {
     TelemetryService.end({ stageid: getCurrentStageId(), progress: logContentProgress() });
     if (isReported) TelemetryService.start(content.value.identifier, content.value.pkgVersion || '1.0', {});
     PLAYER_STAGE_START_TIME.value = nowInSeconds();
+    // Reports and courses know only the answers that were judged in the new play.
+    for (const state of Object.values(this._contentParams)) {
+      if (memberOf(state, 'isEvaluated') === true) Object.assign(state as object, { isEvaluated: false });
+    }
     this.render();
   }
 

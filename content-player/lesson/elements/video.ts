@@ -19,6 +19,11 @@ interface VideoRecord extends ElementRecord {
   delay?: Numeric;
 }
 
+/** Marks a film whose play control would lie under the overlay's reload button. */
+const IN_CORNER = 'pc-film-in-corner';
+/** The part of the stage that the button takes, in shares of its width and height. */
+const CORNER = { w: 0.1, h: 0.2 };
+
 function streamOf(asset: string): string | undefined {
   const streams = content.value['assetsMap'] as { identifier?: string; streamingUrl?: string }[] | undefined;
   return listOf(streams).find(({ identifier, streamingUrl }) => identifier === asset && streamingUrl)?.streamingUrl;
@@ -48,6 +53,7 @@ export class VideoPlugin extends Plugin<VideoRecord, ContainerNode | undefined> 
       preload: 'auto',
     });
     this.film = this._self.addChild(placeOnPage(this.video, data.asset, { ...this.dimensions(), x: 0, y: 0 }));
+    this.video.classList.toggle(IN_CORNER, this.reachesCorner());
     this.delay = numberOf(data.delay);
     this.listen();
     const stream = streamOf(data.asset);
@@ -159,6 +165,18 @@ export class VideoPlugin extends Plugin<VideoRecord, ContainerNode | undefined> 
     Object.assign(this.film, this._self.globalToLocal(corner.x, corner.y));
     const { w, h } = this._stage.dimensions();
     Object.assign(this.video.style, { width: `${w}px`, height: `${h}px`, background: '#000' });
+    this.video.classList.add(IN_CORNER);
+  }
+
+  /** By the boxes: the nodes of its groups are not on the stage yet. */
+  private reachesCorner(): boolean {
+    let { x, y } = this.dimensions();
+    for (let group = this._parent; group && group !== this._stage; group = group._parent) {
+      x += group.dimensions().x;
+      y += group.dimensions().y;
+    }
+    const { w, h } = this._stage.dimensions();
+    return x < w * CORNER.w && y + this.dimensions().h > h * (1 - CORNER.h);
   }
 
   private startSoon(): void {

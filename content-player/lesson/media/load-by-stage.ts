@@ -73,7 +73,7 @@ export class LoadByStageStrategy {
 
   loadStage(stageId: string, callback?: () => void): void {
     const needed = this.filterMedia(this.stageManifests[stageId] ?? [], 'video');
-    if (needed.length) this.loaders[stageId] ??= this.createLoader(needed, 'StageLoader Asset preload error');
+    if (needed.length) this.loaders[stageId] ??= this.createLoader(needed, 'StageLoader Asset preload error', true);
     const loader = this.loaders[stageId];
     if (loader) this.loaderWithPercentage(stageId, loader);
     if (callback) this.handleStageCallback(stageId, callback);
@@ -115,7 +115,7 @@ export class LoadByStageStrategy {
   /** Loads one more file for a stage, in the place of an earlier one of that id. */
   loadAsset(stageId: string, id?: string, src?: string, callback?: () => void): void {
     if (!id || !src) return console.warn(`Asset can't be loaded: AssetId - ${id},  Path - ${src}`);
-    const loader = (this.loaders[stageId] ??= this.createLoader([], 'AssetLoader - asset preload error'));
+    const loader = (this.loaders[stageId] ??= this.createLoader([], 'AssetLoader - asset preload error', true));
     loader.add([{ ...this.assetMap[id], id, src }]);
     if (callback) loader.whenLoaded(callback);
   }
@@ -177,9 +177,9 @@ export class LoadByStageStrategy {
     );
   }
 
-  /** Videos stream when they are played. */
-  private createLoader(files: MediaRecord[], complaint: string): LoadQueue {
-    const loader = new LoadQueue(this.MAX_CONNECTIONS);
+  /** Videos stream when they are played. Only stages hold pixels: those of a whole lesson could fill a phone. */
+  private createLoader(files: MediaRecord[], complaint: string, isForStage = false): LoadQueue {
+    const loader = new LoadQueue(this.MAX_CONNECTIONS, isForStage);
     loader.on('error', (error) => console.error(complaint, error));
     loader.add(this.filterMedia([...new Set(files)], 'video'));
     return loader;

@@ -1,5 +1,6 @@
 import type { MediaRecord } from '../document/types';
 import { Emitter } from '../emitter';
+import type { Picture } from '../scene';
 import { Sound } from './sound';
 
 type Load = (media: MediaRecord, signal: AbortSignal, onProgress: (share: number) => void) => Promise<unknown>;
@@ -13,7 +14,11 @@ export class LoadQueue extends Emitter<{ progress: number; complete: void; error
   private readonly life = new AbortController();
   private active = 0;
 
-  constructor(private readonly maxConnections: number) {
+  /** With `holdsPixels`, pictures are kept decoded: quick to draw, at four bytes of memory a pixel. */
+  constructor(
+    private readonly maxConnections: number,
+    private readonly holdsPixels: boolean,
+  ) {
     super();
   }
 
@@ -62,7 +67,7 @@ export class LoadQueue extends Emitter<{ progress: number; complete: void; error
     };
     this.active++;
     try {
-      const result = await loaderOf(file)(file, signal, advance);
+      const result = await loaderOf(file, this.holdsPixels)(file, signal, advance);
       if (!signal.aborted) this.results.set(file.id, result);
     } catch (error) {
       this.dispatch('error', error);
@@ -75,22 +80,34 @@ export class LoadQueue extends Emitter<{ progress: number; complete: void; error
 }
 
 /** By the record's type, else by its file's ending. Code and styles that travel with a lesson are never fetched. */
-function loaderOf({ type, src = '' }: MediaRecord): Load {
+function loaderOf({ type, src = '' }: MediaRecord, holdsPixels: boolean): Load {
   const kind = (type || /\.(\w+)(?:[?#]|$)/.exec(src)?.[1] || '').toLowerCase();
-  if (/^(image|svg|png|jpe?g|gif|webp)$/.test(kind)) return loadPicture;
+  if (/^(image|svg|png|jpe?g|gif|webp)$/.test(kind)) {
+    const open = holdsPixels ? bitmapOf : imageOf;
+    return async (file, signal, onProgress) => open(await download(file, signal, onProgress), signal);
+  }
   if (/^(audio|audiosprite|sound|mp3|wav|ogg|m4a|webm)$/.test(kind)) return (file, signal) => Sound.load(file, signal);
   if (kind === 'json') return async (...request) => JSON.parse(await (await download(...request)).text());
   return async () => undefined;
 }
 
-const loadPicture: Load = async (media, signal, onProgress) => {
-  const file = await download(media, signal, onProgress);
+/** A canvas decodes an image element anew when it first draws it, `decode()` or not, and the page stands still. */
+async function bitmapOf(file: Blob, signal: AbortSignal): Promise<Picture> {
+  const bitmap = await createImageBitmap(file).catch(() => undefined);
+  // A vector drawing has no pixels, and stays sharp as an element.
+  if (!bitmap) return imageOf(file, signal);
+  if (signal.aborted) bitmap.close();
+  else signal.addEventListener('abort', () => bitmap.close());
+  return bitmap;
+}
+
+async function imageOf(file: Blob, signal: AbortSignal): Promise<Picture> {
   signal.throwIfAborted();
   const image = Object.assign(new Image(), { src: URL.createObjectURL(file) });
   signal.addEventListener('abort', () => URL.revokeObjectURL(image.src));
   await image.decode();
   return image;
-};
+}
 
 async function download(...[{ src = '' }, signal, onProgress]: Parameters<Load>): Promise<Blob> {
   const response = await fetch(src, { signal });

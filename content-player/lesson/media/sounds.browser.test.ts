@@ -2,6 +2,7 @@ import { beforeAll, expect, inject, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import {
   LESSON,
+  PATIENCE,
   playLesson,
   silence,
   stageXml,
@@ -37,6 +38,11 @@ const playCounted = (lesson: LessonPlay, asset: string, name = asset) =>
   });
 const reported = (lesson: LessonPlay) =>
   lesson.events('INTERACT').map(({ edata }) => `${edata['subtype']} ${edata['id']}`);
+
+async function reloadCorner(lesson: LessonPlay): Promise<string> {
+  const button = await vi.waitUntil(() => lesson.document.querySelector('.pc-reload'), PATIENCE);
+  return button.getBoundingClientRect().top < 180 ? 'top' : 'bottom';
+}
 
 test('a sound resumes after a pause, begins again after a stop, follows the sound switch and ends with its stage', async () => {
   const { lesson, sounds } = await listen();
@@ -140,6 +146,16 @@ test.each([
   const video = lesson.document.querySelector('video')!;
   await expect.poll(() => video.currentTime).toBeGreaterThan(0);
   expect([video.src, video.offsetWidth]).toEqual([expect.stringMatching(source), width]);
+  expect(await reloadCorner(lesson)).toBe(width === 640 ? 'top' : 'bottom');
+});
+
+test.each([
+  ['top', '<video asset="film" x="0" y="0" w="100" h="100"/>'],
+  ['top', '<g x="0" y="50" w="50" h="50"><video asset="film" x="0" y="0" w="100" h="100"/></g>'],
+  ['bottom', '<g x="50" y="50" w="50" h="50"><video asset="film" x="0" y="0" w="100" h="100"/></g>'],
+])('the reload button stands at the %s, clear of the play control of %s', async (corner, film) => {
+  const { lesson } = await listen(film);
+  expect(await reloadCorner(lesson)).toBe(corner);
 });
 
 /** A lesson that counts the recorder's events, on a phone whose microphone answers as told. */

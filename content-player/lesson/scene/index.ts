@@ -5,7 +5,7 @@ export { getDirection, getTransitionEffect, type TransitionEffect } from './effe
 export { circle, ellipse, lines, polygon, rect, roundRect, type Figure, type Point, type Rect } from './figures';
 export { isPointerType, POINTER_TYPES, SceneNode, type PointerType, type ScenePointerEvent, type Shadow } from './node';
 export { PageElementNode } from './page-element';
-export { PictureNode, type Picture } from './picture';
+export { isPicture, PictureNode, type Picture } from './picture';
 export { Scene } from './scene';
 export { ShapeNode, type Paint } from './shape';
 export { SpriteNode, type SpriteSheet } from './sprite';

@@ -3,6 +3,9 @@ import { Leaf } from './node';
 
 export type Picture = HTMLImageElement | HTMLCanvasElement | ImageBitmap;
 
+export const isPicture = (asset: unknown): asset is Picture =>
+  [HTMLImageElement, HTMLCanvasElement, ImageBitmap].some((kind) => asset instanceof kind);
+
 /** The whole picture; nothing while it loads, or when it is broken. */
 export function areaOf(image?: Picture): Rect | undefined {
   const isElement = image instanceof HTMLImageElement;

@@ -1,3 +1,4 @@
+import { hostile, withLostFiles, withoutStart } from './broken';
 import { journey } from './journey';
 import { ladoos } from './ladoos';
 import type { WrittenLesson } from './parts';
@@ -6,7 +7,7 @@ import { sayAloud } from './say-aloud';
 import { seed } from './seed';
 import { shapes } from './shapes';
 
-/** By their identifier. Between them they use every element and every command of the lessons' language. */
+/** By their identifier. Between them the first six use every element and every command of the lessons' language. */
 export const WRITTEN_LESSONS: Record<string, WrittenLesson> = {
   'seed-story': seed,
   'ladoo-box': ladoos,
@@ -14,11 +15,16 @@ export const WRITTEN_LESSONS: Record<string, WrittenLesson> = {
   'plant-gifts': plants,
   'water-journey': journey,
   'say-aloud': sayAloud,
+  'hostile-lesson': hostile,
+  'lost-media': withLostFiles,
+  'no-start': withoutStart,
 };
 
 /** The folder, among the stored files, of the media that they share. */
 export const MEDIA_FOLDER = 'lesson-media';
 
 /** The names of the files that a lesson has under "assets/". */
-export const mediaOf = ({ theme }: WrittenLesson): string[] =>
-  (theme['manifest'].media as { src: string }[]).flatMap(({ src }) => /^assets\/(.+)/.exec(src)?.[1] ?? []);
+export const mediaOf = ({ theme, lost }: WrittenLesson): string[] =>
+  (theme['manifest'].media as { src: string }[])
+    .flatMap(({ src }) => /^assets\/(.+)/.exec(src)?.[1] ?? [])
+    .filter((name) => !lost?.includes(name));

@@ -13,6 +13,8 @@ export interface WrittenLesson {
   data?: Record<string, Json>;
   /** The ids of its films that are also streamed. */
   streamed?: string[];
+  /** The files under "assets/" that it names but doesn't have. */
+  lost?: string[];
   /** What its sounds say, by their id. */
   speech?: Record<string, Speech>;
 }

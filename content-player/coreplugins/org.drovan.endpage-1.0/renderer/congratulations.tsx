@@ -16,7 +16,7 @@ export function Congratulations({ ending }: { ending: Ending }) {
   const user = showUser.value && currentUser.value;
   return (
     <section
-      class="ending"
+      class="pc-end-page ending"
       aria-label="End of the content"
       style={{ backgroundImage: `url(${iconUrl('background_1.png')})` }}
     >

@@ -28,7 +28,7 @@ export function keepAnswers(): void {
   // Who leaves the end page quickly must not lose the answers.
   EventBus.on('renderer:endpage:hide', submitIfDue);
   window.addEventListener('pagehide', submitIfDue);
-  for (const type of ['renderer:content:replay', 'renderer:launcher:clean'] as const) {
+  for (const type of ['renderer:content:replay', 'renderer:content:reset', 'renderer:launcher:clean'] as const) {
     EventBus.on(type, () => {
       submitIfDue();
       contentService.clearTelemetryEvents();
