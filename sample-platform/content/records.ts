@@ -1,3 +1,4 @@
+import { codesLinkedTo } from '../data/codes';
 import { COURSE_FRAMEWORK, frameworks } from '../data/frameworks';
 import { channelOf, CUSTODIAN, organisations } from '../data/organisations';
 import { CONTRIBUTIONS, STATE_TEACHER } from '../data/staff';
@@ -105,6 +106,7 @@ function addLesson(lesson: Lesson): void {
     contentType,
     resourceType,
     keywords: [...new Set(title.toLowerCase().split(/[^\p{L}\p{M}\p{N}]+/u))].filter((word) => word.length > 3),
+    ...codesOf(lesson),
     ...(isUnlisted && { status: 'Unlisted' }),
     ...(kind === 'quiz' && { totalQuestions: questionsFor(lesson).length }),
     attributions: ['Science Teachers of Amrapur', 'Open Pictures Project'],
@@ -164,11 +166,16 @@ function holdings(unit: Unit): Json {
   const leaves = lessonsOf(unit);
   return {
     mimeType: COLLECTION,
-    ...(unit.code && { zorvcodes: [unit.code] }),
+    ...codesOf(unit),
     children: unit.children.map((child, i) => childOf(child.id, child.title, i)),
     childNodes: [...unitsOf(unit), ...leaves].map(({ id }) => id),
     leafNodesCount: leaves.length,
   };
+}
+
+function codesOf({ id, code }: { id: string; code?: string }): Json {
+  const zorvcodes = [code ?? [], codesLinkedTo(id)].flat();
+  return zorvcodes.length ? { zorvcodes } : {};
 }
 
 const childOf = (identifier: string, name: string, i: number): Json => ({

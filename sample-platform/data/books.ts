@@ -7,6 +7,7 @@
  *   id | play | title | text, for a lesson that is written out in content/lessons/
  *   + a further question of that lesson | its answers
  *   >> id of a lesson that stands in an earlier book
+ *   ? a lesson of no chapter, which searches find
  *   ?? a lesson of no chapter, which only a link leads to
  *   ~~ a lesson of no chapter, which only its identifier leads to
  *

@@ -45,7 +45,7 @@ const CONTENT_FILTER = Object.entries({
   library: LIBRARY,
   course: ['Course'],
   downloads: [...LIBRARY, 'Course'],
-  zorvcode: ['TextBook', 'TextBookUnit', 'Course'],
+  zorvcode: [...LIBRARY, 'TextBookUnit', 'Course'],
 }).map(([name, values]) => ({ name, code: 'contentType', values }));
 
 /** What a code in a printed book looks like, alone or in an address, and which links lead to something to learn. */

@@ -7,6 +7,8 @@ export const MORE_BOOKS = `
 -- Things to Make
 >> compass
 >> shadows
+? paper-boat | web | Fold a Paper Boat | Fold the sheet in half, turn the corners to the middle and pull the sides apart. The boat floats because it pushes water away. | Why does the boat float? | It pushes water away; Paper is warm; It has no sail
+? night-sky | h5p | The Sky at Night | Seven bright stars form a ladle. Two of them point to the pole star, which always stands in the north. | Where does the pole star stand? | In the north; In the south; Overhead
 == nature6 | Nature Walks | vasantpur-board | english | class6 | science | NA6E
 -- Leaves and Birds
 >> leaves
@@ -55,7 +57,7 @@ class-council | A Council for Your Class | class7 | socialscience | Inclusive Ed
 many-languages | Many Languages in One Room | class1 | english | Inclusive Education | colours
 slow-and-quick | Quick and Slow Learners Together | class2 | mathematics | Inclusive Education | number-line
 midday-meal | The Midday Meal as a Lesson | class6 | science | Inclusive Education | food-groups
-quick-checks | Five-Minute Checks | class6 | science | Assessment | light-check
+quick-checks | Five-Minute Checks | class6 | science | Assessment | water-exam
 good-mistakes | Learning from Mistakes | class5 | mathematics | Assessment | measuring
 portfolios | Folders instead of Marks | class3 | environmentalstudies | Assessment | observation
 short-films | Choosing a Film for Your Lesson | class6 | science | Digital Skills | shadows

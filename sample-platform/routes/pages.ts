@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { SAMPLE_CODES } from '../data/codes';
 import { PAGES, sectionOf, type Section } from '../data/sections';
 import { Refusal, type Call, type Json, type Route } from '../http';
 import type { Content } from './content';
@@ -47,6 +48,8 @@ export class Pages {
   codePage({ name, filters }: Json, call: Call): Json {
     const { zorvcodes, contentType } = (filters ?? {}) as Json;
     const { content: contents } = this.content.search({ filters: { zorvcodes: zorvcodes ?? '-', contentType } }, call);
+    if (!contents.length && !SAMPLE_CODES.some(({ code }) => code === zorvcodes))
+      return { id: name, name, sections: [] };
     const { content: books } = this.content.search({ filters: { contentType: ['TextBook'] } }, call);
     const collections = books.filter((book) =>
       contents.some((item) => book['childNodes'].includes(item['identifier'])),
