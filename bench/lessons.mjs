@@ -1,6 +1,6 @@
 // An interactive lesson on the device, in the player under a stand-in for the app, on a processor slowed four times.
 import { readFileSync } from 'node:fs';
-import { ensureBuilt, startServer } from '../tools/pages.mjs';
+import { withBuiltApp } from '../tools/pages.mjs';
 import { FOLDER, quietPage, run, script, storing } from './player.mjs';
 
 const PICTURES = ['meadow', 'star', 'tree'];
@@ -171,12 +171,4 @@ export async function measure(browser, url) {
   };
 }
 
-export async function bench(browser) {
-  ensureBuilt();
-  const server = await startServer({ port: 0 });
-  try {
-    return await measure(browser, server.url);
-  } finally {
-    await server.close();
-  }
-}
+export const bench = (browser) => withBuiltApp((url) => measure(browser, url));

@@ -37,6 +37,8 @@ export async function openPhone(browser, url) {
     await page.waitForTimeout(80);
     await touch('touchEnd');
     await page.waitForTimeout(500);
+    // A page that is still busy hasn't been told of the tap's length yet.
+    await page.evaluate(() => new Promise((idle) => globalThis.requestIdleCallback(() => idle(), { timeout: 10_000 })));
     return page.evaluate(() => globalThis.slowest);
   };
   return { page, tap };

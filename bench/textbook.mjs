@@ -1,7 +1,7 @@
 // The page of a book of 1,200 lessons, in Urdu, on a processor slowed four times: how soon it answers a finger, and how soon
 // it shows its contents from the device, beside a book of ten lessons.
 import { readFileSync } from 'node:fs';
-import { ensureBuilt, esbuild, startServer } from '../tools/pages.mjs';
+import { esbuild, withBuiltApp } from '../tools/pages.mjs';
 import { IMMEDIATE, openPhone } from './taps.mjs';
 
 const ROUNDS = 5;
@@ -13,7 +13,7 @@ const PATIENCE = { timeout: 120_000 };
 async function openBook(identifier) {
   const { document, history, PopStateEvent } = globalThis;
   const start = performance.now();
-  const state = { content: { identifier }, depth: 1 };
+  const state = { content: { identifier }, pagesBelow: 1 };
   history.pushState(state, '', `/collection-detail-qrx;n=${Date.now()}`);
   globalThis.dispatchEvent(new PopStateEvent('popstate', { state }));
   do await new Promise(requestAnimationFrame);
@@ -55,12 +55,14 @@ export async function measure(browser, url) {
     await closeBook(page);
   }
 
-  const best = { [SHORT]: Infinity, [LONG]: Infinity, unit: Infinity, pill: Infinity };
-  const keep = (name, time) => (best[name] = Math.min(best[name], time));
+  const times = { [SHORT]: [], [LONG]: [], unit: [], pill: [] };
+  const keep = (name, time) => times[name].push(time);
+  const median = (name) => times[name].toSorted((a, b) => a - b)[Math.floor(ROUNDS / 2)];
   for (let round = 0; round < ROUNDS; round++) {
     keep(SHORT, await page.evaluate(openBook, SHORT));
     await closeBook(page);
     keep(LONG, await page.evaluate(openBook, LONG));
+    await page.locator(`#${LONG}-60`).waitFor();
     keep('pill', Math.max(await tap(`${PAGE} .pill:nth-child(2)`), await tap(`${PAGE} .pill:nth-child(1)`)));
     // With the first unit closed, the second one is within reach.
     await tap(`#${LONG}-1 .unit`);
@@ -70,18 +72,10 @@ export async function measure(browser, url) {
   }
   await page.close();
   return {
-    [`opening a unit : ${IMMEDIATE} ms`]: best.unit / IMMEDIATE,
-    [`changing the pill : ${IMMEDIATE} ms`]: best.pill / IMMEDIATE,
-    'contents of 1,200 lessons from the device : of 10': best[LONG] / best[SHORT],
+    [`opening a unit : ${IMMEDIATE} ms`]: median('unit') / IMMEDIATE,
+    [`changing the pill : ${IMMEDIATE} ms`]: median('pill') / IMMEDIATE,
+    'first screen of contents from the device, 1,200 lessons : 10 (at most 1.5)': median(LONG) / median(SHORT),
   };
 }
 
-export async function bench(browser) {
-  ensureBuilt();
-  const server = await startServer({ port: 0 });
-  try {
-    return await measure(browser, server.url);
-  } finally {
-    await server.close();
-  }
-}
+export const bench = (browser) => withBuiltApp((url) => measure(browser, url));

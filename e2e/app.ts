@@ -58,6 +58,28 @@ export class App {
     return this;
   }
 
+  /** Starts again on a page that lies above the present one. */
+  async openAbove(route: string, state: object): Promise<void> {
+    const entry = { ...state, pagesBelow: 1 };
+    await this.page.evaluate(({ route, entry }) => history.pushState(entry, '', route), { route, entry });
+    await this.page.reload();
+  }
+
+  /** Puts a book on the phone with only these of its lessons. */
+  async downloadPart(book: string, lessons: string[]): Promise<void> {
+    const contentImportArray = [book, ...lessons].map((contentId) => ({
+      contentId,
+      isChildContent: contentId !== book,
+      destinationFolder: 'file:///device/internal/files/',
+    }));
+    await this.ask((sdk, request) => sdk.contentService.importContent(request), {
+      contentImportArray,
+      contentStatusArray: [],
+    });
+    const queue = () => this.ask((sdk) => sdk.downloadService.getActiveDownloadRequests());
+    await expect.poll(queue, { timeout: 60_000 }).toEqual([]);
+  }
+
   /** The app is closed and opened again. */
   async restart(): Promise<void> {
     await this.page.close();

@@ -1,16 +1,13 @@
-import type { ProfileSource, ProfileType } from '../sdk';
+import type { ProfileSource, ProfileType, QuorvelTelemetry } from '../sdk';
 import type { App } from './app';
 import { expect, test } from './fixtures';
+import { LessonStage } from './screens/lesson-stage';
 
 test.use({ viewport: { width: 844, height: 390 } });
 
 /** Opens a lesson's page above the library. */
 async function openLesson(app: App, identifier: string): Promise<void> {
-  await app.page.evaluate((state) => history.pushState(state, '', '/content-details'), {
-    content: { identifier },
-    depth: 1,
-  });
-  await app.page.reload();
+  await app.lesson.open(identifier);
   await app.lesson.shown();
 }
 
@@ -55,19 +52,51 @@ test('a PDF is read without a connection, left by the back button, and rated', a
   await app.library.shown();
 });
 
+test('a PDF is streamed to its end and rated, and the platform learns of both', async ({ guest: app }) => {
+  const { page, lesson, player } = app;
+  await lesson.open('water-reader');
+  await lesson.play();
+  await expect(firstPage(app)).toBeVisible();
+  await player.frame.getByLabel('Page', { exact: true }).fill('12');
+  await page.keyboard.press('Enter');
+  await player.control('Next').click();
+  await player.endPage.getByRole('button', { name: 'Exit' }).click();
+  await player.closed();
+
+  await page.getByRole('button', { name: '4 of 5 stars' }).click();
+  for (const name of ['The content', 'Something else']) await page.getByRole('checkbox', { name }).check();
+  await page.getByLabel(app.text('TELL_US_MORE')).fill('Clear, and short');
+  await lesson.answer('BTN_SUBMIT').click();
+  await expect(page.getByText(app.text('THANK_FOR_RATING'))).toBeVisible();
+
+  const device = await app.withSdk(async (sdk) => sdk.deviceInfo.getDeviceID());
+  const received = async () => {
+    await app.ask((sdk) => sdk.telemetryService.sync({ ignoreSyncThreshold: true, ignoreAutoSyncMode: true }));
+    const reply = await page.request.get(`/_test/telemetry/${device}`);
+    const packets: { events: QuorvelTelemetry.Telemetry[] }[] = await reply.json();
+    const events = packets.flatMap(({ events }) => events).filter(({ object }) => object?.id === 'water-reader');
+    const played = events.filter(({ context }) => context.pdata?.pid?.endsWith('.contentplayer'));
+    return {
+      starts: played.filter(({ eid }) => eid === 'START').length,
+      ends: played.filter(({ eid }) => eid === 'END').map(({ edata }) => edata),
+      feedback: events.filter(({ eid }) => eid === 'FEEDBACK').map(({ edata }) => edata),
+    };
+  };
+  await expect.poll(received).toEqual({
+    starts: 1,
+    // Two of its twelve pages were seen.
+    ends: [expect.objectContaining({ summary: [{ progress: 17 }] })],
+    feedback: expect.arrayContaining([
+      expect.objectContaining({ rating: 4, comments: 'content,OTHER,OTHER-Clear, and short' }),
+      expect.objectContaining({ commentid: 'content' }),
+      expect.objectContaining({ commentid: 'OTHER', commenttxt: 'Clear, and short' }),
+    ]),
+  });
+});
+
 test('"next" plays on through a textbook, up to a lesson that is not on the phone', async ({ guest: app }) => {
   const { page, lesson, player, textbook } = app;
-  const contentImportArray = ['water7', 'water-reader', 'water-cycle'].map((contentId) => ({
-    contentId,
-    isChildContent: contentId !== 'water7',
-    destinationFolder: 'file:///device/internal/files/',
-  }));
-  await app.ask((sdk, request) => sdk.contentService.importContent(request), {
-    contentImportArray,
-    contentStatusArray: [],
-  });
-  const queue = () => app.ask((sdk) => sdk.downloadService.getActiveDownloadRequests());
-  await expect.poll(queue, { timeout: 60_000 }).toEqual([]);
+  await app.downloadPart('water7', ['water-reader', 'water-cycle']);
   const events = await app.player.recordEvents();
   await app.library.hit('A Year of Water').first().click();
   await textbook.play('water-reader');
@@ -89,6 +118,26 @@ test('"next" plays on through a textbook, up to a lesson that is not on the phon
   await lesson.shown();
   await pressBack(app);
   await textbook.shown();
+});
+
+test('back closes the verdict on an answer, and the lesson goes on', async ({ guest: app }) => {
+  const { page, lesson, player } = app;
+  const stage = new LessonStage(player);
+  await lesson.open('water-welcome');
+  await lesson.play();
+  await stage.shown('story');
+  await player.control('Next').click();
+  await stage.tap('The rain');
+  await player.control(/^Submit$/i).click();
+  const verdict = player.frame.getByRole('dialog', { name: 'Good job' });
+  await expect(verdict).toBeVisible();
+
+  // As the phone's button does, it reaches the app although the focus is in the frame.
+  await page.dispatchEvent('body', 'keydown', { key: 'Escape' });
+  await expect(verdict).toBeHidden();
+  await expect(player.exitQuestion).toBeHidden();
+  await player.control(/^Submit$/i).click();
+  await expect(player.endPage).toContainText(/SCORE\s*1 \/ 1/i);
 });
 
 test('the app belongs to the user who was picked for a replay', async ({ app }) => {

@@ -17,11 +17,9 @@ const ANSWERS: Record<string, string[]> = {
 test('a story is streamed from its textbook and read along to its end', async ({ guest: app }) => {
   const { player, textbook } = app;
   const stage = new LessonStage(player);
-  await app.page.evaluate((state) => history.pushState(state, '', '/collection-detail-qrx'), {
-    content: { identifier: 'english1' },
-    depth: 1,
-  });
-  await app.page.reload();
+  // The search for the outline's package is never answered: the lesson is played from the server's table of contents.
+  await app.page.route('**/api/content/v1/search', () => undefined);
+  await app.openAbove('/collection-detail-qrx', { content: { identifier: 'english1' } });
   await textbook.shown();
   const events = await app.player.recordEvents();
   await textbook.unit('Things That Grow').click();
@@ -54,7 +52,7 @@ test('a story is streamed from its textbook and read along to its end', async ({
   await player.endPage.getByRole('button', { name: 'Exit' }).click();
   await player.closed();
 
-  expect(await events('START')).toMatchObject([{ object: { id: 'seed-story' } }]);
+  expect(await events('START')).toMatchObject([{ object: { id: 'seed-story', rollup: { l1: 'english1' } } }]);
   expect(await events('IMPRESSION')).toMatchObject(
     ['s1', 's2', 's1', 's2', 's3', 's4'].map((pageid) => ({ edata: { pageid } })),
   );

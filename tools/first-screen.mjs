@@ -6,6 +6,7 @@ import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { promisify } from 'node:util';
 import { brotliCompress } from 'node:zlib';
 import { addressesIn } from './app-files.mjs';
+import { shrink } from './shrink.mjs';
 
 /** Bytes on the line: 15 s at 400 kbit/s. */
 export const BUDGET = 750_000;
@@ -54,6 +55,13 @@ function scriptsOf(sources, outputs) {
     for (const { kind, path } of outputs[name].imports) if (kind === 'import-statement') names.add(path);
   }
   return [...names].map((name) => `/${name}`);
+}
+
+/** Rewrites the scripts among these files. The list of the app's files holds their hashes, so it is made afterwards. */
+export async function shrinkFirstScreen(folder, addresses) {
+  for (const address of addresses.filter((address) => address.endsWith('.js'))) {
+    await writeFile(folder + address, await shrink(await readFile(folder + address, 'utf8')));
+  }
 }
 
 /** Writes a compressed copy beside each file, for the server to send, and answers whether they keep to the budget. */

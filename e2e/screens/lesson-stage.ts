@@ -21,7 +21,10 @@ export interface Question {
   title: string;
 }
 interface LessonWindow {
-  DrovanRendererAPI?: { getRenderer(): { theme?: { _currentScene?: Stage; _director: { isChanging: boolean } } } };
+  DrovanRendererAPI?: {
+    getRenderer(): { theme?: { _currentScene?: Stage; _director: { isChanging: boolean } } };
+    tansitionTo(id: string): void;
+  };
 }
 
 /** The canvas of an interactive lesson. It has no roles and names, so its texts are read from its nodes. */
@@ -60,17 +63,39 @@ export class LessonStage {
     return (await this.read()).places[text];
   }
 
+  /** The red, green, blue and alpha of a point. */
+  pixel(place: Point): Promise<number[]> {
+    return this.canvas.evaluate((canvas: HTMLCanvasElement, [x, y]) => {
+      const { width, height } = canvas;
+      return [...canvas.getContext('2d')!.getImageData((width * x) / 100, (height * y) / 100, 1, 1).data];
+    }, place);
+  }
+
+  /** Jumps over the stages between. */
+  async skipTo(id: string): Promise<void> {
+    await this.canvas.evaluate((_, id) => (window as LessonWindow).DrovanRendererAPI?.tansitionTo(id), id);
+    await this.shown(id);
+  }
+
   async tap(place: Point | string): Promise<void> {
     await this.canvas.page().mouse.click(...(await this.onPage(place)));
   }
 
+  /** With a finger, which a browser would rather take for scrolling. */
   async drag(from: Point | string, to: Point | string): Promise<void> {
-    const { mouse } = this.canvas.page();
-    const [start, end] = [await this.onPage(from), await this.onPage(to)];
-    await mouse.move(...start);
-    await mouse.down();
-    await mouse.move(...end, { steps: 3 });
-    await mouse.up();
+    const page = this.canvas.page();
+    const screen = await page.context().newCDPSession(page);
+    const [[x, y], [endX, endY]] = [await this.onPage(from), await this.onPage(to)];
+    for (const share of [0, 0.5, 1]) {
+      const touchPoints = [{ x: x + (endX - x) * share, y: y + (endY - y) * share }];
+      await screen.send('Input.dispatchTouchEvent', { type: share ? 'touchMove' : 'touchStart', touchPoints });
+    }
+    const lifted = await this.canvas.evaluateHandle(() => ({
+      done: new Promise((resolve) => addEventListener('pointerup', resolve, { once: true, capture: true })),
+    }));
+    await screen.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+    await lifted.evaluate(async ({ done }) => void (await done));
+    await screen.detach();
   }
 
   private async onPage(place: Point | string): Promise<[number, number]> {

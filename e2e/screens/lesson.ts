@@ -30,9 +30,7 @@ export class LessonScreen extends Screen {
 
   /** Opens a lesson's page above the library. */
   async open(identifier: string): Promise<void> {
-    const state = { content: { identifier }, depth: 1 };
-    await this.page.evaluate((entry) => history.pushState(entry, '', '/content-details'), state);
-    await this.page.reload();
+    await this.app.openAbove('/content-details', { content: { identifier } });
   }
 
   async play(): Promise<void> {

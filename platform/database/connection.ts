@@ -19,7 +19,7 @@ export class Connection {
     private readonly sqlite3: Sqlite3Static,
     private readonly db: Database,
     /** Says more than SQLite does when the storage has failed. */
-    private readonly storageFailure: () => string | undefined,
+    private readonly storageFailure: () => Error | undefined,
   ) {
     this.native = sqlite3.wasm.exports as Native;
     this.values = new Values(sqlite3.wasm, this.native);
@@ -139,6 +139,6 @@ export class Connection {
     const storageFailed = [capi.SQLITE_IOERR, capi.SQLITE_FULL, capi.SQLITE_CANTOPEN] as number[];
     const isStorage = storageFailed.includes(capi.sqlite3_errcode(this.db) & 0xff);
     const reason = isStorage ? this.storageFailure() : undefined;
-    return new Error(reason ?? `${capi.sqlite3_errmsg(this.db)}: ${sql}`);
+    return reason ?? new Error(`${capi.sqlite3_errmsg(this.db)}: ${sql}`);
   }
 }

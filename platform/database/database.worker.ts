@@ -1,5 +1,6 @@
 import { explained, locate, openSync, readFile, writeAt } from '../files/opfs';
 import { Staging } from '../files/staging';
+import { FileError } from '../files/types';
 import { Connection } from './connection';
 import { openPool, takeStorageFailure } from './pool';
 import type { Answer, Call, Repeated, Request, Statement } from './protocol';
@@ -121,7 +122,8 @@ async function answer(requests: Request[]) {
       const result = perform(call);
       answers.push({ id, result: result instanceof Promise ? await result : result });
     } catch (error) {
-      answers.push({ id, error: error instanceof Error ? error.message : String(error) });
+      const code = error instanceof FileError ? error.code : undefined;
+      answers.push({ id, error: error instanceof Error ? error.message : String(error), code });
     }
   }
   try {

@@ -35,14 +35,18 @@ async function install(sqlite3: Sqlite3Static): Promise<SAHPoolUtil> {
   }
 }
 
+/** The library's words for a write that was cut short, which is how Chromium often tells of a full storage. */
+const SHORT_WRITE = 'Unknown write() failure.';
+
 let lastFailure: unknown;
 
 /** What the browser said when a file operation failed just now. SQLite itself only says "disk I/O error". */
-export function takeStorageFailure(): string | undefined {
+export function takeStorageFailure(): Error | undefined {
   const failure = lastFailure;
   lastFailure = undefined;
   if (!(failure instanceof Error)) return undefined;
-  return failure.name === 'QuotaExceededError' ? fileError('QUOTA', FOLDER).message : failure.message;
+  const isFull = failure.name === 'QuotaExceededError' || failure.message === SHORT_WRITE;
+  return isFull ? fileError('QUOTA', FOLDER) : failure;
 }
 
 function loadSqlite(): Promise<Sqlite3Static> {

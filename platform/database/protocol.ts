@@ -1,3 +1,4 @@
+import type { FileErrorCode } from '../files/types';
 import type { SqlValue } from './types';
 
 /** A statement, and what it is run for: its rows, the id of the row that it adds, or how many rows it changes. */
@@ -36,4 +37,6 @@ export interface Answer {
   id: number;
   result?: unknown;
   error?: string;
+  /** Of an error that is a `FileError`. */
+  code?: FileErrorCode;
 }

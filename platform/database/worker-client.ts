@@ -1,3 +1,4 @@
+import { FileError } from '../files/types';
 import type { Answer, Call, Request } from './protocol';
 
 /** So many that the worker has begun while more are on their way. */
@@ -50,9 +51,9 @@ function start(): Worker {
   return started;
 }
 
-function settle({ id, result, error }: Answer) {
+function settle({ id, result, error, code }: Answer) {
   const call = waiting.get(id);
   waiting.delete(id);
   if (error === undefined) call?.resolve(result as never);
-  else call?.reject(new Error(error));
+  else call?.reject(code ? new FileError(code, error) : new Error(error));
 }

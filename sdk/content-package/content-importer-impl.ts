@@ -1,9 +1,10 @@
-import { files } from '@platform/files';
+import { FileError, files } from '@platform/files';
 import { countCollectionsWith, fetchByIdentifier } from '../content/content-rows';
 import type { ContentImporter } from '../content/collaborators';
 import type { ContentChanges } from '../content/delete/content-changes';
 import type { SizeOnDeviceUpdateTask } from '../content/delete/size-on-device';
 import {
+  ContentErrorCode,
   ContentEventType,
   type ContentImportResponse,
   ContentImportStatus,
@@ -18,6 +19,7 @@ import { type ImportContentContext, startContext } from './import-context';
 import { planImport } from './import-plan';
 import type { PackageTelemetry } from './package-telemetry';
 import { isUnit, type PayloadExtractionTask } from './payload-extraction-task';
+import { ContentPackageError } from './types';
 import type { VkarManifestCheckTask } from './vkar-manifest-check-task';
 import type { Workspaces } from './workspaces';
 
@@ -41,7 +43,8 @@ export class ContentImporterImpl implements ContentImporter {
       await this.run(context, downloadId);
       return context.contentImportResponseList;
     } catch (error) {
-      console.error('error', error);
+      console.error('A package was not imported', error);
+      if (isOutOfSpace(error)) this.emit(ContentEventType.IMPORT_OUT_OF_SPACE, context);
       return [{ identifier: '', status: ContentImportStatus.NOT_FOUND }];
     } finally {
       await this.workspaces.remove(context.tmpLocation);
@@ -86,3 +89,7 @@ export class ContentImporterImpl implements ContentImporter {
     this.eventsBus.emit({ namespace: EventNamespace.CONTENT, event: { type, payload: { contentId } } });
   }
 }
+
+const isOutOfSpace = (error: unknown) =>
+  (error instanceof FileError && error.code === 'QUOTA') ||
+  (error instanceof ContentPackageError && error.code === ContentErrorCode.IMPORT_FAILED_DEVICE_MEMORY_FULL);

@@ -12,7 +12,7 @@ import { ContentDeletionImpl } from '../content/delete/content-deletion';
 import { ContentSizesImpl } from '../content/delete/content-sizes-impl';
 import { ContentUsageQuery, SizeOnDeviceUpdateTask } from '../content/delete/size-on-device';
 import * as tokens from '../tokens';
-import { ContentExporterImpl } from './content-exporter-impl';
+import { onDemand } from '../util/on-demand';
 import { ContentImporterImpl } from './content-importer-impl';
 import { PackageTelemetry } from './package-telemetry';
 import { PayloadExtractionTask } from './payload-extraction-task';
@@ -63,7 +63,10 @@ export function createContentPackages(c: Container): ContentPackages {
       new VkarManifestCheckTask(db, appConfig),
       new PayloadExtractionTask(db, appConfig, eventsBus),
     ),
-    exporter: new ContentExporterImpl(db, deviceInfo, c.get(tokens.APP_INFO), workspaces, telemetry),
+    exporter: onDemand('exportContent', async () => {
+      const { ContentExporterImpl } = await import('./content-exporter-impl');
+      return new ContentExporterImpl(db, deviceInfo, c.get(tokens.APP_INFO), workspaces, telemetry);
+    }),
     deletion,
     deleteQueue: new ContentDeleteQueueImpl(preferences, deletion),
     sizes: new ContentSizesImpl(changes, workspaces, sizeTask, usage, deviceInfo),

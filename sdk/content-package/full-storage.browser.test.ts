@@ -2,6 +2,7 @@ import { firstValueFrom } from 'rxjs';
 import { afterEach, beforeEach, expect, inject, test, vi } from 'vitest';
 import { cdp } from 'vitest/browser';
 import { createServices } from '../api/testing/scripted-platform';
+import { ContentEventType } from '../content/types';
 import { book, Device, files, lesson } from './testing';
 
 const { sdkConfig } = createServices(inject('platformUrl'));
@@ -29,6 +30,8 @@ afterEach(async () => {
   vi.restoreAllMocks();
 });
 
+const isToldOfNoRoom = () => device.events.some(({ type }) => type === ContentEventType.IMPORT_OUT_OF_SPACE);
+
 const request = { contentDeleteList: [{ contentId: 'maths', isChildContent: false }] };
 const alone = () => firstValueFrom(device.contents.deleteContent(request));
 const queued = () => firstValueFrom(device.contents.enqueueContentDelete(request));
@@ -47,17 +50,33 @@ test.each([
   await expect.poll(() => firstValueFrom(device.contents.getContentDeleteQueue())).toEqual([]);
 });
 
-test('an update on a nearly full storage leaves one whole version, wherever the room ends', async () => {
+test('an update on a nearly full storage leaves one whole version and tells of it, wherever the room ends', async () => {
   const sourceFilePath = `${files.externalCacheDirectory}update.vkar`;
   await device.import(lesson('poem', 1).package);
   await files.write(sourceFilePath, lesson('poem', 2).package);
   let version = 1;
   for (let free = 2000; version === 1; free *= 1.5) {
     await leaveFree(Math.round(free));
+    device.events.length = 0;
     await firstValueFrom(
       device.contents.importVkar({ sourceFilePath, destinationFolder: device.home, isChildContent: false }),
     );
     version = JSON.parse((await device.rows())['poem'].local_data!).pkgVersion;
     expect(await files.readAsText(`${device.home}content/poem/index.html`)).toBe(`poem in version ${version}`);
+    expect(isToldOfNoRoom(), `with ${free} bytes free`).toBe(version === 1);
   }
+});
+
+test('a package whose rows find no room is told of, and a broken one is not taken for that', async () => {
+  await device.import(new Uint8Array(100));
+  expect(isToldOfNoRoom()).toBe(false);
+
+  const transaction = device.db.transaction.bind(device.db);
+  vi.spyOn(device.db, 'transaction').mockImplementation(async (work) => {
+    await leaveFree(0);
+    return transaction(work);
+  });
+  await device.import(lesson('poem', 1, { description: 'long '.repeat(400_000) }).package);
+  expect(await device.rows()).not.toHaveProperty('poem');
+  expect(isToldOfNoRoom()).toBe(true);
 });

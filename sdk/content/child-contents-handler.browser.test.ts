@@ -45,6 +45,13 @@ test.each([
   expect(outline(await handler.getChildContents({ contentId, level }))).toBe(expected);
 });
 
+it('reads nothing of the children beyond a limit, and all of those before it', async () => {
+  const read = vi.spyOn(db, 'read');
+  expect(outline(await handler.getChildContents({ contentId: 'book', limit: 1 }))).toBe('book(u1(l1 l2))');
+  expect(JSON.stringify(read.mock.calls)).not.toContain('l3');
+  read.mockRestore();
+});
+
 it('tells of each node where it stands', async () => {
   const unit = await handler.getChildContents({ contentId: 'u1', hierarchyInfo: pathOf('book', 'u1') });
   expect(unit.hierarchyInfo).toEqual(pathOf('book', 'u1'));

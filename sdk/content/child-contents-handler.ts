@@ -46,8 +46,8 @@ const NEIGHBOURS = `
 export class ChildContentsHandler {
   constructor(private readonly db: DbService) {}
 
-  async getChildContents({ contentId, hierarchyInfo = [], level }: ChildContentRequest): Promise<Content> {
-    const tree = await this.readTree(contentId);
+  async getChildContents({ contentId, hierarchyInfo = [], level, limit }: ChildContentRequest): Promise<Content> {
+    const tree = await this.readTree(contentId, limit);
     const isOpenedInside = hierarchyInfo.at(-1)?.identifier === contentId;
     const ancestors = isOpenedInside ? hierarchyInfo.slice(0, -1) : hierarchyInfo;
     const depth = !level || level < 0 ? Infinity : level + 1;
@@ -71,7 +71,7 @@ export class ChildContentsHandler {
   }
 
   /** Costs one read for the root and one for all that it names; only what is missing in that list costs more. */
-  private async readTree(rootId: string): Promise<Tree> {
+  private async readTree(rootId: string, limit?: number): Promise<Tree> {
     const tree: Tree = new Map();
     const asked = new Set<string>();
     let wanted = [rootId];
@@ -80,11 +80,13 @@ export class ChildContentsHandler {
       const named = new Set<string>();
       for (const row of await fetchFromDBForAll(this.db, wanted)) {
         const { childNodes, children } = collectionDataOf(row);
+        const isCut = row.identifier === rootId && limit !== undefined;
         const childIds = [...(children ?? [])]
           .sort((a, b) => (a.index ?? 0) - (b.index ?? 0))
+          .slice(0, isCut ? limit : undefined)
           .map((child) => child.identifier);
         tree.set(row.identifier, { row, childIds });
-        for (const identifier of [...(childNodes ?? []), ...childIds])
+        for (const identifier of isCut ? childIds : [...(childNodes ?? []), ...childIds])
           if (!asked.has(identifier)) named.add(identifier);
       }
       wanted = [...named];

@@ -8,6 +8,8 @@ export enum ContentEventType {
   IMPORT_COMPLETED = 'IMPORT_COMPLETED',
   CONTENT_EXTRACT_COMPLETED = 'CONTENT_EXTRACT_COMPLETED',
   IMPORT_PROGRESS = 'IMPORT_PROGRESS',
+  /** A package was not taken in, because its files or its rows found no room. */
+  IMPORT_OUT_OF_SPACE = 'IMPORT_OUT_OF_SPACE',
   COURSE_STATE_UPDATED = 'COURSE_STATE_UPDATED',
 }
 

@@ -49,6 +49,8 @@ export interface ChildContentRequest {
   hierarchyInfo?: HierarchyInfo[];
   /** 1: children and their children. 0, -1 or absent: all. */
   level?: number;
+  /** Only so many of its own children, from the first on: the rest of a long book is then not read. */
+  limit?: number;
 }
 
 export interface RelevantContentRequest {

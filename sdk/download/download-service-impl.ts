@@ -46,6 +46,7 @@ export class DownloadServiceImpl implements DownloadService {
   /** What changes the queue or the running download happens one after the other. */
   private readonly inTurn = serialQueue();
   private delegate?: DownloadCompleteDelegate;
+  private lastProgress?: DownloadProgress;
 
   constructor(
     preferences: SharedPreferences,
@@ -112,6 +113,10 @@ export class DownloadServiceImpl implements DownloadService {
     return this.queue.asListChanges().pipe(map(byPriority));
   }
 
+  getLastProgress(): Observable<DownloadProgress | undefined> {
+    return defer(() => of(this.lastProgress));
+  }
+
   trackDownloads({ groupBy: { fieldPath, value } }: TrackDownloadRequest): Observable<TrackDownloadResponse> {
     if (!fieldPath || !value) return EMPTY;
     const matches = (request: DownloadRequest) => memberAt(request, fieldPath) === value;
@@ -154,6 +159,7 @@ export class DownloadServiceImpl implements DownloadService {
   }
 
   private release(): void {
+    this.lastProgress = undefined;
     this.current$.next(undefined);
     this.startNext();
   }
@@ -173,6 +179,7 @@ export class DownloadServiceImpl implements DownloadService {
       exhaustMap(() => this.getProgress(request)),
       distinctUntilChanged((a, b) => JSON.stringify(a) === JSON.stringify(b)),
       tap((progress) => {
+        this.lastProgress = progress;
         const { status } = progress;
         if (status === DownloadStatus.STATUS_SUCCESSFUL) this.complete(request);
         this.emit({ type: DownloadEventType.PROGRESS, payload: progress });

@@ -85,6 +85,8 @@ export interface DownloadService {
   registerOnDownloadCompleteDelegate(delegate: DownloadCompleteDelegate): void;
   /** The queue in the order of downloading, with the running one: at once and after each change. Never completes. */
   getActiveDownloadRequests(): Observable<DownloadRequest[]>;
+  /** Of the running download, for a listener that comes late: the event bus tells only of changes. */
+  getLastProgress(): Observable<DownloadProgress | undefined>;
   /** What was downloaded since the start and what is queued, of the requests that have this value. */
   trackDownloads(request: TrackDownloadRequest): Observable<TrackDownloadResponse>;
   /** Forgets that this content was downloaded. */

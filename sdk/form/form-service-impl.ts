@@ -16,7 +16,7 @@ export class FormServiceImpl implements FormService {
     private readonly cachedItems: CachedItemStore,
   ) {}
 
-  getForm<Field>(request: FormRequest): Observable<FormResult<Field>> {
+  getForm<Field>({ deviceOnly, ...request }: FormRequest): Observable<FormResult<Field>> {
     const { type, subType, action, rootOrgId, from } = request;
     const id = [type, subType, action, rootOrgId].filter(Boolean).join('_');
     return defer(() =>
@@ -24,7 +24,10 @@ export class FormServiceImpl implements FormService {
         id,
         itemKey: FORM_LOCAL_KEY,
         timeKey: `ttl_${FORM_LOCAL_KEY}`,
-        fromServer: () => this.readFromServer<FormResult<Field>>(request),
+        fromServer: async () => {
+          if (deviceOnly) throw new Error(`The server isn't asked for the form ${id}.`);
+          return this.readFromServer<FormResult<Field>>(request);
+        },
         fromFile: () => this.readFromFile<FormResult<Field>>(id),
       }),
     );

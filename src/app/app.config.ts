@@ -65,7 +65,13 @@ export const appConfig: ApplicationConfig = {
 };
 
 /** These screens need nothing but a user who is past the first start. */
-const OWN_ADDRESSES: string[] = [`/${RouterLinks.RESOURCES}`, RouterLinks.COURSE_TAB, RouterLinks.DOWNLOAD_TAB];
+const OWN_ADDRESSES: string[] = [
+  RouterLinks.COURSE_TAB,
+  RouterLinks.DOWNLOAD_TAB,
+  ...[RouterLinks.RESOURCES, RouterLinks.USER_AND_GROUPS, RouterLinks.REPORTS, RouterLinks.NOTIFICATION].map(
+    (route) => `/${route}`,
+  ),
+];
 
 async function mayBeTyped(address: string): Promise<boolean> {
   if (!address) return false;

@@ -78,6 +78,17 @@ it('leaves out a page that was replaced', async () => {
   await vi.waitFor(() => expect(shown()).toBe('one'));
 });
 
+it('keeps its count of pages out of the state, where a book has a depth of its own', async () => {
+  let seen: unknown;
+  const router = TestBed.inject(Router);
+  router.resetConfig([...router.config, { path: 'collection-detail-qrx', component: BookPage }]);
+  router.events.subscribe(() => (seen = navigation.state()));
+  const state = { content: { identifier: 'unit' }, depth: '1.2' };
+  await navigation.open('collection-detail-qrx', state);
+  expect(seen).toEqual(state);
+  expect(router.lastSuccessfulNavigation()?.extras.state).toMatchObject(state);
+});
+
 it('hands big things over without writing them into the history', async () => {
   let seen: unknown;
   const { events } = TestBed.inject(Router);

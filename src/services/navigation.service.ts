@@ -50,12 +50,12 @@ export class NavigationService {
     const { replace = false, query, inMemory = [] } = options;
     const path = `/${route.replace(/^\//, '')}`;
     const isTab = isInTabs(path);
-    const depth = isTab ? 0 : this.depth() + (replace ? 0 : 1);
+    const pagesBelow = isTab ? 0 : this.pagesBelow() + (replace ? 0 : 1);
     const small = Object.entries(state).filter(([name]) => !inMemory.includes(name));
     const url = (isTab ? path : asNewPage(path)) + (query ? `?${new URLSearchParams(query)}` : '');
     this.controller.setDirection(isTab ? 'root' : 'forward');
     return this.router.navigateByUrl(url, {
-      state: { ...Object.fromEntries(small), depth },
+      state: { ...Object.fromEntries(small), pagesBelow },
       info: state,
       replaceUrl: replace,
     });
@@ -71,7 +71,7 @@ export class NavigationService {
    * Resolves when that page is shown.
    */
   async back(steps = 1, otherwise: StatelessRoute = RouterLinks.TABS): Promise<void> {
-    if (this.depth() < steps) {
+    if (this.pagesBelow() < steps) {
       await this.open(otherwise, undefined, { replace: true });
       return;
     }
@@ -84,7 +84,9 @@ export class NavigationService {
   /** What the page was opened with. Read it while the page is created. */
   state<T extends object>(): Partial<T> {
     const { state, info } = this.router.currentNavigation()?.extras ?? {};
-    return { ...state, ...(info as object) } as Partial<T>;
+    const given: Record<string, unknown> = { ...state, ...(info as object) };
+    delete given['pagesBelow'];
+    return given as Partial<T>;
   }
 
   /** Resolves when the first page is shown and no other is about to be opened. */
@@ -97,8 +99,8 @@ export class NavigationService {
   }
 
   /** How many pages lie between this one and the tabs, or the start of the app. Kept in the history, as it must survive a reload. */
-  private depth(): number {
-    return (this.location.getState() as { depth?: number } | null)?.depth ?? 0;
+  private pagesBelow(): number {
+    return (this.location.getState() as { pagesBelow?: number } | null)?.pagesBelow ?? 0;
   }
 }
 

@@ -68,7 +68,7 @@ export class TestApp extends Journal {
       await app.arrange(situation);
     });
     if (situation.offline) setOnline(false);
-    app.history.replaceState({ ...(situation.state as object), depth: 0 }, '', `/${route.replace(/^\//, '')}`);
+    app.history.replaceState({ ...(situation.state as object), pagesBelow: 0 }, '', `/${route.replace(/^\//, '')}`);
     await app.run.show(app);
     return app;
   }

@@ -1,4 +1,4 @@
-import type { Content, ContentHierarchyNode } from '@sdk';
+import type { Content, ContentHierarchyNode, HierarchyInfo } from '@sdk';
 import { MimeType } from '@src/app/constants';
 
 export const isUnit = ({ contentData }: Content): boolean => contentData.mimeType === MimeType.COLLECTION;
@@ -7,19 +7,19 @@ export const isUnit = ({ contentData }: Content): boolean => contentData.mimeTyp
 export const allNodes = (nodes: readonly Content[]): Content[] =>
   nodes.flatMap((node) => [node, ...allNodes(node.children ?? [])]);
 
-/** A tree of the server in the shape of the device's. It has no `hierarchyInfo`, and knows nothing of downloads. */
-export function fromServerTree({
-  identifier,
-  mimeType,
-  contentType,
-  contentData,
-  children,
-}: ContentHierarchyNode): Content {
+/** A tree of the server in the shape of the device's, below `ancestors`. It knows nothing of downloads. */
+export function fromServerTree(node: ContentHierarchyNode, ancestors: HierarchyInfo[] = []): Content {
+  const { identifier, mimeType, contentType = '', contentData, children } = node;
+  // As on the device, a node with children ends its own path.
+  const hierarchyInfo = children?.length
+    ? [...ancestors, { identifier, contentType: contentType.toLowerCase() }]
+    : ancestors;
   return {
     identifier,
     mimeType,
-    contentType: contentType ?? '',
+    contentType,
     contentData,
+    hierarchyInfo,
     basePath: '',
     isAvailableLocally: false,
     isUpdateAvailable: false,
@@ -27,6 +27,6 @@ export function fromServerTree({
     sizeOnDevice: 0,
     lastUsedTime: 0,
     lastUpdatedTime: 0,
-    ...(children && { children: children.map(fromServerTree) }),
+    ...(children && { children: children.map((child) => fromServerTree(child, hierarchyInfo)) }),
   };
 }

@@ -37,6 +37,12 @@ it('shows how far the running download is', async () => {
   reach(1);
   await see(row('Sums').getByText('Importing'));
   await seeNo(row('Sums').getByRole('button'));
+
+  // A page that is opened now hears of no further progress.
+  await app.navigation.open(RouterLinks.SETTINGS, undefined, { replace: true });
+  await expect.poll(() => document.querySelector('app-active-downloads')).toBeNull();
+  await app.navigation.open(RouterLinks.ACTIVE_DOWNLOADS);
+  await see(row('Sums').getByText('Importing'));
 });
 
 it('tells of a download that has failed on a full storage, and lets it be cancelled', async () => {

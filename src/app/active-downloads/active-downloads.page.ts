@@ -27,7 +27,7 @@ import { withLoader } from '@src/util/with-loader';
 import { CardGroupDirective, InGroupsPipe } from '@widgets/layouts/card-groups';
 import { addIcons } from 'ionicons';
 import { close } from 'ionicons/icons';
-import { distinctUntilChanged, filter, firstValueFrom, map, scan, skip, startWith } from 'rxjs';
+import { distinctUntilChanged, filter, firstValueFrom, map, merge, scan, skip, startWith } from 'rxjs';
 import { LowSpaceService } from '../download-manager/low-space.service';
 import { NoDownloadsComponent } from '../download-manager/no-downloads/no-downloads.component';
 import { SubjectAndClassesComponent } from '../download-manager/subject-and-classes.component';
@@ -66,7 +66,8 @@ export class ActiveDownloadsPage {
       map(({ payload }) => payload!),
     );
   private readonly downloadProgressMap = toSignal(
-    this.progress$.pipe(
+    merge(this.downloads.getLastProgress(), this.progress$).pipe(
+      filter(Boolean),
       scan((known, progress) => new Map(known).set(progress.identifier, progress), new Map<string, DownloadProgress>()),
     ),
   );

@@ -24,6 +24,10 @@ import { firstValueFrom, lastValueFrom } from 'rxjs';
 import { type CollectionDetailNavState, identifierOf } from './nav-state';
 import type { TextbookTelemetry } from './textbook-telemetry';
 
+/** A book with more units and lessons than this shows its first top-level nodes before the rest is read. */
+const LONG_BOOK = 200;
+const FIRST_NODES = 3;
+
 /** "ended" doesn't say how: the device tells whether the package is there. */
 type ImportEnd = { is: 'ended' | 'without package' } | { is: 'refused'; text: TextKey };
 
@@ -74,8 +78,7 @@ export class BookLoader {
 
   /** Reads the tree of the device, as after a download of lessons. */
   async setChildContents(): Promise<void> {
-    const request = { contentId: this.identifier, hierarchyInfo: this.state.content.hierarchyInfo ?? [] };
-    const { children = [] } = await firstValueFrom(this.contents.getChildContents(request));
+    const children = await this.readChildren();
     this.childrenData.set(children);
     this.storedNodes.set(children);
   }
@@ -127,7 +130,8 @@ export class BookLoader {
     const request = { contentId: this.identifier };
     const tree = await firstValueFrom(this.contents.getContentHeirarchy(request)).catch(() => undefined);
     if (!tree || isOutdated()) return undefined;
-    const { children = [], ...book } = fromServerTree(tree);
+    const ancestors = this.state.content.hierarchyInfo?.filter(({ identifier }) => identifier !== this.identifier);
+    const { children = [], ...book } = fromServerTree(tree, ancestors);
     this.childrenData.set(children);
     this.storedNodes.set([]);
     this.onTree();
@@ -145,6 +149,7 @@ export class BookLoader {
     this.showDetails(book);
     this.telemetry.readFromDevice(book);
     try {
+      await this.showBeginning(book, isOutdated);
       await this.setChildContents();
     } catch (error) {
       console.error(`The contents of ${this.identifier} were not read`, error);
@@ -154,6 +159,14 @@ export class BookLoader {
     if (isOutdated()) return;
     this.onTree();
     this.telemetry.happened(InteractSubtype.IMPORT_COMPLETED);
+  }
+
+  private async showBeginning({ contentData }: Content, isOutdated: IsOutdated): Promise<void> {
+    if (this.childrenData() || (contentData.childNodes?.length ?? 0) <= LONG_BOOK) return;
+    const children = await this.readChildren(FIRST_NODES);
+    if (isOutdated() || this.childrenData()) return;
+    this.childrenData.set(children);
+    this.onTree();
   }
 
   private showDetails(book: Content): void {
@@ -169,6 +182,11 @@ export class BookLoader {
   private fail(text: TextKey): void {
     this.commonUtil.showToast(text);
     if (!this.childrenData()) void this.navigation.back();
+  }
+
+  private async readChildren(limit?: number): Promise<Content[]> {
+    const request = { contentId: this.identifier, hierarchyInfo: this.state.content.hierarchyInfo ?? [], limit };
+    return (await firstValueFrom(this.contents.getChildContents(request))).children ?? [];
   }
 
   private readDetails(emitUpdateIfAny: boolean): Promise<Content | undefined> {

@@ -1,10 +1,10 @@
 import type { QuorvelSdk } from '@sdk';
-import { EventTopics, RouterLinks } from '@src/app/constants';
+import { EventTopics, RouterLinks, ShareItemType } from '@src/app/constants';
 import { ContentPlayerHandler } from '@src/services/content/player/content-player-handler';
 import { Events } from '@src/services/events.service';
 import { button, control, heading, openScreen, see, seeNo, server, type Situation, type TestApp } from '@src/testing';
 import { platformUrl } from '@src/testing/server';
-import { firstValueFrom } from 'rxjs';
+import { firstValueFrom, ReplaySubject, switchMap } from 'rxjs';
 import { beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest';
 import type { CollectionDetailNavState } from './nav-state';
 
@@ -140,6 +140,48 @@ describe('opening', () => {
     expect(app.toasts).toEqual([]);
   });
 
+  test('the update of a collection is fetched with the book that holds it', async () => {
+    const app = await open('science6', { downloaded: ['sg-ganit8'] });
+    await untilStored();
+    await publish(app.sdk, 'sg-ganit8', 2);
+    const before = server.requests(ORDER).length;
+    await app.navigation.open(BOOK, { content: hit('sg-ganit8'), parentContent: { contentId: 'maths2' } });
+    const isStored = async () =>
+      (await firstValueFrom(app.sdk.contentService.getContentDetails({ contentId: 'maths2' }))).isAvailableLocally;
+    await expect.poll(isStored).toBe(true);
+    expect(JSON.stringify(server.requests(ORDER).slice(before))).not.toContain('sg-ganit8');
+    await see(downloaded('परिमेय'));
+    await app.expectTelemetry({ subtype: 'loading-spine' });
+  });
+
+  test('a long book on the device shows its beginning first, and offers the download only of the whole', async () => {
+    const app = await open('water7');
+    await untilStored();
+    await app.navigation.back();
+    await app.expectRoute(RouterLinks.TABS);
+    // Storing a book that really is long would take most of this file's time.
+    const childNodes = JSON.stringify(Array.from({ length: 300 }, (_, i) => `lesson${i}`));
+    const lengthen =
+      "UPDATE content SET local_data = json_set(local_data, '$.childNodes', json(?)) WHERE identifier = ?";
+    await app.sdk.dbService.execute(lengthen, false, [childNodes, 'water7']);
+    const { contentService } = app.sdk;
+    const read = contentService.getChildContents.bind(contentService);
+    const rest = new ReplaySubject<void>();
+    vi.spyOn(contentService, 'getChildContents').mockImplementation((request) =>
+      request.limit ? read(request) : rest.pipe(switchMap(() => read(request))),
+    );
+
+    await app.navigation.open(BOOK, { content: hit('water7') });
+    await see(openUnit('Where Water Comes From'));
+    await button('Measuring the Rain').click();
+    await seeNo(button('Water at Home and in the Fields'));
+    await seeNo(button('Download'));
+    rest.next();
+    await see(button('Water at Home and in the Fields'));
+    await see(openUnit('Measuring the Rain'));
+    await untilStored();
+  });
+
   test('gives way to another book, also under the second name of the page', async () => {
     const app = await open('science6');
     await button('Videos').click();
@@ -215,6 +257,19 @@ describe('reading', () => {
     ]);
     expect(launch.mock.calls[0].slice(3)).toMatchObject([{ rollUp: { l1: 'maths2', l2: 'maths2-1' } }, false, true]);
     await app.expectTelemetry({ subtype: 'play-online' }, { subtype: 'play-from-device' });
+  });
+
+  test('the share tile offers the link of the book', async () => {
+    const app = await open('maths2');
+    await untilStored();
+    await button('Share').click();
+    await see(control('dialog').getByText(/\/maths2/));
+    await app.expectTelemetry({
+      type: ShareItemType.ROOT_COLECTION,
+      id: 'share-clicked',
+      pageId: 'collection-detail',
+      correlation: expect.arrayContaining(corRelation),
+    });
   });
 
   test('credits unfold, and going back ends the book and the scan', async () => {

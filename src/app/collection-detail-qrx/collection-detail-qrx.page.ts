@@ -104,8 +104,6 @@ export class CollectionDetailQrxPage {
   protected readonly cards = inject(CardPictureService);
 
   protected readonly state = { content: {}, ...this.navigation.state() } as CollectionDetailNavState;
-  /** A number under this name is the navigation's own count of pages. */
-  protected readonly depth = typeof this.state.depth === 'string' ? this.state.depth : undefined;
   private readonly identifier = identifierOf(this.state.content);
   private readonly isShown = whileShown((visit) => this.enter(visit));
   protected readonly telemetry = new TextbookTelemetry(this.state);
@@ -125,7 +123,7 @@ export class CollectionDetailQrxPage {
   );
   /** The identifier of the open unit: it stays open when the tree is replaced. */
   protected readonly shownGroup = signal<string | undefined>(undefined);
-  private hasShownTree = false;
+  private hasOpenedUnit = false;
 
   constructor() {
     onBack((isNavBack) => {
@@ -149,7 +147,7 @@ export class CollectionDetailQrxPage {
   }
 
   protected readonly navigateToDetailsPage = oneAtATime((content: Content) => {
-    const depth = positionLabel(this.depth, this.book.childrenData()!.indexOf(content));
+    const depth = positionLabel(this.state.depth, this.book.childrenData()!.indexOf(content));
     const route =
       content.contentType === ContentType.COURSE ? RouterLinks.ENROLLED_COURSE_DETAILS : RouterLinks.CONTENT_DETAILS;
     const state = { content, depth, corRelation: this.state.corRelation };
@@ -219,8 +217,7 @@ export class CollectionDetailQrxPage {
     const chosen = this.book.childrenData()?.find(({ identifier }) => identifier === rootUnitId);
     // A unit of Word documents is shown under its own pill only.
     if (chosen && this.currentFilter() !== ALL && passes(chosen, ALL)) this.onFilterMimeTypeChange(ALL);
-    const otherwise = this.hasShownTree ? this.shownGroup() : this.filteredItems().find(isUnit)?.identifier;
-    this.hasShownTree = true;
+    const otherwise = this.hasOpenedUnit ? this.shownGroup() : this.filteredItems().find(isUnit)?.identifier;
     this.showGroup(chosen?.identifier ?? otherwise);
     if (!chosen) return;
     if (contentId) this.scrollTo(contentId, 'nearest');
@@ -228,6 +225,7 @@ export class CollectionDetailQrxPage {
   }
 
   private showGroup(identifier: string | undefined): void {
+    this.hasOpenedUnit ||= !!identifier;
     this.shownGroup.set(identifier);
     this.telemetry.touched(InteractSubtype.UNIT_CLICKED, { values: { isCollapsed: !identifier } });
   }

@@ -10,16 +10,14 @@ import {
   type DownloadProgressEvent,
   DownloadStatus,
 } from '@sdk';
-import { ConfirmAlertComponent } from '@src/app/components/popups/confirm-alert/confirm-alert.component';
 import { InteractSubtype } from '@src/app/constants';
 import { CONTENT_SERVICE, DOWNLOAD_SERVICE, EVENTS_BUS_SERVICE } from '@src/config/sdk-tokens';
 import { CommonUtilService } from '@src/services/common-util.service';
+import { DownloadQuestionService } from '@src/services/content/download-question.service';
 import { DownloadWatchService } from '@src/services/content/download-watch.service';
 import { ImportRequestService } from '@src/services/content/import-request.service';
 import { Events } from '@src/services/events.service';
-import { PopoverService } from '@src/services/popover.service';
 import type { TextKey } from '@src/texts';
-import { fileSizeText } from '@src/util/file-size';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { whileShown } from '@src/util/while-shown';
 import { firstValueFrom, Subject } from 'rxjs';
@@ -33,7 +31,7 @@ export class ContentDetailsDownload {
   private readonly commonUtil = inject(CommonUtilService);
   private readonly events = inject(Events);
   private readonly imports = inject(ImportRequestService);
-  private readonly popovers = inject(PopoverService);
+  private readonly question = inject(DownloadQuestionService);
   private readonly watch = inject(DownloadWatchService);
   private readonly loader = inject(ContentDetailsLoader);
   private readonly telemetry = inject(ContentDetailsTelemetry);
@@ -78,14 +76,9 @@ export class ContentDetailsDownload {
     if (!data || this.refusesLimitedShare()) return;
     this.telemetry.touched(this.initiateSubtype());
     if (this.refusesOffline()) return;
-    const inputs = {
-      qvPopoverMainTitle: data.name,
-      // The marks keep a size in order on a page written from the right.
-      metaInfo: `${this.commonUtil.translateMessage('ONE_ITEM')} (${fileSizeText(data.size)})`,
-      isUpdateAvail: this.loader.contentDownloadable() && this.loader.isUpdateAvail(),
-    };
-    const isConfirmed = await this.popovers.openPopover(ConfirmAlertComponent, inputs, { cssClass: 'qv-popover info' });
-    if (isConfirmed) this.downloadContent();
+    const isUpdate = this.loader.contentDownloadable() && this.loader.isUpdateAvail();
+    const { closed } = await this.question.show({ name: data.name, count: 1, size: data.size, isUpdate });
+    if (await closed) this.downloadContent();
     else this.telemetry.touched(InteractSubtype.CLOSE_CLICKED);
   });
 

@@ -1,7 +1,9 @@
 import { inject, Injectable } from '@angular/core';
 import { StorageDestination } from '@sdk';
+import { QvInsufficientStoragePopupComponent } from '@src/app/components/popups/qv-insufficient-storage-popup/qv-insufficient-storage-popup.component';
 import { STORAGE_SERVICE } from '@src/config/sdk-tokens';
 import { CommonUtilService } from '@src/services/common-util.service';
+import { PopoverService } from '@src/services/popover.service';
 import { firstValueFrom } from 'rxjs';
 
 const LOW_SPACE = 200 * 1024 * 1024;
@@ -11,12 +13,23 @@ const LOW_SPACE = 200 * 1024 * 1024;
 export class LowSpaceService {
   private readonly storage = inject(STORAGE_SERVICE);
   private readonly commonUtil = inject(CommonUtilService);
+  private readonly popovers = inject(PopoverService);
 
   /** The texts of the notice; nothing while there is room, or when the storage can't be asked. */
   async checkAvailableSpace(): Promise<{ qvPopoverHeading: string; qvPopoverMessage: string } | undefined> {
     const volume = await firstValueFrom(this.storage.getStorageDestinationVolumeInfo()).catch(console.error);
     if (!volume || volume.info.availableSize >= LOW_SPACE) return undefined;
-    const isOnPhone = volume.storageDestination === StorageDestination.INTERNAL_STORAGE;
+    return this.textsFor(volume.storageDestination);
+  }
+
+  /** Shows the notice whatever the storage says of its free space. Settles when the user has closed it. */
+  async tellOfFullStorage(): Promise<void> {
+    const texts = this.textsFor(await firstValueFrom(this.storage.getStorageDestination()));
+    await this.popovers.openPopover(QvInsufficientStoragePopupComponent, texts, { cssClass: 'qv-popover no-network' });
+  }
+
+  private textsFor(destination: StorageDestination) {
+    const isOnPhone = destination === StorageDestination.INTERNAL_STORAGE;
     const otherStorage = this.commonUtil.translateMessage(isOnPhone ? 'SD_CARD' : 'INTERNAL_MEMORY');
     return {
       qvPopoverHeading: this.commonUtil.translateMessage('INSUFFICIENT_STORAGE'),

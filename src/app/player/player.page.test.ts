@@ -159,7 +159,7 @@ describe('leaving', () => {
     const content = { identifier: 'well-depth', hierarchyInfo: [{ identifier: 'water7', contentType: 'textbook' }] };
     host.onContentNotFound(content.identifier, content.hierarchyInfo);
     expect(next).toEqual([{ content, course: undefined }]);
-    const state = { content, corRelation: correlationList, shouldNavigateBack: true, depth: 1 };
+    const state = { content, corRelation: correlationList, shouldNavigateBack: true, pagesBelow: 1 };
     await app.expectRoute(RouterLinks.CONTENT_DETAILS, state);
   });
 

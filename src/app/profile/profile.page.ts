@@ -9,7 +9,7 @@ import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { type ContentData, type CourseCertificate, type ServerProfile, TelemetryObject } from '@sdk';
 import { ProfileAvatarComponent } from '@src/app/components/profile-avatar/profile-avatar.component';
 import { RqFooterComponent } from '@src/app/components/rq-footer/rq-footer.component';
-import { ContentType, Environment, InteractSubtype, MimeType, PageId, RouterLinks } from '@src/app/constants';
+import { ContentType, Environment, InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
 import { COURSE_SERVICE } from '@src/config/sdk-tokens';
 import { HideHeaderFooterDirective } from '@src/directives/hide-header-footer.directive';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
@@ -18,6 +18,7 @@ import { NavigationService } from '@src/services/navigation.service';
 import { SharingService } from '@src/services/sharing.service';
 import type { TextKey } from '@src/texts';
 import { monthYear } from '@src/util/dates';
+import { detailsRouteOf } from '@src/util/details-route';
 import { fullName } from '@src/util/full-name';
 import { onTopic } from '@src/util/on-topic';
 import { oneAtATime } from '@src/util/one-at-a-time';
@@ -150,17 +151,14 @@ export class ProfilePage {
   }
 
   protected readonly navigateToDetailPage = oneAtATime((content: ContentData, index: number) => {
-    const { identifier, contentType = '', mimeType } = content;
+    const { identifier, contentType = '' } = content;
     const type = RESOURCE_TYPES.includes(contentType) ? ContentType.RESOURCE : contentType;
     this.telemetry.touched(InteractSubtype.CONTENT_CLICKED, {
       env: Environment.USER,
       object: new TelemetryObject(identifier, type, ''),
       values: { sectionName: 'Contributions', positionClicked: index },
     });
-    if (contentType === ContentType.COURSE)
-      return this.navigation.open(RouterLinks.ENROLLED_COURSE_DETAILS, { content });
-    if (mimeType === MimeType.COLLECTION) return this.navigation.open(RouterLinks.COLLECTION_DETAIL_QRX, { content });
-    return this.navigation.open(RouterLinks.CONTENT_DETAILS, { content });
+    return this.navigation.open(detailsRouteOf(content), { content });
   });
 
   protected readonly downloadTrainingCertificate = oneAtATime(

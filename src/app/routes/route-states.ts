@@ -1,12 +1,16 @@
 import type { CollectionDetailNavState, TextbookTocNavState } from '../collection-detail-qrx/nav-state';
 import type { ContentDetailsNavState, PlayConfig } from '../content-details/content-details-nav-state';
+import type { CourseBatchesNavState } from '../course-batches/nav-state';
 import type { DistrictMappingNavState } from '../district-mapping/district-mapping.page';
+import type { EnrolledCourseDetailsNavState } from '../enrolled-course-details-page/nav-state';
 import type { PermissionNavState } from '../permission/permission.component';
 import type { PlayerNavState } from '../player/player.page';
 import type { GuestEditNavState } from '../profile/guest-edit/guest-edit.page';
 import type { PersonalDetailsEditNavState } from '../profile/personal-details-edit/personal-details-edit.page';
 import type { ProfileSettingsNavState } from '../profile-settings/profile-settings.page';
+import type { QrcoderesultNavState } from '../qrcoderesult/nav-state';
 import type { ExploreBooksNavState } from '../resources/explore-books/explore-books.page';
+import type { SearchNavState } from '../search/nav-state';
 import type { TextbookViewMoreNavState } from '../textbook-view-more/textbook-view-more.page';
 import type { UserTypeSelectionNavState } from '../user-type-selection/user-type-selection.page';
 import type { ViewMoreNavState } from '../view-more-activity/view-more-activity.component';
@@ -46,12 +50,14 @@ export interface RouteStates {
   'storage-settings': void;
 
   // Search
-  search: { contentType: readonly string[]; source: string };
+  search: SearchNavState;
 
   // Codes
+  qrcoderesult: QrcoderesultNavState;
 
   // Courses
-  'enrolled-course-details': { content: object };
+  'enrolled-course-details': EnrolledCourseDetailsNavState;
+  'course-batches': CourseBatchesNavState;
 
   // The user's profile
   'guest-edit': GuestEditNavState;

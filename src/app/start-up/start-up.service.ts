@@ -19,6 +19,7 @@ import { CampaignService } from './campaign.service';
 import { CodeUpdatesService } from './code-updates.service';
 import { ContentServerService } from './content-server.service';
 import { DeviceLocationService } from './device-location.service';
+import { FullStorageService } from './full-storage.service';
 import { PlayerFilesService } from './player-files.service';
 import { PushMessagesService } from './push-messages.service';
 import { RunTelemetryService } from './run-telemetry.service';
@@ -51,12 +52,14 @@ export class StartUpService {
   private readonly appRating = inject(AppRatingService);
   private readonly campaign = inject(CampaignService);
   private readonly playerFiles = inject(PlayerFilesService);
+  private readonly fullStorage = inject(FullStorageService);
   private readonly webView = inject(WebViewService);
 
   async run(): Promise<void> {
     this.runTelemetry.watchTabs();
     this.runTelemetry.reportNetworkType();
     this.networkToast.init();
+    this.fullStorage.follow();
     this.push.receiveNotification();
     void start(() => this.runTelemetry.reportStart());
     void start(() => this.push.reportLaunchByReminder());

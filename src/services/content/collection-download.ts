@@ -7,18 +7,17 @@ import {
   type Rollup,
   TelemetryErrorCode,
 } from '@sdk';
-import { ConfirmAlertComponent } from '@src/app/components/popups/confirm-alert/confirm-alert.component';
 import { Environment, ErrorType, type PageId } from '@src/app/constants';
 import { allNodes } from '@src/util/content-tree';
 import { ContentUtil } from '@src/util/content-util';
-import { fileSizeText } from '@src/util/file-size';
 import type { EventContext } from '@src/util/screen-telemetry';
 import { whileShown } from '@src/util/while-shown';
 import { exhaustMap, filter, lastValueFrom, sampleTime, tap } from 'rxjs';
 import { CommonUtilService } from '../common-util.service';
 import { Events } from '../events.service';
-import { PopoverService, type Shown } from '../popover.service';
+import type { Shown } from '../popover.service';
 import { TelemetryGeneratorService } from '../telemetry-generator.service';
+import { DownloadQuestionService } from './download-question.service';
 import { DownloadWatchService } from './download-watch.service';
 import { importFailureText } from './import-failure';
 import { ImportRequestService } from './import-request.service';
@@ -41,7 +40,7 @@ export class CollectionDownload {
   private readonly events = inject(Events);
   private readonly imports = inject(ImportRequestService);
   private readonly page = inject(DestroyRef);
-  private readonly popovers = inject(PopoverService);
+  private readonly question = inject(DownloadQuestionService);
   private readonly telemetry = inject(TelemetryGeneratorService);
   private readonly watch = inject(DownloadWatchService);
 
@@ -70,13 +69,7 @@ export class CollectionDownload {
       this.commonUtil.showToast('ERROR_NO_INTERNET_MESSAGE');
       return undefined;
     }
-    const items = this.commonUtil.translateMessage('ITEMS', this.downloadIdentifiers().size);
-    // The marks keep number and unit in order on a page written from the right.
-    const inputs = {
-      qvPopoverMainTitle: name,
-      metaInfo: `${items} (${fileSizeText(this.downloadSize())})`,
-    };
-    return this.popovers.showPopover(ConfirmAlertComponent, inputs, { cssClass: 'qv-popover info' });
+    return this.question.show({ name, count: this.downloadIdentifiers().size, size: this.downloadSize() });
   }
 
   /** Settles when it is over, and has told the user of all that went wrong. `context` goes into the event of the order. */

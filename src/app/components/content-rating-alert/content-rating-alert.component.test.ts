@@ -82,6 +82,16 @@ it('keeps the earlier reasons when the form is out of reach, and then leaves the
   await app.expectRoute(RouterLinks.TABS);
 });
 
+it('offline it shows the reasons that it has kept, and asks the server for none', async () => {
+  const app = await openScreen(RouterLinks.TABS, { preferences: { [PreferenceKey.SELECTED_LANGUAGE_CODE]: 'ur' } });
+  await firstValueFrom(app.sdk.formService.getForm({ type: 'contentfeedback', subType: 'en', action: 'get' }));
+  app.setOnline(false);
+  const attempts = vi.spyOn(window, 'fetch');
+  void rate(app, { rating: 3 });
+  await see(reason('Right for my class'));
+  expect(attempts.mock.calls.filter(([, init]) => String(init?.body).includes('contentfeedback'))).toEqual([]);
+});
+
 it('sends once however often it is tapped, and says when the rating was not stored', async () => {
   const app = await openScreen(RouterLinks.TABS);
   const answer = new Subject<boolean>();

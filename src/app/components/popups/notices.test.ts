@@ -50,6 +50,22 @@ it.each([
   },
 );
 
+it('a popup that is still closing leaves the back button to what lies below it', async () => {
+  const app = await openScreen(RouterLinks.SETTINGS);
+  const closeAndPressBack = async ({ dismiss }: { dismiss(): Promise<void> }) => {
+    window.addEventListener('ionPopoverWillDismiss', () => app.pressBack(), { once: true });
+    await dismiss();
+  };
+  const show = () => app.popups.showPopover(ConfirmAlertComponent, {});
+  await show();
+  await closeAndPressBack(await show());
+  await seeNo(control('dialog'));
+  await app.expectRoute(RouterLinks.SETTINGS);
+
+  await closeAndPressBack(await show());
+  await app.expectRoute(RouterLinks.TABS);
+});
+
 it('the dialog opens the store and stays', async () => {
   const app = await openScreen(RouterLinks.SETTINGS);
   const store = vi.spyOn(qvutility, 'openPlayStore').mockResolvedValue();

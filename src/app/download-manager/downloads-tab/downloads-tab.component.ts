@@ -24,7 +24,6 @@ import {
   RouterLinks,
 } from '@src/app/constants';
 import { OverflowMenuComponent } from '@src/app/profile/overflow-menu/overflow-menu.component';
-import { FileSizePipe } from '@src/pipes/file-size.pipe';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { CommonUtilService } from '@src/services/common-util.service';
 import { NavigationService } from '@src/services/navigation.service';
@@ -35,7 +34,7 @@ import { screenTelemetry } from '@src/util/screen-telemetry';
 import { CardGroupDirective, InGroupsPipe } from '@widgets/layouts/card-groups';
 import { addIcons } from 'ionicons';
 import { chevronDown } from 'ionicons/icons';
-import { SubjectAndClassesComponent } from '../subject-and-classes.component';
+import { DownloadCardComponent } from './download-card/download-card.component';
 import { type BarAnswer, SelectionBar } from './selection-bar';
 
 addIcons({ chevronDown });
@@ -50,7 +49,7 @@ export interface DownloadsDeleteEvent {
 /** The list of what is on the device, and the user's selection in it. Loading and deleting are the page's. */
 @Component({
   selector: 'app-downloads-tab',
-  imports: [CardGroupDirective, FileSizePipe, InGroupsPipe, IonIcon, SubjectAndClassesComponent, TranslatePipe],
+  imports: [CardGroupDirective, DownloadCardComponent, InGroupsPipe, IonIcon, TranslatePipe],
   templateUrl: './downloads-tab.component.html',
   styleUrl: './downloads-tab.component.scss',
   changeDetection: ChangeDetectionStrategy.OnPush,
@@ -59,7 +58,7 @@ export class DownloadsTabComponent {
   private readonly navigation = inject(NavigationService);
   private readonly popovers = inject(PopoverService);
   private readonly telemetry = screenTelemetry(PageId.DOWNLOADS, Environment.DOWNLOADS);
-  protected readonly commonUtil = inject(CommonUtilService);
+  private readonly commonUtil = inject(CommonUtilService);
 
   readonly downloadedContents = input<readonly Content[]>([]);
   readonly selectedFilter = input<DownloadsSortOption>(MenuOverflow.DOWNLOAD_FILTERS[0]);
