@@ -49,7 +49,8 @@ test('a download that is cut again and again ends byte for byte in its place', a
 test('a download that begins anew and breaks at the same place every time fails in the end', async () => {
   const { order } = await offer({ status: 200, body: TEXT, cutAfter: 9000, bytesPerSecond: 400_000, times: 50 });
   const id = await downloadManager.enqueue(order);
-  await until(id, { status: DownloadState.Failed, bytesDownloadedSoFar: 9000 });
+  // How much of a cut answer arrives is up to the browser.
+  await until(id, { status: DownloadState.Failed, reason: 'The connection was lost.' });
   await downloadManager.remove(id);
 });
 

@@ -32,11 +32,13 @@ export class GetContentsHandler {
     addBaseConditions(where, request);
     const order = request.resourcesOnly ? '' : orderBy(request);
     const uids = uidsOf(request);
-    if (!uids) return { sql: `SELECT c.* FROM content c WHERE ${where.text}${order}`, args: where.args };
+    const rest = `WHERE ${where.text}${order} LIMIT ?`;
+    const args = [...where.args, request.limit ?? -1];
+    if (!uids) return { sql: `SELECT c.* FROM content c ${rest}`, args };
     const access = `LEFT JOIN content_access ca ON ca.identifier = c.identifier AND ${oneOf('ca.uid')}`;
     return {
-      sql: `SELECT c.*, ca.epoch_timestamp FROM content c ${access} WHERE ${where.text}${order}`,
-      args: [JSON.stringify(uids), ...where.args],
+      sql: `SELECT c.*, ca.epoch_timestamp FROM content c ${access} ${rest}`,
+      args: [JSON.stringify(uids), ...args],
     };
   }
 }

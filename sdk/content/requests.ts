@@ -29,7 +29,7 @@ export interface ContentRequest {
   recentlyViewed?: boolean;
   /** With `recentlyViewed`: only what is on the device. */
   localOnly?: boolean;
-  /** Most entries of a `recentlyViewed` list. */
+  /** Only so many, from the first on. */
   limit?: number;
   /** By "lastUsedOn", "localLastUpdatedOn" or "sizeOnDevice". Absent: last used first, then last updated. */
   sortCriteria?: ContentSortCriteria[];

@@ -6,6 +6,7 @@ import {
   ContentImportStatus,
   type ContentUpdateEvent,
   EventNamespace,
+  type HierarchyInfo,
   type ServerContentDataEvent,
 } from '@sdk';
 import { InteractSubtype } from '@src/app/constants';
@@ -19,31 +20,39 @@ import { NavigationService } from '@src/services/navigation.service';
 import type { TextKey } from '@src/texts';
 import { fromServerTree } from '@src/util/content-tree';
 import { newestOnly } from '@src/util/newest-only';
+import { nextPaint } from '@src/util/next-paint';
 import type { Visit } from '@src/util/while-shown';
 import { firstValueFrom, lastValueFrom } from 'rxjs';
 import { type CollectionDetailNavState, identifierOf } from './nav-state';
-import type { TextbookTelemetry } from './textbook-telemetry';
 
-/** A book with more units and lessons than this shows its first top-level nodes before the rest is read. */
+/** A book with more units and lessons than this shows what fills the screen before the rest is read. */
 const LONG_BOOK = 200;
 const FIRST_NODES = 3;
+const FIRST_LESSONS = 8;
 
 /** "ended" doesn't say how: the device tells whether the package is there. */
 type ImportEnd = { is: 'ended' | 'without package' } | { is: 'refused'; text: TextKey };
 
 /** True as soon as a newer load has begun, or the page was left. */
-type IsOutdated = () => boolean;
+export type IsOutdated = () => boolean;
+
+/** Who is told of the steps of a load. */
+export interface LoadTelemetry {
+  happened(subtype: InteractSubtype): void;
+  updateStarted(book: Content): void;
+  readFromDevice?(book: Content): void;
+}
 
 /**
  * Brings a book and its contents onto its page. A book that is not on the device is shown as the server has it, until its
  * outline is stored; one with an update is shown as it is, until the update is in place.
  */
 export class BookLoader {
-  private readonly commonUtil = inject(CommonUtilService);
+  protected readonly commonUtil = inject(CommonUtilService);
   private readonly contents = inject(CONTENT_SERVICE);
   private readonly events = inject(Events);
   private readonly imports = inject(ImportRequestService);
-  private readonly navigation = inject(NavigationService);
+  protected readonly navigation = inject(NavigationService);
   private readonly sdkEvents = inject(EVENTS_BUS_SERVICE);
   private readonly watch = inject(DownloadWatchService);
 
@@ -62,7 +71,7 @@ export class BookLoader {
 
   constructor(
     private readonly state: CollectionDetailNavState,
-    private readonly telemetry: TextbookTelemetry,
+    private readonly telemetry: LoadTelemetry,
     private readonly onTree: () => void,
   ) {
     this.identifier = identifierOf(state.content);
@@ -83,6 +92,34 @@ export class BookLoader {
     this.storedNodes.set(children);
   }
 
+  /** The path above the book, with which the paths of its nodes begin. */
+  protected ancestors(): HierarchyInfo[] {
+    return this.state.content.hierarchyInfo ?? [];
+  }
+
+  /** Sees the details before anything else is loaded, and ends the load with false. */
+  protected accepts(_book: Content): boolean {
+    return true;
+  }
+
+  /** When the details can't be read, the server's tree may still tell them. */
+  protected async doWithoutDetails(_error: unknown, isOutdated: IsOutdated): Promise<void> {
+    const book = await this.showServerTree(isOutdated);
+    if (book) this.showDetails(book);
+    else if (!isOutdated() && !this.childrenData()) this.fail('ERROR_CONTENT_NOT_AVAILABLE');
+  }
+
+  /** The server has no package of the outline. */
+  protected doWithoutPackage(): void {
+    this.childrenData.set([]);
+  }
+
+  /** Leaves the page only when there is nothing to read on it. */
+  protected fail(text: TextKey): void {
+    this.commonUtil.showToast(text);
+    if (!this.childrenData()) void this.navigation.back();
+  }
+
   private hear({ type, payload }: ContentUpdateEvent | ServerContentDataEvent): void {
     if (payload?.contentId !== this.identifier) return;
     if (type === ContentEventType.SERVER_CONTENT_DATA) this.keepLicence(payload.licenseDetails);
@@ -94,9 +131,13 @@ export class BookLoader {
 
   private async setContentDetails(emitUpdateIfAny: boolean, outdatedParent?: string): Promise<void> {
     const isOutdated = this.beginLoad();
-    const book = await this.readDetails(emitUpdateIfAny);
-    if (isOutdated()) return;
-    if (!book) return this.fallBackOnHierarchy(isOutdated);
+    let book: Content;
+    try {
+      book = await this.readDetails(emitUpdateIfAny);
+    } catch (error) {
+      return isOutdated() ? undefined : this.doWithoutDetails(error, isOutdated);
+    }
+    if (isOutdated() || !this.accepts(book)) return;
     if (!book.isAvailableLocally) return this.takeFromServer(book, isOutdated);
 
     await this.showStored(book, isOutdated);
@@ -115,14 +156,8 @@ export class BookLoader {
     if (end.is === 'ended') await this.showImported(isOutdated);
     await serverTree;
     if (isOutdated()) return;
-    if (end.is === 'without package') this.childrenData.set([]);
+    if (end.is === 'without package') this.doWithoutPackage();
     else this.fail(end.is === 'refused' ? end.text : 'UNABLE_TO_FETCH_CONTENT');
-  }
-
-  private async fallBackOnHierarchy(isOutdated: IsOutdated): Promise<void> {
-    const book = await this.showServerTree(isOutdated);
-    if (book) this.showDetails(book);
-    else if (!isOutdated() && !this.childrenData()) this.fail('ERROR_CONTENT_NOT_AVAILABLE');
   }
 
   /** Answers the book when its tree is shown. */
@@ -130,7 +165,7 @@ export class BookLoader {
     const request = { contentId: this.identifier };
     const tree = await firstValueFrom(this.contents.getContentHeirarchy(request)).catch(() => undefined);
     if (!tree || isOutdated()) return undefined;
-    const ancestors = this.state.content.hierarchyInfo?.filter(({ identifier }) => identifier !== this.identifier);
+    const ancestors = this.ancestors().filter(({ identifier }) => identifier !== this.identifier);
     const { children = [], ...book } = fromServerTree(tree, ancestors);
     this.childrenData.set(children);
     this.storedNodes.set([]);
@@ -141,13 +176,13 @@ export class BookLoader {
 
   /** When the book is on the device now, this ends the load that has ordered it. */
   private async showImported(isOutdated: IsOutdated): Promise<void> {
-    const book = isOutdated() ? undefined : await this.readDetails(false);
+    const book = isOutdated() ? undefined : await this.readDetails(false).catch(() => undefined);
     if (book?.isAvailableLocally && !isOutdated()) await this.showStored(book, this.beginLoad());
   }
 
   private async showStored(book: Content, isOutdated: IsOutdated): Promise<void> {
     this.showDetails(book);
-    this.telemetry.readFromDevice(book);
+    this.telemetry.readFromDevice?.(book);
     try {
       await this.showBeginning(book, isOutdated);
       await this.setChildContents();
@@ -165,8 +200,9 @@ export class BookLoader {
     if (this.childrenData() || (contentData.childNodes?.length ?? 0) <= LONG_BOOK) return;
     const children = await this.readChildren(FIRST_NODES);
     if (isOutdated() || this.childrenData()) return;
-    this.childrenData.set(children);
+    this.childrenData.set(children.map((node) => ({ ...node, children: node.children?.slice(0, FIRST_LESSONS) })));
     this.onTree();
+    await nextPaint();
   }
 
   private showDetails(book: Content): void {
@@ -178,20 +214,14 @@ export class BookLoader {
     if (Object.keys(licence ?? {}).length) this.licenseDetails.update((known) => known ?? licence);
   }
 
-  /** Leaves the page only when there is nothing to read on it. */
-  private fail(text: TextKey): void {
-    this.commonUtil.showToast(text);
-    if (!this.childrenData()) void this.navigation.back();
-  }
-
   private async readChildren(limit?: number): Promise<Content[]> {
-    const request = { contentId: this.identifier, hierarchyInfo: this.state.content.hierarchyInfo ?? [], limit };
+    const request = { contentId: this.identifier, hierarchyInfo: this.ancestors(), limit };
     return (await firstValueFrom(this.contents.getChildContents(request))).children ?? [];
   }
 
-  private readDetails(emitUpdateIfAny: boolean): Promise<Content | undefined> {
+  private readDetails(emitUpdateIfAny: boolean): Promise<Content> {
     const request = { contentId: this.identifier, attachFeedback: true, attachContentAccess: true, emitUpdateIfAny };
-    return firstValueFrom(this.contents.getContentDetails(request)).catch(() => undefined);
+    return firstValueFrom(this.contents.getContentDetails(request));
   }
 
   private importOnce(identifier: string): Promise<ImportEnd> {

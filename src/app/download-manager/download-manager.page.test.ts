@@ -33,6 +33,13 @@ it('lists the largest first, and on request what was opened last', async () => {
   await app.expectTelemetry({ subtype: 'sort-options-selected', values: { selectedOption: 'lastUsedOn' } });
 });
 
+it('goes on to the end of a list that is longer than the screen', async () => {
+  const ids = [...'abcdefghijklm'];
+  const app = await open(lessons(Object.fromEntries(ids.map((id, place) => [id, (ids.length - place) / 64]))));
+  await expectList(...ids);
+  await app.expectTelemetry({ subtype: 'extra-info', values: { count: ids.length } });
+});
+
 it('lists the downloads although the storage cannot be measured', async () => {
   await open(async (sdk) => {
     await lessons({ a: 1 })(sdk);

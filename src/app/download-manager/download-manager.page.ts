@@ -22,6 +22,7 @@ import { PopoverService } from '@src/services/popover.service';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
 import { ContentUtil } from '@src/util/content-util';
 import { newestOnly } from '@src/util/newest-only';
+import { nextPaint } from '@src/util/next-paint';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { type Visit, whileShown } from '@src/util/while-shown';
 import { auditTime, filter, firstValueFrom } from 'rxjs';
@@ -38,6 +39,8 @@ import { usedSpace } from './used-space';
 const SORT_ATTRIBUTES = { CONTENT_SIZE: 'sizeOnDevice', LAST_VIEWED: 'lastUsedOn' } as const;
 /** The lessons of a book arrive in quick succession: the list is read once for those within this time. */
 const IMPORT_PAUSE = 500;
+/** So many are shown before the rest of a long list is read. */
+const FIRST_CARDS = 12;
 
 /** The downloads tab: what is on the device, what it takes, and the way to delete it. */
 @Component({
@@ -140,8 +143,16 @@ export class DownloadManagerPage {
         audience: [],
         sortCriteria: [{ sortAttribute: SORT_ATTRIBUTES[this.sortOption()], sortOrder: SortOrder.DESC }],
       };
-      const contents = await firstValueFrom(this.contents.getContents(request));
-      if (!isOutdated()) this.downloadedContents.set(contents.map((content) => this.forList(content)));
+      const show = async (limit?: number) => {
+        const contents = await firstValueFrom(this.contents.getContents({ ...request, limit }));
+        if (!isOutdated()) this.downloadedContents.set(contents.map((content) => this.forList(content)));
+        return contents.length;
+      };
+      if (!this.downloadedContents()) {
+        if ((await show(FIRST_CARDS)) < FIRST_CARDS) return;
+        await nextPaint();
+      }
+      await show();
     } catch (error) {
       console.error('The downloads were not read', error);
     }

@@ -9,6 +9,7 @@ import { CommonUtilService } from '@src/services/common-util.service';
 import { Events } from '@src/services/events.service';
 import { PopoverService, type Shown } from '@src/services/popover.service';
 import { screenTelemetry } from '@src/util/screen-telemetry';
+import { nextPaint } from '@src/util/next-paint';
 
 /** Left to itself, an overlay takes every tap, the focus and the screen reader from the page below it. */
 const BESIDE_THE_LIST = {
@@ -48,7 +49,7 @@ export class SelectionBar {
 
   private async openOrClose(): Promise<void> {
     // The tick is drawn first: making a popover takes a slow phone several frames.
-    await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+    await nextPaint();
     const selectedContents = this.owner.destroyed ? undefined : this.selection();
     if (!selectedContents) {
       await this.bar?.dismiss();
