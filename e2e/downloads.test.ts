@@ -126,9 +126,10 @@ test('on a full storage the user is told so, deletes a download and gets the nex
       .getByRole('button', { name: app.text('CLOSE') })
       .click();
 
+  // The browser still reports room: only a write that fails tells otherwise.
+  await downloads.visit();
   // Its new version is larger than what is left.
   await order(app, { 'water-cycle': 200_000 });
-  await downloads.visit();
   await downloads.button('DOWNLOADING_2').click();
   await closeNotice();
   await activeDownloads.cancel(0);

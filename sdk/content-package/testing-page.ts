@@ -10,7 +10,12 @@ export async function startPage(sdkConfig: SdkConfig, name: string) {
   frame?.remove();
   frame = document.createElement('iframe');
   const module = new URL('./testing.ts', import.meta.url).href;
-  frame.srcdoc = `<script type="module">import * as testing from '${module}'; window.testing = testing;</script>`;
+  // Vitest sends every `import()` through a helper, which only its own page has.
+  frame.srcdoc = `<script type="module">
+    import * as testing from '${module}';
+    window.__vitest_browser_runner__ = { wrapDynamicImport: (load) => load() };
+    window.testing = testing;
+  </script>`;
   document.body.append(frame);
   const page = frame.contentWindow as Window & { testing?: typeof testing };
   const { Device, ...phone } = await vi.waitUntil(() => page.testing, 10_000);

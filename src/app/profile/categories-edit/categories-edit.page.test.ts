@@ -8,9 +8,15 @@ const UPDATE = '/api/user/v1/update';
 const user = 'suresh.pillai';
 const sent = () => server.requests(UPDATE).map(({ body }) => body.request.framework);
 
-test('what is chosen in Hindi is saved under the names that the platform knows, and on the device', async () => {
-  const preferences = { [PreferenceKey.SELECTED_LANGUAGE_CODE]: 'hi' };
+/** Waits until the profile tab has brought the user's categories to the phone, which a real sign-in does at once. */
+async function openProfile(preferences = {}) {
   const app = await openScreen(RouterLinks.PROFILE_TAB, { user, preferences });
+  await expect.poll(() => activeProfile(app.sdk.profileService)).toMatchObject({ grade: ['class6'] });
+  return app;
+}
+
+test('what is chosen in Hindi is saved under the names that the platform knows, and on the device', async () => {
+  const app = await openProfile({ [PreferenceKey.SELECTED_LANGUAGE_CODE]: 'hi' });
   await control('region', 'स्कूल की जानकारी').getByRole('button').click();
   await see(select('कक्षा.*कक्षा 6'));
   await app.expectAccessible();
@@ -29,7 +35,7 @@ test('what is chosen in Hindi is saved under the names that the platform knows, 
 });
 
 test('asks for what is missing, and stays when the platform fails', async () => {
-  const app = await openScreen(RouterLinks.PROFILE_TAB, { user });
+  const app = await openProfile();
   await control('region', 'School details').getByRole('button').click();
   await see(select('Class.*Class 6'));
   await choose('Medium', 'Hindi');
