@@ -21,27 +21,35 @@ export async function openPhone(browser, url) {
   await page.addInitScript(watchTaps);
   const devTools = await browser.newCDPSession(page);
   await devTools.send('Emulation.setTouchEmulationEnabled', { enabled: true });
-  await devTools.send('Emulation.setCPUThrottlingRate', { rate: 4 });
+  const slowDown = (rate) => devTools.send('Emulation.setCPUThrottlingRate', { rate });
+  await slowDown(4);
   const touch = (type, ...touchPoints) => devTools.send('Input.dispatchTouchEvent', { type, touchPoints });
   await page.goto(url);
 
-  const tap = async (selector) => {
-    const target = page.locator(selector).first();
-    await target.waitFor();
+  /** How long a quiet page takes to answer this input. */
+  const timed = async (input) => {
     // Nothing of the screen before is going on any more.
     await page.waitForLoadState('networkidle');
     await page.waitForTimeout(1000);
     await page.evaluate(() => (globalThis.slowest = 0));
-    const { x, y, width, height } = await target.boundingBox();
-    await touch('touchStart', { x: x + width / 2, y: y + height / 2 });
-    await page.waitForTimeout(80);
-    await touch('touchEnd');
+    await input();
     await page.waitForTimeout(500);
     // A page that is still busy hasn't been told of the tap's length yet.
     await page.evaluate(() => new Promise((idle) => globalThis.requestIdleCallback(() => idle(), { timeout: 10_000 })));
     return page.evaluate(() => globalThis.slowest);
   };
-  return { page, tap };
+  const tap = async (selector) => {
+    const target = page.locator(selector).first();
+    await target.waitFor();
+    return timed(async () => {
+      const { x, y, width, height } = await target.boundingBox();
+      await touch('touchStart', { x: x + width / 2, y: y + height / 2 });
+      await page.waitForTimeout(80);
+      await touch('touchEnd');
+    });
+  };
+  const type = (key) => timed(() => page.keyboard.press(key));
+  return { page, tap, type, slowDown };
 }
 
 /** The first start, up to the books. */
@@ -53,7 +61,7 @@ async function tapThrough(browser, url) {
   times['a role'] = await tap('page-user-type-selection .card');
   await tap('page-user-type-selection ion-footer button');
   await tap('app-permission .qv-btn-outline-info');
-  times['CONTINUE that opens the first list'] = await tap('app-profile-settings ion-footer button');
+  times['the board that opens the first list'] = await tap('app-profile-settings .board');
   await tap('ion-alert [role=radio]');
   await tap(submit);
   times['a select'] = await tap('app-select-field:nth-of-type(2) ion-select');

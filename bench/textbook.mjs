@@ -29,7 +29,7 @@ async function closeBook(page) {
   await page.waitForTimeout(1000);
 }
 
-async function passFirstStart(page, url) {
+export async function passFirstStart(page, url) {
   const { code } = await esbuild.transform(readFileSync('sdk/testing/situations.ts', 'utf8'), {
     loader: 'ts',
     format: 'iife',

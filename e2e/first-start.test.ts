@@ -186,8 +186,10 @@ test.describe('on the smallest screen with the largest letters', () => {
       await roleScreen.continue.click();
       await fits(permissionScreen.button('NOT_NOW'));
       await permissionScreen.skip();
+      await fits(classScreen.button('SCAN_TAP'));
+      await classScreen.chooseBoard();
       await fits(classScreen.button('CONTINUE'));
-      await classScreen.choose();
+      await classScreen.chooseTheRest();
       await fits(districtScreen.button('BTN_SUBMIT'));
       await districtScreen.submit();
       await expect(library.hit(LESSON)).toBeVisible();

@@ -42,7 +42,7 @@ test('a PDF is read without a connection, left by the back button, and rated', a
   await player.button('OKAY').click();
   await player.closed();
   const played = { actor: { id: await activeUser(app) }, object: { id: 'water-reader' } };
-  expect(await events('START')).toMatchObject([played]);
+  await expect.poll(() => events('START')).toMatchObject([played]);
   await expect.poll(() => events('END')).toMatchObject([{ ...played, edata: { summary: [{ progress: 25 }] } }]);
 
   await page.getByRole('button', { name: '4 of 5 stars' }).click();
@@ -108,10 +108,9 @@ test('"next" plays on through a textbook, up to a lesson that is not on the phon
   await player.control(/^Go to Next/).click();
   await watchToTheEnd(app);
   const rollup = { l1: 'water7', l2: 'water7-1' };
-  expect(await events('START')).toMatchObject([
-    { object: { id: 'water-reader', rollup } },
-    { object: { id: 'water-cycle', rollup } },
-  ]);
+  await expect
+    .poll(() => events('START'))
+    .toMatchObject([{ object: { id: 'water-reader', rollup } }, { object: { id: 'water-cycle', rollup } }]);
 
   await player.control(/^Go to Next/).click();
   await expect(lesson.title).toHaveText('The Water Cycle: Check Yourself');
@@ -173,8 +172,8 @@ test('the app belongs to the user who was picked for a replay', async ({ app }) 
   await player.control('Exit').click();
   await player.closed();
   await expect(app.shell.landmark).toBeVisible();
-  expect(await activeUser(app)).toBe(bilal.uid);
-  expect(await app.preference('quorvelselected_user_type')).toBe('student');
+  await expect.poll(() => activeUser(app)).toBe(bilal.uid);
+  await expect.poll(() => app.preference('quorvelselected_user_type')).toBe('student');
 });
 
 test('plays in a row leave nothing behind, in memory or in the history', async ({ app }) => {

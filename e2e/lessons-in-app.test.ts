@@ -22,13 +22,6 @@ async function play({ lesson, player }: App, identifier: string, firstStage: str
   return stage;
 }
 
-/** Chooses an option, and takes a way out of the popup that judges it. */
-async function answer({ player }: App, option: string, then: string | RegExp = 'Next'): Promise<void> {
-  await new LessonStage(player).tap(option);
-  await player.control(/^Submit$/i).click();
-  await player.frame.locator('.pc-backdrop:visible').getByRole('button', { name: then }).click();
-}
-
 test('a lesson, a PDF and a lesson again share one page, and nothing else', async ({ guest: app }) => {
   const { page, player, textbook } = app;
   const stage = new LessonStage(player);
@@ -41,7 +34,7 @@ test('a lesson, a PDF and a lesson again share one page, and nothing else', asyn
   await stage.shown('story');
   const firstCanvas = await stage.canvas.elementHandle();
   await player.control('Next').click();
-  await answer(app, 'The rain');
+  await stage.answer('The rain');
   await expect(player.endPage).toContainText(/SCORE\s*1 \/ 1/i);
 
   await player.control(/^Go to Next/).click();
@@ -59,7 +52,7 @@ test('a lesson, a PDF and a lesson again share one page, and nothing else', asyn
   await expect(pdfPage).toBeHidden();
   expect(await firstCanvas!.isVisible()).toBe(true);
   await player.control('Next').click();
-  await answer(app, 'The wind');
+  await stage.answer('The wind');
   await expect(player.endPage).toContainText(/SCORE\s*0 \/ 1/i);
 
   const lesson = { id: 'water-welcome', rollup: { l1: 'water7' } };
@@ -89,11 +82,9 @@ test('a self-assessment of a course counts when it is finished, each question by
     received.attempts.push(...assessments);
   });
   const course = { ...context, identifier: context.courseId };
-  await app.openAbove('/content-details', { content: { identifier: 'water-exam' }, isCourse: true, course });
-  // The app's start forgets the course; then it is noted as the course's page does.
-  await lesson.shown();
-  await expect.poll(async () => (await app.preference(ContentKeys.COURSE_CONTEXT)) ?? '').toBe('');
+  // As the course's page notes it. It outlasts the reload on the lesson's page.
   await app.withSdk(prefer, { [ContentKeys.COURSE_CONTEXT]: JSON.stringify(context) });
+  await app.openAbove('/content-details', { content: { identifier: 'water-exam' }, isCourse: true, course });
   const begin = async () => {
     await lesson.play();
     await stage.shown('story');
@@ -101,33 +92,41 @@ test('a self-assessment of a course counts when it is finished, each question by
   };
 
   await begin();
-  await answer(app, 'Hours');
+  await stage.answer('Hours');
   await stage.see('Boiled water');
   await expect.poll(() => received.states).toEqual([1]);
   await player.exit();
   await lesson.answer('CLOSE').click();
 
   await begin();
-  await answer(app, 'Millimetres');
-  await answer(app, 'Cold water', /try again/i);
-  await answer(app, 'Boiled water');
+  await stage.answer('Millimetres');
+  await stage.answer('Cold water', /try again/i);
+  await stage.answer('Boiled water');
   await stage.see('Paving the yard');
   expect(received).toEqual({ states: [1], attempts: [] });
-  await answer(app, 'Paving the yard');
+  await stage.answer('Paving the yard');
   await expect(player.endPage).toContainText('Your score is 2/3');
   await expect.poll(() => received.states).toEqual([1, 2]);
   const events = [1, 0, 1, 0].map((score) => ({ edata: { score } }));
-  expect(received.attempts).toMatchObject([{ userId, batchId: context.batchId, contentId: 'water-exam', events }]);
+  // The answers go in a request of their own.
+  await expect
+    .poll(() => received.attempts)
+    .toMatchObject([{ userId, batchId: context.batchId, contentId: 'water-exam', events }]);
 });
 
 test("a lesson's own buttons begin it again, open a link and finish it", async ({ guest: app }) => {
-  const { page, player } = app;
-  const stage = await play(app, 'plant-gifts', 'warmUp');
+  const { page, lesson, player } = app;
+  const stage = new LessonStage(player);
+  await lesson.open('plant-gifts');
+  await lesson.shown();
   const events = await player.recordEvents();
+  await lesson.play();
+  await stage.shown('warmUp');
   await stage.skipTo('result');
   await stage.tap('From the start');
   await stage.shown('warmUp');
-  await expect.poll(() => events('START')).toMatchObject([{ object: { id: 'plant-gifts' } }]);
+  const start = { object: { id: 'plant-gifts' } };
+  await expect.poll(() => events('START')).toMatchObject([start, start]);
   await stage.tap('Tree');
   await stage.tap('Check');
   await stage.see('Right! Now go on.');

@@ -55,7 +55,7 @@ test('back closes what is open, goes back, and asks on a tab before it leaves th
   await shell.openTab('Courses');
   await shell.openFromMenu('Settings');
   await page.goBack();
-  await expect(shell.title('Courses')).toBeVisible();
+  await guest.courses.shown();
 
   await shell.openMenu();
   await page.keyboard.press('Escape');
@@ -67,7 +67,7 @@ test('back closes what is open, goes back, and asks on a tab before it leaves th
   await guest.expectAccessible();
   await page.keyboard.press('Escape');
   await expect(shell.exitQuestion).toBeHidden();
-  await expect(shell.title('Courses')).toBeVisible();
+  await guest.courses.shown();
 });
 
 test('offers a due upgrade a while after the start', async ({ app, context, page }) => {
@@ -87,8 +87,8 @@ test('a typed address begins at the start; a reload keeps the page and the way b
   await shell.openTab('Courses');
   await shell.openFromMenu('Help');
   await page.reload();
-  await expect(shell.title('Help')).toBeVisible();
+  await guest.help.shown();
   await shell.button('BACK').click();
-  await expect(shell.title('Courses')).toBeVisible();
+  await guest.courses.shown();
   await expect(shell.tab('Courses')).toHaveAttribute('aria-selected', 'true');
 });

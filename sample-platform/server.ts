@@ -13,6 +13,8 @@ import { gatewayRoutes } from './routes/gateway';
 import { middlewareRoutes } from './routes/middleware';
 import { Pages, pageRoutes } from './routes/pages';
 import { previewRoutes } from './routes/preview';
+import { sampleRoutes } from './routes/samples';
+import { pushRoutes } from './routes/push';
 import { settingsRoutes } from './routes/settings';
 import { signInRoutes } from './routes/sign-in';
 import { siteRoutes } from './routes/site';
@@ -61,6 +63,8 @@ export async function startSamplePlatform(options: SamplePlatformOptions): Promi
     ...userRoutes(accounts, credentials),
     ...signInRoutes(accounts, credentials),
     ...siteRoutes,
+    ...pushRoutes,
+    ...sampleRoutes,
     ...previewRoutes(content, devices),
     ...videoServiceRoutes(!!options.testControls),
     ...(options.appRoot ? [buildValuesRoute(options.appRoot)] : []),

@@ -74,7 +74,8 @@ function withImports(outputs, script, kinds, found = new Set()) {
 
 /**
  * The player's files by their names in its folder, and its named groups: "player" for what every play needs, and
- * "player:" and a MIME type for a launcher. Nobody asks for "player-on-demand": it keeps the rest out of the first visit.
+ * "player:" and a MIME type for a launcher. "player-on-demand" is all of it: that keeps the rest out of the first visit, and
+ * only the installed app asks for it.
  */
 export async function bundlePlayer({ minify }) {
   const { metafile, outputFiles } = await esbuild.build({

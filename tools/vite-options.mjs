@@ -26,6 +26,8 @@ export const packages = [
   ...['Canvas', 'Context', 'Group', 'Shape'].map((part) => `konva/lib/${part}`),
   'preact',
   'preact/jsx-dev-runtime',
+  'qr',
+  'zxing-wasm/reader',
 ];
 
 /** It finds its own files beside it. */

@@ -58,17 +58,27 @@ export class PermissionScreen extends Screen {
   }
 }
 
-/** Board, medium and class. */
+/** Board, medium and class. It begins with the offer to scan a code instead. */
 export class ClassScreen extends Screen {
   get landmark() {
-    return this.select('BOARD');
+    return this.button('SCAN_TAP');
   }
 
   /** What isn't named is the first of its list. */
   async choose(board?: string, medium?: string, grade?: string): Promise<void> {
+    await this.chooseBoard(board);
+    await this.chooseTheRest(medium, grade);
+  }
+
+  async chooseBoard(board?: string): Promise<void> {
     await this.shown();
+    await this.select('BOARD').click();
+    await this.pick(board);
+    await this.app.expectAccessible();
+  }
+
+  async chooseTheRest(medium?: string, grade?: string): Promise<void> {
     for (const [label, name] of [
-      ['BOARD', board],
       ['MEDIUM', medium],
       ['CLASS', grade],
     ] as const) {

@@ -81,6 +81,13 @@ export class LessonStage {
     await this.canvas.page().mouse.click(...(await this.onPage(place)));
   }
 
+  /** Chooses an option, and takes a way out of the popup that judges it. */
+  async answer(option: string, then: string | RegExp = 'Next'): Promise<void> {
+    await this.tap(option);
+    await this.player.control(/^Submit$/i).click();
+    await this.player.frame.locator('.pc-backdrop:visible').getByRole('button', { name: then }).click();
+  }
+
   /** With a finger, which a browser would rather take for scrolling. */
   async drag(from: Point | string, to: Point | string): Promise<void> {
     const page = this.canvas.page();
@@ -100,6 +107,9 @@ export class LessonStage {
 
   private async onPage(place: Point | string): Promise<[number, number]> {
     const [x, y] = typeof place === 'string' ? await this.see(place) : place;
+    // The mouse waits for nothing: a first stage is there while the splash still covers it, and while the page slides in.
+    await expect(this.player.frame.locator('#loading')).toBeHidden();
+    await expect(this.player.landmark).not.toHaveCSS('pointer-events', 'none');
     const box = (await this.canvas.boundingBox())!;
     return [box.x + (box.width * x) / 100, box.y + (box.height * y) / 100];
   }

@@ -40,7 +40,8 @@ export class Shell extends Screen {
   async openFromMenu(entry: string): Promise<void> {
     await this.openMenu();
     await this.page.locator('.qv-side-menu').getByText(entry).click();
-    await expect(this.title(entry)).toBeVisible();
+    await expect(this.button('BACK')).toBeVisible();
+    await expect(this.page.locator('.ion-page-invisible')).toHaveCount(0);
     await this.app.expectAccessible();
   }
 }

@@ -1,4 +1,5 @@
 import { loadDevice } from '../device';
+import { hasBroughtAction } from '../splash';
 import { showNotice } from './notice';
 
 /** Set for the one load of the page that tells that the app was closed. */
@@ -32,10 +33,12 @@ async function claimData() {
   for (let attempt = 1; !(await claimed()); attempt++) {
     // A page that was just reloaded may still hold the data for a moment.
     if (attempt === 5) {
-      notice = showNotice(
-        'The app is already open',
-        'It is open in another tab or window. Go on there, or close it: the app then opens here by itself.',
-      );
+      notice = hasBroughtAction()
+        ? showNotice('Opened in the other tab', 'The app is already open there. You can close this tab.')
+        : showNotice(
+            'The app is already open',
+            'It is open in another tab or window. Go on there, or close it: the app then opens here by itself.',
+          );
     }
     // A hidden tab waits, or it would take the data from one that is being reloaded.
     do await new Promise((resolve) => setTimeout(resolve, 100));
@@ -65,6 +68,13 @@ function onVisibility(state: DocumentVisibilityState, listener: () => void): () 
   };
   document.addEventListener('visibilitychange', check);
   return () => document.removeEventListener('visibilitychange', check);
+}
+
+/** Calls the listener at once when the app runs as an installed one, and when the user installs it. Answers how to stop. */
+export function onInstalled(listener: () => void): () => void {
+  if (matchMedia('(display-mode: standalone)').matches) listener();
+  window.addEventListener('appinstalled', listener);
+  return () => window.removeEventListener('appinstalled', listener);
 }
 
 /** Closes the app a moment later, so that what was just said can still be stored. */

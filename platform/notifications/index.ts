@@ -1,20 +1,25 @@
 import { openPreferences } from '../preferences';
 import { TAPPED } from './tapped';
+import { nextTime, type Trigger } from './trigger';
+
+export type { Trigger };
 
 export interface LocalNotification {
   id: number;
   title: string;
   text: string;
-  /** Milliseconds since the epoch. */
-  at: number;
-  /** Repeats after this many milliseconds. */
-  every?: number;
-  data?: Record<string, unknown>;
+  /** Resources of the app, such as "res://icon". */
+  icon?: string;
+  smallIcon?: string;
+  trigger: Trigger;
 }
+
+/** With the next time, in milliseconds since the epoch. */
+type Planned = LocalNotification & { at: number };
 
 /**
  * Notifications that the app plans for itself. The plan outlives the app, but a browser shows them only while the app
- * runs: what falls due in between isn't shown later.
+ * runs: what falls due in between is shown at the next start, once.
  */
 export interface LocalNotifications {
   /** {action "click"} when a tap on a notification opened the app. */
@@ -29,7 +34,9 @@ export interface LocalNotifications {
 /** Timers don't count while a device sleeps, so the clock is looked at again after this time at the latest. */
 const LONGEST_WAIT = 60_000;
 
-let plan: LocalNotification[] = [];
+const RESOURCES: Record<string, string> = { 'res://icon': '/assets/imgs/ic_launcher.png' };
+
+let plan: Planned[] = [];
 let reading: Promise<void> | undefined;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -43,7 +50,7 @@ export const localNotifications: LocalNotifications = {
     await planRead();
     askForPermission();
     const ids = new Set(notifications.map(({ id }) => id));
-    await change([...plan.filter(({ id }) => !ids.has(id)), ...notifications]);
+    await change([...plan.filter(({ id }) => !ids.has(id)), ...notifications.flatMap(withFirstTime)]);
   },
   async scheduledIds() {
     await planRead();
@@ -61,8 +68,9 @@ function planRead(): Promise<void> {
   reading ??= store()
     .getString('plan', '[]')
     .then((text) => {
-      plan = upcoming(JSON.parse(text));
-      wait();
+      plan = JSON.parse(text);
+      // At once: a start plans anew, which would drop what was missed.
+      showDue();
     })
     .catch((error) => {
       // The next call tries again.
@@ -72,7 +80,7 @@ function planRead(): Promise<void> {
   return reading;
 }
 
-function change(next: LocalNotification[]): Promise<void> {
+function change(next: Planned[]): Promise<void> {
   plan = next;
   wait();
   return store().putString('plan', JSON.stringify(plan));
@@ -90,22 +98,25 @@ function showDue(): void {
   if (!due.length) return wait();
   for (const notification of due)
     show(notification).catch((error) => console.error('A notification was not shown.', error));
-  void change(upcoming(plan));
+  const upcoming = plan.flatMap((each) => (due.includes(each) ? withNextTime(each) : each));
+  change(upcoming).catch((error) => console.error('The plan of notifications was not stored.', error));
 }
 
-/** What is still to come: the next time of those that repeat, and the others that lie ahead. */
-function upcoming(notifications: LocalNotification[]): LocalNotification[] {
-  const now = Date.now();
-  return notifications.flatMap((notification) => {
-    const { at, every } = notification;
-    if (at > now) return notification;
-    return every ? { ...notification, at: at + every * (Math.floor((now - at) / every) + 1) } : [];
-  });
+function withFirstTime(notification: LocalNotification): Planned[] {
+  const isAtOnce = !Object.keys(notification.trigger).length;
+  return isAtOnce ? [{ ...notification, at: Date.now() }] : withNextTime(notification);
 }
 
-async function show({ id, title, text, data }: LocalNotification): Promise<void> {
+/** Empty for one that comes no more. */
+function withNextTime(notification: LocalNotification): Planned[] {
+  // A plan that an earlier version has stored has no trigger.
+  const at = nextTime(notification.trigger ?? {}, Date.now());
+  return at ? [{ ...notification, at }] : [];
+}
+
+async function show({ id, title, text, icon = '' }: LocalNotification): Promise<void> {
   if (!('Notification' in window) || Notification.permission !== 'granted') return;
-  const options = { body: text, data, tag: String(id) };
+  const options = { body: text, icon: RESOURCES[icon], tag: String(id) };
   const worker = await navigator.serviceWorker?.getRegistration();
   // Phones' browsers show a notification only through the service worker.
   if (worker) await worker.showNotification(title, options);

@@ -16,6 +16,7 @@ export interface PushMessaging {
   /** Stays the same for this installation. */
   getToken(): Promise<string>;
   onTokenRefresh(listener: (token: string) => void): () => void;
+  /** What has no id is no message. */
   onMessage(listener: (message: PushMessage) => void): () => void;
   /** Topics joined by ",". */
   subscribe(topics: string): Promise<void>;
@@ -29,7 +30,9 @@ export const pushMessaging: PushMessaging = {
   onTokenRefresh: () => () => undefined,
   onMessage(listener) {
     const channel = new BroadcastChannel(PUSH_CHANNEL);
-    channel.onmessage = ({ data }) => listener(data);
+    channel.onmessage = ({ data }) => {
+      if (['string', 'number'].includes(typeof data?.id)) listener(data);
+    };
     return () => channel.close();
   },
   // Topics are the sender's business, and there is none.

@@ -37,6 +37,11 @@ export async function saveToDownloads(path: string): Promise<void> {
   download(await open(path));
 }
 
+/** Hands a text to the browser's downloads, as a file in UTF-8. It takes none of the app's own space. */
+export async function saveTextToDownloads(name: string, text: string, type: string): Promise<void> {
+  download(new File([text], name, { type }));
+}
+
 /** Some callers put "file://" before a path that has it already. */
 const open = (path: string): Promise<File> => readFile(path.replace(/^(file:\/\/)+/, ''));
 

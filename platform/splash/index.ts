@@ -1,8 +1,13 @@
+import { clearQueue, dropHandedOut, handOut, type LaunchAction, queueLaunchAction } from './queue';
+import { isReceived, RECEIVED } from './received';
+
+export { type LaunchAction, queueLaunchAction };
+
 /** What waits to be done since the app was opened by a link or a file. */
 export interface SplashScreen {
-  /** JSON text of a list of {`type`: "TELEMETRY" | "IMPORT" | "DEEPLINK", `payload`}. */
+  /** JSON text of a list of {`type`: "TELEMETRY" | "IMPORT" | "DEEPLINK", `payload`}. A run of the app gets each once. */
   getActions(): Promise<string>;
-  /** What `getActions` has answered is done and won't be answered again. */
+  /** What `getActions` has answered is done, and won't be answered after a restart either. */
   markImportDone(): Promise<void>;
   /** The page draws its first screen by itself: there is nothing to take away. */
   hide(): Promise<void>;
@@ -12,32 +17,19 @@ export interface SplashScreen {
   clearPrefs(): Promise<void>;
 }
 
-export interface LaunchAction {
-  type: 'TELEMETRY' | 'IMPORT' | 'DEEPLINK';
-  payload: Record<string, unknown>;
-}
-
-/** In local storage, so that a link opened in a second tab reaches the app in the first one when the user returns to it. */
-const KEY = 'launch-actions';
 const CONTENT_KEY = 'splash-content';
-const handedOut = new Set<string>();
+const KEPT_LINK_KEY = 'launch-kept-link';
 
 export const splashScreen: SplashScreen = {
-  async getActions() {
-    const waiting = readQueue();
-    for (const { id } of waiting) handedOut.add(id);
-    return JSON.stringify(waiting.map(({ type, payload }) => ({ type, payload })));
-  },
-  async markImportDone() {
-    writeQueue(readQueue().filter(({ id }) => !handedOut.has(id)));
-    handedOut.clear();
-  },
+  getActions: async () => JSON.stringify(handOut()),
+  markImportDone: async () => dropHandedOut(),
   hide: () => Promise.resolve(),
   async setContent(title, logo) {
     localStorage.setItem(CONTENT_KEY, JSON.stringify({ title, logo }));
   },
   async clearPrefs() {
-    writeQueue([]);
+    clearQueue();
+    localStorage.removeItem(KEPT_LINK_KEY);
     localStorage.removeItem(CONTENT_KEY);
   },
 };
@@ -51,23 +43,33 @@ export function showSplashContent(splash: Element | null): void {
   if (logo) Object.assign(new Image(), { onload: () => (picture.src = logo), src: logo });
 }
 
-/** Puts an action at the end of the queue; it waits there, also over a restart, until it is done. */
-export function queueLaunchAction(action: LaunchAction): void {
-  writeQueue([...readQueue(), { id: crypto.randomUUID(), ...action }]);
+/** Keeps one link that the app can't open yet, in place of an older one. It outlasts a restart. */
+export function keepLink(url: string): void {
+  localStorage.setItem(KEPT_LINK_KEY, url);
 }
+
+/** Answers the kept link, and forgets it. */
+export function takeKeptLink(): string | undefined {
+  const url = localStorage.getItem(KEPT_LINK_KEY) ?? undefined;
+  localStorage.removeItem(KEPT_LINK_KEY);
+  return url;
+}
+
+let brought: LaunchAction[] = [];
 
 /**
- * Turns the page's first address into an action when it is a link into the app, and not one of the app's own screens.
- * Call it before the router reads the address: the app then starts at its beginning.
+ * Turns the page's first address into actions when it is a link into the app, and not one of the app's own screens, or
+ * names shared files. Call it before the router reads the address: the app then starts at its beginning.
  */
 export function takeLaunchLink(isScreen: (path: string) => boolean): void {
-  const { href, pathname } = location;
-  if (pathname === '/' || isScreen(pathname)) return;
-  queueLaunchAction({ type: 'DEEPLINK', payload: { url: href } });
-  history.replaceState(null, '', '/');
+  const { href, pathname, searchParams } = new URL(location.href);
+  if (pathname === '/') {
+    const paths = searchParams.getAll(RECEIVED).filter(isReceived);
+    brought = paths.map((filePath) => ({ type: 'IMPORT', payload: { filePath } }));
+  } else brought = isScreen(pathname) ? [] : [{ type: 'DEEPLINK', payload: { url: href } }];
+  brought.forEach(queueLaunchAction);
+  if (brought.length) history.replaceState(null, '', '/');
 }
 
-type Waiting = LaunchAction & { id: string };
-
-const readQueue = (): Waiting[] => JSON.parse(localStorage.getItem(KEY) ?? '[]');
-const writeQueue = (queue: Waiting[]): void => localStorage.setItem(KEY, JSON.stringify(queue));
+/** Whether this page was opened by a link or a file, which the tab with the app takes from the queue. */
+export const hasBroughtAction = (): boolean => brought.length > 0;

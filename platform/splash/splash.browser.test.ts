@@ -1,19 +1,22 @@
 import { beforeEach, expect, test } from 'vitest';
 import { queueLaunchAction, showSplashContent, splashScreen, takeLaunchLink } from './index';
+import { INBOX } from './received';
+
+const FOLDER = crypto.randomUUID();
 
 const waiting = async () => JSON.parse(await splashScreen.getActions());
 const link = (url: string) => ({ type: 'DEEPLINK' as const, payload: { url } });
 
 beforeEach(() => splashScreen.clearPrefs());
 
-test('actions wait in their order until what was handed out is done', async () => {
+test('actions are handed out once, in their order, and one that comes meanwhile is not lost', async () => {
   queueLaunchAction(link('https://example.org/a'));
   queueLaunchAction({ type: 'IMPORT', payload: { filePath: '/device/internal/b.vkar' } });
   expect(await waiting()).toEqual([
     link('https://example.org/a'),
     { type: 'IMPORT', payload: { filePath: '/device/internal/b.vkar' } },
   ]);
-  expect(await waiting()).toHaveLength(2);
+  expect(await waiting()).toEqual([]);
   queueLaunchAction(link('https://example.org/c'));
   await splashScreen.markImportDone();
   expect(await waiting()).toEqual([link('https://example.org/c')]);
@@ -48,4 +51,18 @@ test("later starts show the tenant's name and logo, until they are cleared", asy
 
   await splashScreen.clearPrefs();
   expect(start().textContent).toBe('');
+});
+
+test.each([
+  [`${INBOX}${FOLDER}/book.vkar`, true],
+  [`${INBOX}${FOLDER}/..`, false],
+  [`${INBOX}${FOLDER}/../../../private/secrets.zip`, false],
+  [`${INBOX}../outbox/users.vkpr`, false],
+  ['/device/internal/files/users.vkpr', false],
+])('an address that names the file %s has it imported: %s', async (filePath, isTaken) => {
+  const before = location.href;
+  history.replaceState(null, '', `/?${new URLSearchParams({ received: filePath })}`);
+  takeLaunchLink(() => false);
+  history.replaceState(null, '', before);
+  expect(await waiting()).toEqual(isTaken ? [{ type: 'IMPORT', payload: { filePath } }] : []);
 });

@@ -39,11 +39,14 @@ export async function keepApp(screens: string[]): Promise<void> {
 
 /** The service worker keeps what goes through it. The page drives this, since a browser stops a worker that takes long. */
 async function fetchMissing(missing: () => Promise<string[]>): Promise<void> {
-  const addresses = await missing();
-  if (!addresses.length) return;
-  await inLanes(addresses, async (address) => (await fetch(address)).blob(), LANES);
-  const [lacking] = await missing();
-  if (lacking) throw new Error(`The app's file ${lacking} could not be kept.`);
+  const fetched = new Set<string>();
+  // A group that is asked for meanwhile adds to what is missing.
+  for (let addresses = await missing(); addresses.length; addresses = await missing()) {
+    const lacking = addresses.find((address) => fetched.has(address));
+    if (lacking) throw new Error(`The app's file ${lacking} could not be kept.`);
+    await inLanes(addresses, async (address) => (await fetch(address)).blob(), LANES);
+    for (const address of addresses) fetched.add(address);
+  }
 }
 
 /** The service worker, once the page's requests go through it. The first call installs it. */

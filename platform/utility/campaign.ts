@@ -22,6 +22,8 @@ export const clearCampaign = (): Promise<void> => preferences.putString('waiting
 /** The page's first address is asked for, as the app's own navigation has changed the present one. */
 function launchCampaign(): string {
   const [{ name }] = performance.getEntriesByType('navigation');
-  const { pathname, search } = new URL(name);
-  return pathname === '/' && /[?&]utm_/.test(search) ? search.slice(1) : '';
+  const { pathname, search, searchParams } = new URL(name);
+  if (pathname !== '/') return '';
+  // A store hands on the whole query of a campaign in this one parameter.
+  return searchParams.get('referrer') ?? (/[?&]utm_/.test(search) ? search.slice(1) : '');
 }

@@ -31,6 +31,9 @@ test('the campaign of a launch is told until it is cleared, and then never again
   await qvutility.clearUtmInfo();
   launch('/?utm_source=poster&utm_medium=qr');
   expect(await qvutility.getUtmInfo()).toBeUndefined();
+  launch('/?referrer=utm_source%3Dfriend%26utm_campaign%3Dshare_app');
+  expect(await qvutility.getUtmInfo()).toEqual({ val: 'utm_source=friend&utm_campaign=share_app' });
+  await qvutility.clearUtmInfo();
   vi.restoreAllMocks();
 });
 

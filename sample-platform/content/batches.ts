@@ -9,7 +9,7 @@ const day = (now: number, offset: number) => new Date(now + offset * DAY).toISOS
 
 /** A batch as it stands at the given time. */
 export function batchRecord(batch: Batch, now: number): Json {
-  const { id, courseId, name, start, end, enrolmentEnd, enrolmentType, hasCertificate } = batch;
+  const { id, courseId, name, start, end, enrolmentEnd, enrolmentType, hasCertificate, hasCreator } = batch;
   const { framework, title } = collections.get(courseId)!;
   return {
     id,
@@ -21,11 +21,11 @@ export function batchRecord(batch: Batch, now: number): Json {
     enrollmentType: enrolmentType,
     status: start > 0 ? STATUS.notStarted : end < 0 ? STATUS.ended : STATUS.running,
     startDate: day(now, start),
-    endDate: day(now, end),
-    enrollmentEndDate: day(now, enrolmentEnd),
+    endDate: end < Infinity ? day(now, end) : null,
+    enrollmentEndDate: enrolmentEnd < Infinity ? day(now, enrolmentEnd) : null,
     createdDate: day(now, Math.min(start, 0) - 20),
     createdBy: 'user-rohan-das',
-    creatorDetails: { firstName: 'Rohan', lastName: 'Das' },
+    ...(hasCreator && { creatorDetails: { firstName: 'Rohan', lastName: 'Das' } }),
     createdFor: [channelOf(framework), STATE_TENANT],
     hashTagId: channelOf(framework),
     ...(hasCertificate && {

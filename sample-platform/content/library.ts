@@ -1,5 +1,5 @@
 import { BOOKS } from '../data/books';
-import { BATCHES, COURSES, ENROLMENTS } from '../data/courses';
+import { BATCHES, COURSES, ENROLMENTS, LONGER_COURSES } from '../data/courses';
 import { LONG_BOOKS } from '../data/long-books';
 import { rows } from '../data/names';
 import { MORE_BOOKS, MORE_COURSES } from '../data/shelves';
@@ -52,12 +52,13 @@ export interface Batch {
   id: string;
   courseId: string;
   name: string;
-  /** Days from today. */
+  /** Days from today. A batch without an end has `Infinity`. */
   start: number;
   end: number;
   enrolmentEnd: number;
   enrolmentType: string;
   hasCertificate: boolean;
+  hasCreator: boolean;
 }
 
 export const lessons = new Map<string, Lesson>();
@@ -129,21 +130,23 @@ read(BOOKS, false);
 read(COURSES, true);
 read(MORE_BOOKS, false);
 read(MORE_COURSES, true);
+read(LONGER_COURSES, true);
 const listed = new Set([...lessons.keys(), ...collections.keys()]);
 read(LONG_BOOKS, false);
 /** The books that are there to measure with, and their lessons. */
 export const forMeasuring = new Set([...lessons.keys(), ...collections.keys()].filter((id) => !listed.has(id)));
 
 export const batches: Batch[] = rows(BATCHES).map(
-  ([id, courseId, name, start, end, enrolmentEnd, enrolmentType, certificate]) => ({
+  ([id, courseId, name, start, end, enrolmentEnd, enrolmentType, certificate, isAnonymous]) => ({
     id,
     courseId,
     name,
     start: Number(start),
-    end: Number(end),
-    enrolmentEnd: Number(enrolmentEnd),
+    end: Number(end || Infinity),
+    enrolmentEnd: Number(enrolmentEnd || Infinity),
     enrolmentType,
     hasCertificate: certificate === 'yes',
+    hasCreator: !isAnonymous,
   }),
 );
 

@@ -28,7 +28,7 @@ export const KINDS: Record<Kind, KindOfLesson> = {
   mp4: { mimeType: 'video/mp4', contentType: 'ExplanationResource', resourceType: 'Video', file: 'mp4' },
   webm: { mimeType: 'video/webm', contentType: 'ExplanationResource', resourceType: 'Video', file: 'webm' },
   youtube: { mimeType: 'video/x-youtube', contentType: 'Resource', resourceType: 'Video' },
-  link: { mimeType: 'text/x-url', contentType: 'Resource', resourceType: 'Read' },
+  link: { mimeType: 'text/x-url', contentType: 'Resource', resourceType: 'Other' },
   doc: { mimeType: 'application/msword', contentType: 'LessonPlan', resourceType: 'Teach', file: 'doc' },
   web: {
     mimeType: 'application/vnd.drovan.html-archive',

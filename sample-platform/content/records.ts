@@ -1,5 +1,7 @@
 import { codesLinkedTo } from '../data/codes';
+import { COURSE_DETAILS, SUBTOPICS } from '../data/courses';
 import { COURSE_FRAMEWORK, frameworks } from '../data/frameworks';
+import { rows } from '../data/names';
 import { channelOf, CUSTODIAN, organisations } from '../data/organisations';
 import { CONTRIBUTIONS, STATE_TEACHER } from '../data/staff';
 import { REFERENCE_BOOK, TRAITS } from '../data/water-book';
@@ -130,7 +132,7 @@ function addCollection(collection: Collection): void {
 
 /** The record of a collection, then those of its units. */
 function recordsOf(collection: Collection, shared: Json): Json[] {
-  const { course, children } = collection;
+  const { id, course, children } = collection;
   const leaves = lessonsOf(collection);
   const root = {
     ...shared,
@@ -140,7 +142,12 @@ function recordsOf(collection: Collection, shared: Json): Json[] {
       : `${shared['board']}, ${shared['gradeLevel']}`,
     contentType: course ? 'Course' : 'TextBook',
     resourceType: course ? 'Course' : 'Book',
-    ...(course && { topic: [course.topic], purpose: [course.purpose], audience: ['instructor', 'learner'] }),
+    ...(course && {
+      topic: [course.topic, ...subtopicsOf(id)],
+      purpose: [course.purpose],
+      audience: ['instructor', 'learner'],
+      ...COURSE_DETAILS[id],
+    }),
     leafNodes: leaves.map((lesson) => lesson.id),
     size: leaves.reduce((sum, lesson) => sum + records.get(lesson.id)!['size'], 0),
   };
@@ -160,6 +167,9 @@ function recordsOf(collection: Collection, shared: Json): Json[] {
   );
   return [root, ...units];
 }
+
+const subtopicsOf = (id: string): string[] =>
+  rows(SUBTOPICS).flatMap(([topic, courses]) => (courses.split(' ').includes(id) ? topic : []));
 
 /** What the record of a collection or unit says of its contents. */
 function holdings(unit: Unit): Json {

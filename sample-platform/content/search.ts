@@ -87,5 +87,13 @@ function count(hits: Json[], name: string): Json[] {
       counts.set(key, (counts.get(key) ?? 0) + 1);
     }
   }
-  return [...counts].map(([value, times]) => ({ name: value, count: times })).sort((a, b) => b.count - a.count);
+  return [...counts]
+    .map(([value, times]) => ({ name: value, count: times, ...(name === 'gradeLevel' && placeOfClass(value)) }))
+    .sort((a, b) => b.count - a.count);
+}
+
+/** A class without a number has no place among the others. */
+function placeOfClass(name: string): { index?: number } {
+  const number = /\d+/.exec(name);
+  return number ? { index: Number(number[0]) } : {};
 }

@@ -13,6 +13,7 @@ const ACCOUNTS = rows(`
   meera.joshi  | Meera  | Joshi  | teacher | vasantpur-channel | 9800000001 | vasantpur | vasantpur-amrapur
   arjun.verma  | Arjun  | Verma  | student | sample-channel    | 9800000002 | suryagarh | suryagarh-hiranpur
   kavita.rao   | Kavita | Rao    | teacher | sample-channel    | 9800000011 | neelkot   | neelkot-himsagar
+  deepa.menon  | Deepa  | Menon  | teacher | sample-channel    | 9800000012 | vasantpur | vasantpur-amrapur
   anita.rao    | Anita  | Rao    | teacher | vasantpur-channel | 9800000031 | vasantpur | vasantpur-amrapur
   suresh.pillai | Suresh | Pillai | teacher | sample-channel   | 9800000032 | suryagarh | suryagarh-sonbarsa
   farida.khan  | Farida | Khan   | teacher | sample-channel    | 9800000003 |           |
@@ -40,6 +41,7 @@ const FRAMEWORKS: Record<string, Json> = {
   'suresh.pillai': { id: ['suryagarh-board'], board: ['Suryagarh State Board'], medium: ['English'], gradeLevel: ['Class 6'] },
   'arjun.verma': { id: ['suryagarh-board'], board: ['Suryagarh State Board'], medium: ['Hindi'], gradeLevel: ['Class 8'] },
   'kavita.rao': { id: ['neelkot-board'], board: ['Neelkot State Board'], medium: ['Urdu'], gradeLevel: ['Class 3'] },
+  'deepa.menon': { id: ['vasantpur-board'], board: ['Vasantpur State Board'], medium: ['English'], gradeLevel: ['Class 7'] },
   'sunita.patil': { id: ['vasantpur-board'], board: ['Vasantpur State Board'], medium: ['English'], gradeLevel: ['Class 7'] },
   'imran.sheikh': { id: ['suryagarh-board'], board: ['Suryagarh State Board'], medium: ['Hindi'], gradeLevel: ['Class 8'] },
   'rohan.das': { id: ['neelkot-board'], board: ['Neelkot State Board'], medium: ['Urdu'], gradeLevel: ['Class 5'] },

@@ -1,3 +1,5 @@
+import type { Json } from '../http';
+
 /**
  * The courses, written like the textbooks (see books.ts), with a topic and a purpose instead of the code.
  * A batch runs from day to day, counted from today.
@@ -34,7 +36,70 @@ inclusion | epub | Asha's First Day | Asha hears little. Her teacher faces her w
 phone-video | play | Show a Video without a Network | Download the video at home. Try it once before the lesson. Hold the phone where all can see it. | When should you download the video? | Before the lesson; During the lesson; After the lesson
 `;
 
-/** id | course | name | first day | last day | last day to join | enrolment | certificate */
+/** Courses of lessons that stand in books. The second has every odd part that an outline can have. */
+export const LONGER_COURSES = `
+== water-lessons | Teaching about Water | teacher-training | english | class7 | science | Classroom Practice | Teacher Training
+-- Read
+>> well-depth
+-- Watch
+>> water-cycle
+-- Check Yourself
+>> water-exam
+
+== field-trip | A Trip to the Village Well | teacher-training | english | class7 | science | Classroom Practice | Teacher Training
+>> measuring
+-- Before You Go
+>> well-depth
+--- What to Carry
+>> why-stories
+-- At the Well
+>> tank-unknown
+>> water-exam
+-- Back in Class
+
+== kitchen | Science in the Kitchen | teacher-training | english | class6 | science | Classroom Practice | Teacher Training
+-- What We Cook
+>> field-to-plate
+>> food-groups
+-- What We Find There
+>> rust
+>> leaves
+>> measuring
+
+== old-syllabus | The Old Syllabus | teacher-training | english | class5 | mathematics | Assessment | Teacher Training
+-- What Has Changed
+>> fair-questions
+`;
+
+/** What the records of some courses hold besides the usual. */
+export const COURSE_DETAILS: Record<string, Json> = {
+  'field-trip': {
+    organisation: ['Teachers’ Resource Centre', 'Department of Education, Vasantpur'],
+    creators: 'Anita Rao, Suresh Pillai',
+    contributors: 'Science Teachers of Amrapur',
+    attributions: ['Open Pictures Project', 'Village Council of Amrapur'],
+    contentCredits: [{ id: 'amrapur-school', name: 'Government Middle School, Amrapur', type: 'user' }],
+    origin: 'field-trip-original',
+    originData: { name: 'Learning Outdoors', author: 'Harpreet Gill', license: 'CC BY 4.0', organisation: ['Teachers’ Resource Centre'] },
+    contentTypesCount: JSON.stringify({ CourseUnit: 4, Resource: 4, SelfAssess: 1 }),
+  },
+  'old-syllabus': { status: 'Retired' },
+};
+
+/** The narrower topics, which the filter offers: topic | its courses */
+export const SUBTOPICS = `
+  Storytelling                | storytelling reading-aloud
+  Group Work                  | ganit-khel fraction-talk first-week
+  Learning by Doing           | water-lessons field-trip kitchen outdoor-class bird-watch low-cost-lab number-sense
+  Question Papers             | assessment quick-checks
+  Observation                 | assessment portfolios good-mistakes
+  Children with Special Needs | inclusive slow-and-quick
+  Many Languages in One Class | many-languages
+  Smartphone Basics           | phone-classroom shared-phone
+  Making Short Videos         | short-films
+`;
+
+/** id | course | name | first day | last day | last day to join | enrolment | certificate | its creator is unknown */
 export const BATCHES = `
   storytelling-now   | storytelling    | Monsoon batch      | -30  | 60  | 30  | open        | yes
   storytelling-next  | storytelling    | Winter batch       | 20   | 110 | 40  | open        | yes
@@ -48,6 +113,14 @@ export const BATCHES = `
   quick-checks-now   | quick-checks    | Science circle     | -5   | 55  | 25  | open        |
   inclusive-next     | inclusive       | First batch        | 15   | 75  | 30  | open        |
   phone-past         | phone-classroom | Spring batch       | -200 | -90 | -150 | open       | yes
+  water-lessons-now  | water-lessons   | River batch        | -5   | 55  | 25  | open        | yes
+  field-trip-now     | field-trip      | Morning batch      | -15  | 45  | 15  | open        | yes
+  field-trip-endless | field-trip      | Evening batch      | -25  |     |     | open        |
+  field-trip-next    | field-trip      | Holiday batch      | 20   | 80  | 30  | open        |     | yes
+  kitchen-past       | kitchen         | Harvest batch      | -120 | -30 | -90 | open        |
+  kitchen-now        | kitchen         | New Year batch     | -5   | 55  | 25  | open        |
+  bird-watch-closed  | bird-watch      | Early birds        | -20  | 40  | -1  | open        |
+  old-syllabus-now   | old-syllabus    | Last batch         | -40  | 20  | -10 | open        |
 `;
 
 /** Who takes part already: user | batch | how many lessons are done */
@@ -61,4 +134,15 @@ export const ENROLMENTS = `
   kavita.rao  | storytelling-past | 2
   kavita.rao  | phone-past        | 0
   kavita.rao  | first-week-past   | 1
+  deepa.menon | field-trip-now     | 2
+  deepa.menon | kitchen-past       | 2
+  deepa.menon | water-lessons-now  | 3
+  deepa.menon | ganit-khel-now     | 0
+  deepa.menon | inclusive-next     | 0
+  deepa.menon | assessment-invited | 1
+  deepa.menon | old-syllabus-now   | 0
+  deepa.menon | storytelling-now   | 1
+  deepa.menon | first-week-now     | 1
+  deepa.menon | phone-past         | 0
+  deepa.menon | outdoor-class-now  | 0
 `;

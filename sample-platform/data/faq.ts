@@ -24,8 +24,12 @@ const FAQS = [
   ['What is the square code in my textbook?', 'Scan it with {{APP_NAME}}: it opens the lessons that belong to the chapter. You can also type the six signs below it.'],
   ['Can I learn without a connection?', 'Yes. Open a textbook or a lesson and tap <b>Download</b> once. From then on it opens without a connection.'],
   ['How do I free space on my phone?', 'Open <b>Downloads</b>, choose what you no longer need and tap <b>Delete</b>. You can download it again at any time.'],
-  ['Can my brother and I use the same phone?', 'Yes. Add a user for each of you under <b>Users and groups</b>. Everybody keeps his own progress.'],
+  ['Can my brother and I use the same phone?', 'Yes. Add a user for each of you under <b>Users and groups</b>. Each of you keeps your own progress.'],
   ['Do I need an account?', 'Not for textbooks and lessons. Sign in to join a course and to keep your progress when you change your phone.'],
+  ['Does {{APP_NAME}} cost anything?', 'No. {{APP_NAME}} is free, and so is everything in it. {{APP_NAME}} only uses data when you download or watch something online.'],
+  ['How do I change the language?', 'Open the menu and tap <b>Language</b>. The language of your textbooks is the medium in your profile.'],
+  ['Where is my certificate?', 'Finish all lessons of a course while its batch runs. The certificate then shows in your <b>Profile</b>.'],
+  ['Can I give {{APP_NAME}} to a friend who has no {{APP_NAME}} yet?', 'Yes. Open <b>Settings</b> in the menu and share the app, as a link or as a file.'],
 ];
 const CONSTANTS_HINDI: typeof CONSTANTS = {
   help: 'सहायता',
@@ -50,7 +54,15 @@ const CONSTANTS_HINDI: typeof CONSTANTS = {
 
 const FAQS_HINDI = [
   ['अपनी कक्षा की पाठ्यपुस्तक कैसे ढूँढूँ?', 'अपनी प्रोफ़ाइल में बोर्ड, माध्यम और कक्षा चुनें। फिर <b>लाइब्रेरी</b> में उनकी पाठ्यपुस्तकें सबसे पहले दिखेंगी।'],
+  ['मेरी पाठ्यपुस्तक में चौकोर कोड क्या है?', 'उसे {{APP_NAME}} से स्कैन करें: उस अध्याय के पाठ खुल जाएँगे। आप कोड के नीचे लिखे छह अक्षर भी टाइप कर सकते हैं।'],
   ['क्या मैं बिना इंटरनेट के पढ़ सकता हूँ?', 'हाँ। पाठ्यपुस्तक या पाठ खोलें और एक बार <b>डाउनलोड</b> करें। उसके बाद वह बिना इंटरनेट के भी खुलेगा।'],
+  ['फ़ोन में जगह कैसे ख़ाली करूँ?', '<b>डाउनलोड</b> खोलें, जिसकी ज़रूरत नहीं उसे चुनें और <b>हटाएँ</b> पर टैप करें। उसे कभी भी फिर डाउनलोड कर सकते हैं।'],
+  ['क्या मैं और मेरा भाई एक ही फ़ोन इस्तेमाल कर सकते हैं?', 'हाँ। <b>उपयोगकर्ता और समूह</b> में दोनों को जोड़ें। हर एक की प्रगति अलग रहती है।'],
+  ['क्या मुझे खाता चाहिए?', 'पाठ्यपुस्तकों और पाठों के लिए नहीं। कोर्स से जुड़ने और फ़ोन बदलने पर प्रगति बचाए रखने के लिए साइन इन करें।'],
+  ['क्या {{APP_NAME}} के पैसे लगते हैं?', 'नहीं। {{APP_NAME}} और उसकी सारी सामग्री मुफ़्त है। {{APP_NAME}} डेटा तभी ख़र्च करता है जब आप कुछ डाउनलोड करें या ऑनलाइन देखें।'],
+  ['भाषा कैसे बदलूँ?', 'मेन्यू खोलें और <b>भाषा</b> पर टैप करें। पाठ्यपुस्तकों की भाषा आपकी प्रोफ़ाइल का माध्यम तय करता है।'],
+  ['मेरा प्रमाणपत्र कहाँ है?', 'बैच के चलते कोर्स के सभी पाठ पूरे करें। फिर प्रमाणपत्र आपकी <b>प्रोफ़ाइल</b> में दिखेगा।'],
+  ['जिस दोस्त के पास {{APP_NAME}} नहीं है, उसे {{APP_NAME}} कैसे दूँ?', 'मेन्यू में <b>सेटिंग</b> खोलें और ऐप को लिंक या फ़ाइल के रूप में शेयर करें।'],
 ];
 
 const document = (constants: typeof CONSTANTS, faqs: string[][]) => ({ constants, faqs: faqs.map(([topic, description]) => ({ topic, description })) });

@@ -47,7 +47,7 @@ interface Category {
   name: Name;
   terms: Term[];
   next?: (code: string) => string[];
-  children?: Record<string, string[]>;
+  children?: string[][];
 }
 
 interface Framework {
@@ -98,6 +98,19 @@ const TOPICS = table(`
 const PURPOSES = table(`
   Teacher Training    | शिक्षक प्रशिक्षण | اساتذہ کی تربیت
   School Leadership   | विद्यालय नेतृत्व  | اسکول کی قیادت
+`);
+
+/** The code of a topic | one of its narrower topics */
+const SUBTOPICS = rows(`
+  classroompractice  | Storytelling                | कहानी सुनाना            | کہانی سنانا
+  classroompractice  | Group Work                  | समूह में काम            | گروپ میں کام
+  classroompractice  | Learning by Doing           | करके सीखना             | کر کے سیکھنا
+  assessment         | Question Papers             | प्रश्न-पत्र               | سوالیہ پرچے
+  assessment         | Observation                 | अवलोकन                | مشاہدہ
+  inclusiveeducation | Children with Special Needs | विशेष आवश्यकता वाले बच्चे | خصوصی ضروریات والے بچے
+  inclusiveeducation | Many Languages in One Class | एक कक्षा में कई भाषाएँ    | ایک جماعت میں کئی زبانیں
+  digitalskills      | Smartphone Basics           | स्मार्टफ़ोन की बुनियादी बातें | اسمارٹ فون کی بنیادی باتیں
+  digitalskills      | Making Short Videos         | छोटे वीडियो बनाना        | مختصر ویڈیو بنانا
 `);
 
 export const COURSE_FRAMEWORK = 'teacher-training';
@@ -151,12 +164,7 @@ const FRAMEWORKS: Framework[] = [
         name: nameOf(['Topic', 'विषय-वस्तु', 'موضوع']),
         terms: TOPICS,
         next: () => codes(PURPOSES),
-        children: {
-          classroompractice: ['Storytelling', 'Group Work', 'Learning by Doing'],
-          assessment: ['Question Papers', 'Observation'],
-          inclusiveeducation: ['Children with Special Needs', 'Many Languages in One Class'],
-          digitalskills: ['Smartphone Basics', 'Making Short Videos'],
-        },
+        children: SUBTOPICS,
       },
       { code: 'purpose', name: nameOf(['Purpose', 'उद्देश्य', 'مقصد']), terms: PURPOSES, next: () => codes(MEDIUMS) },
       { code: 'medium', name: MEDIUM, terms: MEDIUMS, next: () => codes(CLASSES) },
@@ -190,10 +198,16 @@ function categoryRecord(framework: string, category: Category, index: number, ne
     terms: category.terms.map((each, i) => ({
       ...termRecord(framework, category, each),
       index: i + 1,
-      ...(category.children && { children: category.children[each.code].map((name, k) => ({ code: `${each.code}${k + 1}`, name, index: k + 1 })) }),
+      ...(category.children && { children: childRecords(each.code, category.children) }),
       ...(next && { associations: pick(next.terms, category.next!(each.code)).map((one) => termRecord(framework, next, one)) }),
     })),
   };
+}
+
+function childRecords(code: string, table: string[][]): Json[] {
+  return table
+    .filter(([parent]) => parent === code)
+    .map(([, ...name], i) => ({ code: `${code}${i + 1}`, name: name[0], translations: translations(nameOf(name)), index: i + 1 }));
 }
 
 function termRecord(framework: string, category: Category, { code, name }: Term): Json {

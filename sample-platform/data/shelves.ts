@@ -1,6 +1,6 @@
 /**
  * More books and courses, made of lessons that stand in others (see books.ts), so that lists are as long as real ones:
- * class 6 in English has six subjects, and there are 23 courses. A "+" joins two subjects.
+ * class 6 in English has six subjects, and there are 26 courses. A "+" joins two subjects.
  */
 export const MORE_BOOKS = `
 == activities6 | Science with Your Hands | vasantpur-board | english | class6 | science | AC6E

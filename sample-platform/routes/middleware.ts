@@ -2,6 +2,7 @@ import type { Accounts } from '../accounts';
 import { forMeasuring } from '../content/library';
 import { records } from '../content/records';
 import { wordsOf } from '../content/search';
+import { STATE_TENANT } from '../data/organisations';
 import { envelope, Refusal, Reply, type Call, type Json, type Route } from '../http';
 import type { Content } from './content';
 import type { Pages } from './pages';
@@ -25,9 +26,15 @@ export function middlewareRoutes(content: Content, pages: Pages, accounts: Accou
     const found = content.search({ ...criteria(request), offset: 0, limit: records.size }, call);
     return { ...found, content: byUse(found.content, languageCode).slice(offset, offset + limit) };
   };
+  // The state's teachers first get the courses that have a batch for them.
+  const page = (request: Json, call: Call) => {
+    if (!request['filters']?.createdFor?.includes(STATE_TENANT)) return pages.assemble(request, call);
+    const sections = { 'state-courses': { filters: { 'batches.createdFor': [STATE_TENANT] } } };
+    return { ...pages.assemble({ ...request, sections }, call), ssoSectionId: 'state-courses' };
+  };
   const inner: Record<string, (request: Json, call: Call) => Json> = {
     '/api/content/v1/search': librarySearch,
-    '/api/data/v1/page/assemble': (request, call) => ({ response: pages.assemble(request, call) }),
+    '/api/data/v1/page/assemble': (request, call) => ({ response: page(request, call) }),
   };
 
   return [
@@ -49,13 +56,14 @@ export function middlewareRoutes(content: Content, pages: Pages, accounts: Accou
         const request = innerRequest(call);
         const mayCorrect = call.url.searchParams.get('skipAutoCorrect') !== '1';
         let found = librarySearch(request, call);
-        const corrected = found.count ? '' : correct(String(request['query'] ?? ''));
-        if (corrected && mayCorrect) found = librarySearch({ ...request, query: corrected }, call);
+        const corrected = mayCorrect && !found.count ? correct(String(request['query'] ?? '')) : '';
+        const searched = corrected ? { ...request, query: corrected } : request;
+        if (corrected) found = librarySearch(searched, call);
         return new Reply(200, {
           status: 200,
           request,
-          filterCriteria: filterCriteria(request, found.facets),
-          result: { data: envelope('api.content.search', call.now, found), did_you_mean: corrected },
+          filterCriteria: filterCriteria(searched, found.facets),
+          result: { data: envelope('api.content.search', call.now, found), did_you_mean: corrected || undefined },
         });
       },
     ],
@@ -64,17 +72,18 @@ export function middlewareRoutes(content: Content, pages: Pages, accounts: Accou
       'open',
       (call) => {
         const { query, filters, limit } = call.request;
-        const start = String(query ?? '').toLowerCase();
-        const { content: all } = content.search(
-          { filters: { ...filters, isACourse: undefined }, fields: ['name'], limit: records.size },
-          call,
-        );
+        const typed = wordsOf(query);
+        const among = (board?: unknown) =>
+          content.search(
+            { filters: { ...filters, board, isACourse: undefined }, fields: ['name'], limit: records.size },
+            call,
+          ).content;
+        // The user's board is a wish, not a filter: courses have none.
+        const all = [...among(filters?.board), ...among()];
         const names = [...new Set(all.map((item) => String(item['name'])))];
         return {
           suggestions: names
-            .filter(
-              (name) => wordsOf(name).some((word) => word.startsWith(start)) || name.toLowerCase().startsWith(start),
-            )
+            .filter((name) => typed.every((start) => wordsOf(name).some((word) => word.startsWith(start))))
             .slice(0, limit ?? 20),
         };
       },

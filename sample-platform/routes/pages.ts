@@ -4,7 +4,7 @@ import { PAGES, sectionOf, type Section } from '../data/sections';
 import { Refusal, type Call, type Json, type Route } from '../http';
 import type { Content } from './content';
 
-const SECTION_SIZE = 10;
+const SECTION_SIZE = 12;
 
 /** Puts the sections of a page together, each the result of a search. */
 export class Pages {

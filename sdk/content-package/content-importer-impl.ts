@@ -84,9 +84,9 @@ export class ContentImporterImpl implements ContentImporter {
     this.sizes.start();
   }
 
-  private emit(type: ContentEventType, { rootIdentifier, items }: ImportContentContext): void {
+  private emit(type: ContentEventType, { rootIdentifier, items, sourceFilePath }: ImportContentContext): void {
     const contentId = rootIdentifier ?? items.find((item) => !isUnit(item))?.identifier;
-    this.eventsBus.emit({ namespace: EventNamespace.CONTENT, event: { type, payload: { contentId } } });
+    this.eventsBus.emit({ namespace: EventNamespace.CONTENT, event: { type, payload: { contentId, sourceFilePath } } });
   }
 }
 

@@ -163,10 +163,11 @@ it('tells how far it is, and what has come', async () => {
   const root = { identifier: 'b', name: 'Book', mimeType: MimeType.COLLECTION, pkgVersion: 1 };
   device.events.length = 0;
   await device.import(packageOf([root, ...lessons]));
+  const sourceFilePath = expect.stringMatching(/^file:.*\.vkar$/);
   expect(device.events.map(({ type, payload }) => [type, payload])).toEqual([
-    ...[0, 20, 40, 45].map((currentCount) => ['IMPORT_PROGRESS', { currentCount, totalCount: 45 }]),
-    ['CONTENT_EXTRACT_COMPLETED', { contentId: 'b' }],
-    ['IMPORT_COMPLETED', { contentId: 'b' }],
+    ...[0, 20, 40, 45].map((currentCount) => ['IMPORT_PROGRESS', { currentCount, totalCount: 45, sourceFilePath }]),
+    ['CONTENT_EXTRACT_COMPLETED', { contentId: 'b', sourceFilePath }],
+    ['IMPORT_COMPLETED', { contentId: 'b', sourceFilePath }],
   ]);
 });
 

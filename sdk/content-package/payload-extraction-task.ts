@@ -41,12 +41,12 @@ export class PayloadExtractionTask {
   async execute(context: ImportContentContext, manifests: ChildManifestWriterTask): Promise<void> {
     const identifiers = context.items.map(({ identifier }) => identifier);
     const totalCount = identifiers.length;
-    this.report(0, totalCount);
+    this.report(context, 0, totalCount);
     const rows = await fetchByIdentifier(this.db, identifiers);
     for (let done = 0; done < context.items.length; done += BATCH) {
       const batch = context.items.slice(done, done + BATCH);
       await this.prepare(context, batch, rows, manifests);
-      this.report(done + batch.length, totalCount);
+      this.report(context, done + batch.length, totalCount);
     }
   }
 
@@ -105,8 +105,8 @@ export class PayloadExtractionTask {
     return SdkContentUtil.isCompatible(this.appConfig, SdkContentUtil.readCompatibilityLevel(item));
   }
 
-  private report(currentCount: number, totalCount: number): void {
-    const event = { type: ContentEventType.IMPORT_PROGRESS, payload: { currentCount, totalCount } };
+  private report({ sourceFilePath }: ImportContentContext, currentCount: number, totalCount: number): void {
+    const event = { type: ContentEventType.IMPORT_PROGRESS, payload: { currentCount, totalCount, sourceFilePath } };
     this.eventsBus.emit({ namespace: EventNamespace.CONTENT, event });
   }
 }

@@ -25,13 +25,19 @@ export type ServerContentDataEvent = EventsBusEvent<
   { contentId: string } & Pick<ContentData, 'streamingUrl' | 'licenseDetails' | 'size'>
 >;
 
+/** Tells the events of imports apart that run at the same time. */
+interface OfPackage {
+  /** As the request has named it. */
+  sourceFilePath: string;
+}
+
 /** Sent at the start with 0, then for every 20th item and for the last. */
 export type ContentImportProgressEvent = EventsBusEvent<
   ContentEventType.IMPORT_PROGRESS,
-  { totalCount: number; currentCount: number }
+  { totalCount: number; currentCount: number } & OfPackage
 >;
 
 export type ContentImportedEvent = EventsBusEvent<
   ContentEventType.CONTENT_EXTRACT_COMPLETED | ContentEventType.IMPORT_COMPLETED,
-  { contentId: string | undefined }
+  { contentId: string | undefined } & OfPackage
 >;

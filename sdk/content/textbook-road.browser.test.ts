@@ -22,7 +22,10 @@ test('a learner finds a textbook, downloads it and plays it lesson by lesson', {
   const events: string[] = [];
   eventsBusService
     .events<ContentImportedEvent | ContentImportProgressEvent>(EventNamespace.CONTENT)
-    .subscribe(({ type, payload }) => events.push(`${type} ${Object.values(payload!)}`));
+    .subscribe(({ type, payload }) => {
+      const told = Object.entries(payload!).filter(([name]) => name !== 'sourceFilePath');
+      events.push(`${type} ${told.map(([, value]) => value)}`);
+    });
 
   const criteria = { searchType: SearchType.SEARCH, query: 'गणित: कक्षा 8', contentTypes: ['TextBook'] };
   const [{ identifier: book }] = (await firstValueFrom(contentService.searchContent(criteria))).contentDataList;

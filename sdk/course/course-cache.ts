@@ -1,6 +1,7 @@
 import type { KeyValueStore } from '../store/types';
 import { serialQueue } from '../util/concurrency';
 import { parseRecord } from '../util/parse-record';
+import { completionPercentage } from './completion-percentage';
 import type { Answer } from './course-requests';
 import {
   type ContentState,
@@ -117,11 +118,7 @@ function withOneMore(course: EnrolledCourse, contentId: string): EnrolledCourse 
   return {
     ...course,
     progress,
-    completionPercentage: getCourseCompletionPercentage(course.leafNodesCount, progress),
+    completionPercentage: completionPercentage(course.leafNodesCount, progress),
     contentsPlayedOffline: [...counted, contentId],
   };
-}
-
-function getCourseCompletionPercentage(leafNodesCount: number | undefined, progress: number): number {
-  return leafNodesCount ? Math.min(Math.floor((progress * 100) / leafNodesCount), 100) || 0 : 0;
 }

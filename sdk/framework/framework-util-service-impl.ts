@@ -55,9 +55,11 @@ export class FrameworkUtilServiceImpl implements FrameworkUtilService {
         await this.readFramework(request),
         request.language,
       );
-      this.preferences
-        .putString(FrameworkKeys.KEY_ACTIVE_CHANNEL_ACTIVE_FRAMEWORK_ID, framework.identifier)
-        .subscribe({ error: (error) => console.warn('The current framework was not stored', error) });
+      if (!request.keepsActiveFramework) {
+        this.preferences
+          .putString(FrameworkKeys.KEY_ACTIVE_CHANNEL_ACTIVE_FRAMEWORK_ID, framework.identifier)
+          .subscribe({ error: (error) => console.warn('The current framework was not stored', error) });
+      }
       return selectCategoryTerms(framework, request);
     });
   }

@@ -64,6 +64,8 @@ export interface CategoryTerm {
   index?: number;
   /** The terms of the next category that go with this one. */
   associations?: TermAssociation[];
+  /** The narrower terms of a topic. Their names are never translated. */
+  children?: Pick<CategoryTerm, 'name' | 'translations'>[];
 }
 
 export interface TermAssociation {
@@ -100,6 +102,8 @@ export interface GetFrameworkCategoryTermsRequest {
   requiredCategories: string[];
   frameworkId?: string;
   from?: CachedItemRequestSourceFrom;
+  /** For a filter. Otherwise the framework becomes the active one, which later searches name. */
+  keepsActiveFramework?: boolean;
 }
 export interface OrganizationSearchCriteria {
   filters: Record<string, unknown>;

@@ -55,18 +55,19 @@ describe('the course page', () => {
     const { sections, ssoSectionId } = await load({ name: PageName.COURSE });
     return [ssoSectionId, ...sections.map(({ id }) => id)];
   };
+  const usual = ['popular-courses', 'latest-courses', 'parent-courses', 'assessment-courses'];
   const session = { access_token: accessTokenOf('asha'), refresh_token: 'any', userToken: 'asha' };
 
   it('is that of the organisation whose link was followed, but not for members of another one', async () => {
     const guest = onPlatform();
-    expect(await sectionsOf(guest)).toEqual([undefined, 'popular-courses', 'latest-courses']);
+    expect(await sectionsOf(guest)).toEqual([undefined, ...usual]);
     guest.service.setPageAssembleChannel({ channelId: 'vasantpur-channel' });
     expect(await sectionsOf(guest)).toEqual([undefined, 'state-courses', 'latest-courses']);
 
     const member = onPlatform('suryagarh-channel');
     await firstValueFrom(member.auth.setSession({ provide: async () => session }));
     member.service.setPageAssembleChannel({ channelId: 'vasantpur-channel' });
-    expect(await sectionsOf(member)).toEqual(['state-courses', 'state-courses', 'popular-courses', 'latest-courses']);
+    expect(await sectionsOf(member)).toEqual(['state-courses', 'state-courses', ...usual]);
   });
 
   it("shows members their organisation's own courses", async () => {

@@ -140,6 +140,6 @@ export const SummarizerHandler = {
     uid: text(row['uid']),
     time: number(row['time']),
     result: NumberUtil.round(number(row['result'])),
-    max_score: integer(row['max_score']),
+    max_score: twoDecimals(row['max_score']),
   }),
 };

@@ -40,7 +40,8 @@ export const SummarizerQueries = {
   getReportsByUserQuery: (uids: string[], contentId: string): Statement =>
     ofUsersAndContent(
       `SELECT s.total_ts, SUM(a.score) AS score, a.h_data, a.content_id, a.uid, p.handle, a.time_spent
-        FROM ${WITH_SUMMARY} LEFT JOIN profiles p ON p.uid = a.uid WHERE ${OF_USERS_AND_CONTENT} GROUP BY a.uid`,
+        FROM ${WITH_SUMMARY} LEFT JOIN profiles p ON p.uid = a.uid WHERE ${OF_USERS_AND_CONTENT}
+        GROUP BY a.uid ORDER BY p.handle`,
       uids,
       contentId,
     ),

@@ -141,6 +141,7 @@ test('syncs at the same time send nothing twice, and a forced one is more than a
 test.each([
   ['OVER_WIFI', 'cellular' as const, 'AUTO_SYNC_MODE: OVER_WIFI'],
   ['OVER_WIFI', 'wifi' as const, undefined],
+  ['OVER_WIFI', 'unknown' as const, undefined],
   ['ALWAYS_ON', 'cellular' as const, undefined],
   ['', 'cellular' as const, undefined],
 ])('mode "%s" on %s: %s', async (mode, type, message) => {

@@ -1,4 +1,4 @@
-import type { ConnectionType } from '@platform/network';
+import { type ConnectionType, countsAsWifi } from '@platform/network';
 import { strToU8 } from 'fflate';
 import { firstValueFrom } from 'rxjs';
 import { type ApiService, HttpClientError, HttpRequestType, HttpSerializer, Request, ResponseCode } from '../api/types';
@@ -58,7 +58,7 @@ export class TelemetryUploader {
     const mode = await firstValueFrom(this.preferences.getString(TelemetryKeys.KEY_AUTO_SYNC_MODE)).catch(() => '');
     const held =
       mode === TelemetryAutoSyncModes.OFF ||
-      (mode === TelemetryAutoSyncModes.OVER_WIFI && this.connectionType() !== 'wifi');
+      (mode === TelemetryAutoSyncModes.OVER_WIFI && !countsAsWifi(this.connectionType()));
     if (held) throw new Error(`AUTO_SYNC_MODE: ${mode}`);
   }
 

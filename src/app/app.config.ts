@@ -7,7 +7,13 @@ import {
   provideAppInitializer,
   provideZonelessChangeDetection,
 } from '@angular/core';
-import { provideRouter, RouteReuseStrategy, withNavigationErrorHandler, withRouterConfig } from '@angular/router';
+import {
+  provideRouter,
+  RouteReuseStrategy,
+  type Routes,
+  withNavigationErrorHandler,
+  withRouterConfig,
+} from '@angular/router';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 import {
   provideTranslateLoader,
@@ -25,6 +31,8 @@ import { PageHistory } from './page-history';
 import { provideIonic } from './provide-ionic';
 import { routes } from './routes';
 import { developmentRoutes } from './routes/development.routes';
+import { reportsRoutes } from './routes/reports.routes';
+import { usersRoutes } from './routes/users.routes';
 import { MissingScriptService } from './start-up/missing-script.service';
 
 export const appConfig: ApplicationConfig = {
@@ -68,10 +76,18 @@ export const appConfig: ApplicationConfig = {
 const OWN_ADDRESSES: string[] = [
   RouterLinks.COURSE_TAB,
   RouterLinks.DOWNLOAD_TAB,
-  ...[RouterLinks.RESOURCES, RouterLinks.USER_AND_GROUPS, RouterLinks.REPORTS, RouterLinks.NOTIFICATION].map(
-    (route) => `/${route}`,
-  ),
+  `/${RouterLinks.RESOURCES}`,
+  `/${RouterLinks.NOTIFICATION}`,
+  // Those among them that do need a state go to their parent.
+  ...addressesOf([...usersRoutes, ...reportsRoutes]),
 ];
+
+function addressesOf(family: Routes, parent = ''): string[] {
+  return family.flatMap(({ path, children }) => {
+    const address = path ? `${parent}/${path}` : parent;
+    return children ? addressesOf(children, address) : address;
+  });
+}
 
 async function mayBeTyped(address: string): Promise<boolean> {
   if (!address) return false;
@@ -79,7 +95,8 @@ async function mayBeTyped(address: string): Promise<boolean> {
   const { sharedPreferences, authService } = QuorvelSdk.instance;
   const isSignedIn = !!(await firstValueFrom(authService.getSession()).catch(() => undefined));
   const profileTab = isSignedIn ? RouterLinks.PROFILE_TAB : RouterLinks.GUEST_PROFILE_TAB;
-  if (![...OWN_ADDRESSES, profileTab].includes(address)) return false;
+  // A bookmark has the mark that tells one page of a screen from another.
+  if (![...OWN_ADDRESSES, profileTab].includes(address.split(';')[0])) return false;
   const isOnboarded = await firstValueFrom(sharedPreferences.getString(PreferenceKey.IS_ONBOARDING_COMPLETED));
   return isSignedIn || isOnboarded === 'true';
 }

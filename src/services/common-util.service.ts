@@ -22,6 +22,7 @@ import type { KeyOrText, TextKey } from '@src/texts';
 import { dayMonthYear } from '@src/util/dates';
 import { queryValues } from '@src/util/query-values';
 import { distinctUntilChanged, firstValueFrom, map, Observable, share } from 'rxjs';
+import { Events } from './events.service';
 import { ExitPopupService } from './exit-popup.service';
 import { PopoverService } from './popover.service';
 import { PushTopicsService } from './push-topics.service';
@@ -37,6 +38,7 @@ export class CommonUtilService {
   private readonly translate = inject(TranslateService);
   private readonly telemetry = inject(TelemetryGeneratorService);
   private readonly pushTopics = inject(PushTopicsService);
+  private readonly events = inject(Events);
   private readonly exitPopup = inject(ExitPopupService);
   private readonly toasts = inject(ToastController);
   private readonly loaders = inject(LoadingController);
@@ -118,7 +120,12 @@ export class CommonUtilService {
     const env = source === PageId.ONBOARDING_PROFILE_PREFERENCES ? Environment.ONBOARDING : Environment.HOME;
     const pageId = source || PageId.HOME;
     this.telemetry.generateInteractTelemetry(OTHER, InteractSubtype.QR_CODE_COMINGSOON, env, pageId);
-    await this.afterOnBoardQRErrorAlert('ERROR_CONTENT_NOT_FOUND', 'CONTENT_IS_BEING_ADDED');
+    if (source !== PageId.PERMISSION) {
+      return this.afterOnBoardQRErrorAlert('ERROR_CONTENT_NOT_FOUND', 'CONTENT_IS_BEING_ADDED');
+    }
+    const { showScannerAlert } = await import('@src/app/qrscanner-alert/qrscanner-alert.page');
+    const tryAgain = () => this.events.publish('event:showScanner', { pageName: source });
+    await showScannerAlert(this.popovers, { messageKey: 'CONTENT_IS_BEING_ADDED', cancelKey: 'hide' }, { tryAgain });
   }
 
   /** Settles when the alert is shown: there is nothing to answer. */

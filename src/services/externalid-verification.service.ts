@@ -1,16 +1,14 @@
 import { inject, Injectable } from '@angular/core';
 import type { TenantMessages } from '@src/app/components/popups/teacher-id-verification-popup/teacher-id-verification-popup.component';
-import { EventTopics, RouterLinks } from '@src/app/constants';
-import { AUTH_SERVICE, CONTENT_SERVICE, PROFILE_SERVICE } from '@src/config/sdk-tokens';
+import { AUTH_SERVICE, PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { serverProfile } from '@src/util/active-profile';
 import { firstValueFrom } from 'rxjs';
 import { AppGlobalService } from './app-global.service';
 import { CommonUtilService } from './common-util.service';
-import { Events } from './events.service';
 import { FormAndFrameworkUtilService } from './form-and-framework-util.service';
 import { LocalCourseService } from './local-course.service';
-import { NavigationService } from './navigation.service';
 import { PopoverService } from './popover.service';
+import { LinksService } from './quorvel-splashscreen/links.service';
 
 const INVITATION = 'orgmigrationaction';
 
@@ -18,14 +16,12 @@ const INVITATION = 'orgmigrationaction';
 @Injectable({ providedIn: 'root' })
 export class ExternalIdVerificationService {
   private readonly auth = inject(AUTH_SERVICE);
-  private readonly contents = inject(CONTENT_SERVICE);
   private readonly profiles = inject(PROFILE_SERVICE);
   private readonly appGlobal = inject(AppGlobalService);
   private readonly commonUtil = inject(CommonUtilService);
-  private readonly events = inject(Events);
   private readonly forms = inject(FormAndFrameworkUtilService);
+  private readonly links = inject(LinksService);
   private readonly localCourses = inject(LocalCourseService);
-  private readonly navigation = inject(NavigationService);
   private readonly popovers = inject(PopoverService);
 
   /** Never rejects, and doesn't wait for the popup's answer. */
@@ -55,14 +51,7 @@ export class ExternalIdVerificationService {
     const contentId = this.appGlobal.limitedShareQuizContent();
     if (!contentId) return false;
     this.appGlobal.resetSavedQuizContent();
-    const content = await firstValueFrom(this.contents.getContentDetails({ contentId })).catch(() => undefined);
-    if (content && this.navigation.url.includes(RouterLinks.CONTENT_DETAILS)) {
-      this.events.publish(EventTopics.DEEPLINK_CONTENT_PAGE_OPEN, { content, autoPlayQuizContent: true });
-    } else {
-      // The page says so when it can't read the quiz either.
-      const state = { content: content ?? { identifier: contentId }, autoPlayQuizContent: true };
-      await this.navigation.open(RouterLinks.CONTENT_DETAILS, state);
-    }
+    await this.links.navigateContent(contentId);
     return true;
   }
 

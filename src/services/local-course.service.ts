@@ -136,7 +136,9 @@ export class LocalCourseService {
   private note(date: string | null | undefined, ahead: TextKey, past: TextKey): string {
     if (!date) return this.courseSectionHtml('', '');
     const isPast = new Date(date).getTime() < Date.now();
-    const message = this.commonUtil.translateMessage(isPast ? past : ahead, this.commonUtil.getFormattedDate(date));
+    // Set apart, or Urdu moves the day behind the year.
+    const day = `<bdi>${this.commonUtil.getFormattedDate(date)}</bdi>`;
+    const message = this.commonUtil.translateMessage(isPast ? past : ahead, day);
     return this.courseSectionHtml(message, isPast ? 'card-section-danger' : 'card-section-secondary');
   }
 

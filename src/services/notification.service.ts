@@ -1,44 +1,50 @@
-import { inject, Injectable } from '@angular/core';
-import { appName } from '@platform/app-version';
-import { localNotifications } from '@platform/notifications';
+import { inject, Injectable, Injector } from '@angular/core';
+import type { Notification } from '@sdk';
 import { serialQueue } from '@sdk/util/concurrency';
-import { nextReminder, type ReminderSchedule } from '@src/util/reminder-time';
+import type { PushActionsService } from './notifications/push-actions.service';
 import { UtilityService } from './utility.service';
-
-interface ReminderConfig {
-  id: number;
-  data: ReminderSchedule;
-  /** By language code, and "default". "{{%s}}" stands for the app's name. */
-  translations: Record<string, { title: string; msg: string }>;
-}
 
 const CONFIG = 'www/assets/data/local_notofocation_config.json';
 
-/** Reminds the user of the app, in the user's language. */
+/** Plans the app's reminder, and carries out what push messages ask for. Both are loaded on demand: no first screen needs them. */
 @Injectable({ providedIn: 'root' })
 export class NotificationService {
+  private readonly injector = inject(Injector);
   private readonly utility = inject(UtilityService);
-  private language = 'default';
-  /** A start asks twice, and the second must see what the first has planned. */
+  /** Each step must see what the one before has planned or remembered. */
   private readonly inTurn = serialQueue();
 
-  /** Plans the reminder unless it is planned already; with a language code, anew in that language. */
+  private selectedLanguage?: string;
+  private isSetupWaiting = false;
+  private hasMessages = false;
+
+  /** Plans the reminder unless it is planned already; with a language code, anew in that language. The last one wins. */
   setupLocalNotification(language?: string): void {
-    this.inTurn(() => this.plan(language)).catch((error) => console.error('The reminder was not planned', error));
+    this.selectedLanguage = language || this.selectedLanguage;
+    if (this.isSetupWaiting) return;
+    this.isSetupWaiting = true;
+    this.inTurn(async () => {
+      this.isSetupWaiting = false;
+      const { planReminder } = await import('./notifications/reminder');
+      await planReminder(JSON.parse(await this.utility.readFileFromAssets(CONFIG)), this.selectedLanguage);
+    }).catch((error) => console.error('The reminder was not planned', error));
   }
 
-  private async plan(language?: string): Promise<void> {
-    if (language) {
-      this.language = language;
-      await localNotifications.cancelAll();
-    }
-    const { id, data, translations }: ReminderConfig = JSON.parse(await this.utility.readFileFromAssets(CONFIG));
-    if ((await localNotifications.scheduledIds()).at(-1) === id) return;
-    const text = translations[this.language] ?? translations['default'];
-    const at = nextReminder(data);
-    if (!text || !at) return;
-    const name = await appName();
-    const named = (words: string) => words.replace('{{%s}}', () => name);
-    await localNotifications.schedule([{ id, title: named(text.title), text: named(text.msg), at: at.getTime() }]);
+  /** Keeps what the message asks for, until `handleNotification`. */
+  setNotificationDetails({ actionData }: Notification): void {
+    this.hasMessages = true;
+    void this.withActions((actions) => actions.remember(actionData));
+  }
+
+  /** Opens what one waiting message leads to, if there is one. Never rejects. */
+  async handleNotification(): Promise<void> {
+    if (this.hasMessages) await this.withActions((actions) => actions.carryOut());
+  }
+
+  private withActions(work: (actions: PushActionsService) => Promise<void>): Promise<void> {
+    return this.inTurn(async () => {
+      const { PushActionsService } = await import('./notifications/push-actions.service');
+      await work(this.injector.get(PushActionsService));
+    }).catch((error) => console.error('The action of a message was lost', error));
   }
 }

@@ -1,17 +1,19 @@
-import { inject, Injectable } from '@angular/core';
+import { DestroyRef, inject, Injectable, Injector } from '@angular/core';
 import { type LaunchAction, splashScreen } from '@platform/splash';
 import { serialQueue } from '@sdk/util/concurrency';
 import { Environment, ImpressionType, InteractType, PageId } from '@src/app/constants';
 import { TELEMETRY_SERVICE } from '@src/config/sdk-tokens';
 import { firstValueFrom } from 'rxjs';
 import { NavigationService } from './navigation.service';
+import { LinksService } from './quorvel-splashscreen/links.service';
 
 /** Does what waits since the app was opened by a link or a file. */
 @Injectable({ providedIn: 'root' })
 export class SplashScreenService {
+  private readonly injector = inject(Injector);
   private readonly telemetry = inject(TELEMETRY_SERVICE);
   private readonly navigation = inject(NavigationService);
-  /** Several steps of a start ask for it: what one of them is doing must not be done again. */
+  /** Several steps of a start ask for it, and the order of the actions counts. */
   private readonly inTurn = serialQueue();
 
   /** Nobody needs to wait for it. */
@@ -19,22 +21,42 @@ export class SplashScreenService {
     return this.inTurn(() => this.runWaiting());
   }
 
+  /** From now on, does at once what arrives while the app is open. */
+  async followArrivals(): Promise<void> {
+    const end = new AbortController();
+    this.injector.get(DestroyRef).onDestroy(() => end.abort());
+    const { watchArrivals } = await import('@platform/splash/arrivals');
+    await watchArrivals(() => void this.handleQuorvelSplashScreenActions(), end.signal);
+    // What came until now, or waits since before a reload, which passes no guard.
+    if (!end.signal.aborted) await this.handleQuorvelSplashScreenActions();
+  }
+
   private async runWaiting(): Promise<void> {
     // Links open screens of their own: on top of the first one, not in a race with it.
     await this.navigation.settled();
     const actions: LaunchAction[] = JSON.parse(await splashScreen.getActions());
     for (const action of actions) {
-      // What can't be done yet keeps waiting, and all behind it: the order counts.
-      if (!(await this.run(action))) return;
+      await this.run(action).catch((error) => console.error(`An action of the type ${action.type} failed`, error));
     }
     await splashScreen.markImportDone();
     await splashScreen.hide();
   }
 
-  private async run({ type, payload }: LaunchAction): Promise<boolean> {
-    if (type !== 'TELEMETRY') return false;
-    await this.report(payload);
-    return true;
+  private async run({ type, payload }: LaunchAction): Promise<void> {
+    switch (type) {
+      case 'TELEMETRY':
+        return this.report(payload);
+      case 'DEEPLINK':
+        if (payload['url']) void this.injector.get(LinksService).openLink(String(payload['url']));
+        return;
+      case 'IMPORT': {
+        const { SplashscreenImportActionHandlerDelegate } =
+          await import('./quorvel-splashscreen/import-action-handler-delegate');
+        return this.injector.get(SplashscreenImportActionHandlerDelegate).onAction(String(payload['filePath']));
+      }
+      default:
+        throw new Error('The app knows no such action.');
+    }
   }
 
   private async report({ eid, extraInfo }: LaunchAction['payload']): Promise<void> {

@@ -136,10 +136,10 @@ it.each<[string, Call, string, object]>([
   ],
   [
     'a link that opened the app',
-    (g) => g.generateAppLaunchTelemetry('OTHER', 'https://example.org:8080/play/content/do_1'),
+    (g) => g.generateAppLaunchTelemetry('deeplink', 'https://example.org:8080/play/content/do_1'),
     'interact',
     {
-      type: 'OTHER',
+      type: 'deeplink',
       subType: '',
       env: 'home',
       pageId: 'home',

@@ -15,6 +15,7 @@ import {
   ImpressionType,
   InteractSubtype,
   InteractType,
+  type LaunchType,
   type LogLevel,
   MimeType,
   PageId,
@@ -224,7 +225,7 @@ export class TelemetryGeneratorService {
   }
 
   /** `source` is the address that opened the app. */
-  generateAppLaunchTelemetry(type: InteractType, source: string): void {
+  generateAppLaunchTelemetry(type: (typeof LaunchType)[keyof typeof LaunchType], source: string): void {
     const correlationData = [{ id: ContentUtil.extractBaseUrl(source), type: CorReleationDataType.SOURCE }];
     const request = { type, subType: '', env: HOME, pageId: PageId.HOME, valueMap: { source }, correlationData };
     this.interact({ ...request, id: ID.APP_LAUNCH });

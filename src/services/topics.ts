@@ -1,4 +1,4 @@
-import type { Content, Profile, ServerProfile, UpdateServerProfileInfoRequest } from '@sdk';
+import type { Content, ContentSearchCriteria, Profile, ServerProfile, UpdateServerProfileInfoRequest } from '@sdk';
 import type { EventTopics, PageId } from '@src/app/constants';
 import type { PlayConfig } from '@src/app/content-details/content-details-nav-state';
 import type { NextContent, PlayedCourse } from './content/content-info';
@@ -47,6 +47,9 @@ export interface Topics {
   'savedResources:update': { update: boolean };
   'selectedContents:changed': { selectedContents: { count: number; totalSize: number } };
 
+  // Search
+  'search.applyFilter': ContentSearchCriteria;
+
   // Codes and links
   'event:showScanner': { pageName: PageId };
   [EventTopics.DEEPLINK_CONTENT_PAGE_OPEN]: { content: Content; autoPlayQuizContent?: boolean };
@@ -60,6 +63,8 @@ export interface Topics {
   [EventTopics.REFRESH_ENROLL_COURSE_LIST]: void;
   /** A lesson was tapped that the user may not open yet. */
   'courseToc:content-clicked': { isEnrolled: boolean; isBatchNotStarted: boolean };
+  /** The user has left a course's page, and may have got further in it. */
+  'event:update_course_data': void;
   return_course: void;
 }
 

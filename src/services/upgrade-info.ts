@@ -16,9 +16,9 @@ export interface UpgradeInfo {
   actionButtons: UpgradeActionButton[];
   minVersionCode?: number;
   maxVersionCode?: number;
-  currentAppVersionCode?: number;
-  /** The version that a link into the app needs. */
-  requiredVersionCode?: number;
+  currentAppVersionCode?: number | string;
+  /** The version that a link into the app needs, as it names it. */
+  requiredVersionCode?: number | string;
   isFromDeeplink?: boolean;
   isOnboardingCompleted?: boolean;
 }

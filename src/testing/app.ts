@@ -68,7 +68,8 @@ export class TestApp extends Journal {
       await app.arrange(situation);
     });
     if (situation.offline) setOnline(false);
-    app.history.replaceState({ ...(situation.state as object), pagesBelow: 0 }, '', `/${route.replace(/^\//, '')}`);
+    // Not in the first entry: from there Angular's history keeps the pages that the user has gone back from.
+    app.history.pushState({ ...(situation.state as object), pagesBelow: 0 }, '', `/${route.replace(/^\//, '')}`);
     await app.run.show(app);
     return app;
   }

@@ -18,7 +18,7 @@ interface Rule {
 export const platformUrl = inject('platformUrl');
 const realFetch = window.fetch.bind(window);
 /** What the test runner serves; every other address of the app's own origin belongs to the sample platform. */
-const APP_FILES = /^\/(assets|build-config|fonts|content-player|node_modules|src|platform|@|_)/;
+const APP_FILES = /^\/(assets|build-config|fonts|content-player|node_modules|src|platform|zxing|@|_)/;
 
 let rules: Rule[] = [];
 let sent: SentRequest[] = [];

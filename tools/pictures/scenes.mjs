@@ -34,6 +34,8 @@ const corners = `
 
 export const scenes = {
   launcher: svg(96, 96, `<path d="M0 0h96v96H0Z" fill="#dff3ea"/>${at(48, 49, 1, growingBook)}`),
+  /** A launcher cuts its own shape out of it. */
+  maskable: svg(96, 96, `<path d="M0 0h96v96H0Z" fill="#dff3ea"/>${at(48, 48, 0.8, growingBook)}`),
   logo: svg(96, 96, `<rect width="96" height="96" rx="22" fill="#dff3ea"/>${at(48, 49, 1, growingBook)}`),
   comingSoon: svg(
     200,
@@ -91,6 +93,15 @@ export const scenes = {
     `<circle cx="50" cy="50" r="50" fill="#dff3ea"/>
     <clipPath id="frame"><circle cx="50" cy="50" r="50"/></clipPath>
     <g clip-path="url(#frame)">${person('#c98d63', '#3b2a22', '#168e64')}<path d="M40 67L50 82L60 67" fill="#fff"/></g>`,
+  ),
+  people: svg(
+    100,
+    100,
+    `<circle cx="50" cy="50" r="50" fill="#dff3ea"/>
+    <clipPath id="frame"><circle cx="50" cy="50" r="50"/></clipPath>
+    <g clip-path="url(#frame)">${at(-8, 22, 0.68, person('#a8714b', '#2a201b', '#9fd8c1'))}
+    ${at(40, 22, 0.68, person('#dba57c', '#4a3226', '#07bc81'))}
+    ${at(10, 22, 0.8, person('#c98d63', '#3b2a22', '#168e64'))}</g>`,
   ),
   portrait: (clothes) =>
     svg(100, 100, `<path d="M0 0h100v100H0Z" fill="#f2f2f2"/>${person('#b9c4bf', '#8c9a94', clothes)}`),

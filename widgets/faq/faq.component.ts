@@ -18,7 +18,7 @@ export class FaqComponent implements OnInit {
   /** Taken once, at the start, when the app's name is written into its entries. */
   readonly data = input<FaqDocument>(staticData);
   readonly appName = input('');
-  /** An enclosing page of any other origin gets no messages. */
+  /** An enclosing page of any other origin gets no messages; with "", none does. */
   readonly parentOrigin = input(location.origin);
   readonly toggleGroupEvent = output<CardClickEvent<FaqAction>>();
   readonly yesClickedEvent = output<CardClickEvent<FaqAction>>();
@@ -78,7 +78,7 @@ export class FaqComponent implements OnInit {
   }
 
   private post(record: FaqAction) {
-    window.parent.postMessage(record, this.parentOrigin());
+    if (this.parentOrigin()) window.parent.postMessage(record, this.parentOrigin());
     return record;
   }
 }

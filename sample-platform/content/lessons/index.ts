@@ -1,6 +1,7 @@
 import { hostile, withLostFiles, withoutStart } from './broken';
 import { journey } from './journey';
 import { ladoos } from './ladoos';
+import { leaves } from './leaves';
 import type { WrittenLesson } from './parts';
 import { plants } from './plants';
 import { sayAloud } from './say-aloud';
@@ -15,6 +16,7 @@ export const WRITTEN_LESSONS: Record<string, WrittenLesson> = {
   'plant-gifts': plants,
   'water-journey': journey,
   'say-aloud': sayAloud,
+  'leaf-quiz': leaves,
   'hostile-lesson': hostile,
   'lost-media': withLostFiles,
   'no-start': withoutStart,

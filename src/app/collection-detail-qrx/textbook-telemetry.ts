@@ -11,6 +11,7 @@ import {
   PageId,
 } from '@src/app/constants';
 import type { ContentInfo } from '@src/services/content/content-info';
+import { scanEnd } from '@src/services/scan/scan-telemetry';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
 import { ContentUtil } from '@src/util/content-util';
 import { type InteractDetails, screenTelemetry } from '@src/util/screen-telemetry';
@@ -22,6 +23,7 @@ const { HOME } = Environment;
 /** What the page of a textbook records. */
 export class TextbookTelemetry {
   private readonly generator = inject(TelemetryGeneratorService);
+  private readonly endScan = scanEnd();
   private readonly screen = screenTelemetry(COLLECTION_DETAIL, HOME);
 
   /** The book as its opener knew it: what most events are about. */
@@ -79,8 +81,6 @@ export class TextbookTelemetry {
     this.screen.back(isNavBack, { identifier: object.id, correlation });
     const type = object.type || ContentType.TEXTBOOK;
     this.generator.generateEndTelemetry(type, Mode.PLAY, COLLECTION_DETAIL, HOME, this.storedBook, rollup, correlation);
-    if (!shouldGenerateEndTelemetry || !source) return;
-    const scan = new TelemetryObject(object.id, 'qr', '');
-    this.generator.generateEndTelemetry('qr', Mode.PLAY, source, HOME, scan, undefined, correlation);
+    if (shouldGenerateEndTelemetry) this.endScan(source, object.id, correlation);
   }
 }

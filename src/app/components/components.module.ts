@@ -1,13 +1,17 @@
 import { NgModule } from '@angular/core';
 import { FileSizePipe } from '@src/pipes/file-size.pipe';
 import { FilterPipe } from '@src/pipes/filter.pipe';
+import { ReportAlertComponent } from '../reports/report-alert/report-alert.component';
 import { ApplicationHeaderComponent } from './application-header/application-header.component';
-import { ConfirmAlertComponent, PbHorizontalComponent, RqFooterComponent } from './index';
+import { AssessmentDetailsComponent } from './assessment-details/assessment-details.component';
+import { ConfirmAlertComponent, ContentActionsComponent, PbHorizontalComponent, RqFooterComponent } from './index';
+import { NotificationItemComponent } from './notification-item/notification-item.component';
 import {
   AccountRecoveryInfoComponent,
   DialogPopupComponent,
   EditContactDetailsPopupComponent,
   EditContactVerifyPopupComponent,
+  ImportPopoverComponent,
   QvDownloadPopupComponent,
   QvGenericPopoverComponent,
   QvInsufficientStoragePopupComponent,
@@ -15,6 +19,7 @@ import {
   QvPopoverComponent,
   TeacherIdVerificationComponent,
   UpgradePopoverComponent,
+  ViewCreditsComponent,
 } from './popups';
 import { ProfileAvatarComponent } from './profile-avatar/profile-avatar.component';
 import { SignInCardComponent } from './sign-in-card/sign-in-card.component';
@@ -25,10 +30,14 @@ import { ViewAllCardComponent } from './view-all-card/view-all-card.component';
 const COMPONENTS = [
   AccountRecoveryInfoComponent,
   ApplicationHeaderComponent,
+  AssessmentDetailsComponent,
   ConfirmAlertComponent,
+  ContentActionsComponent,
   DialogPopupComponent,
   EditContactDetailsPopupComponent,
   EditContactVerifyPopupComponent,
+  ImportPopoverComponent,
+  NotificationItemComponent,
   PbHorizontalComponent,
   ProfileAvatarComponent,
   QvDownloadPopupComponent,
@@ -36,6 +45,7 @@ const COMPONENTS = [
   QvInsufficientStoragePopupComponent,
   QvNoNetworkPopupComponent,
   QvPopoverComponent,
+  ReportAlertComponent,
   RqFooterComponent,
   SignInCardComponent,
   SkeletonItemComponent,
@@ -43,6 +53,7 @@ const COMPONENTS = [
   TextBookCardComponent,
   UpgradePopoverComponent,
   ViewAllCardComponent,
+  ViewCreditsComponent,
 ];
 
 /** All shared components at once. A screen imports those that it uses from their own files, so that it loads no other. */

@@ -119,6 +119,7 @@ export const RouterLinks = {
   DOWNLOADS_HEADER: 'downloads-header',
   STORAGE_SETTINGS: 'storage-settings',
   SEARCH: 'search',
+  FILTERS: 'filters',
   QRSCANNER_ALERT: 'qrscanner-alert',
   QRCODERESULT: 'qrcoderesult',
   PAGE_FILTER: 'page-filter',

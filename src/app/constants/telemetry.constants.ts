@@ -22,8 +22,10 @@ export const PageId = {
   USER_TYPE_SELECTION: 'user-type-selection',
   PERMISSION: 'permission',
   HOME: 'home',
+  COURSE: 'course',
   COURSES: 'courses',
   LIBRARY: 'library',
+  USERS: 'users',
   GROUPS: 'groups',
   PROFILE: 'profile',
   COURSE_PAGE_FILTER: 'course-page-filter',
@@ -165,6 +167,7 @@ export type InteractType =
   | (typeof ShareMode)[keyof typeof ShareMode];
 
 export const InteractSubtype = {
+  ONGOING_BATCH_POPUP: 'ongoing-batch-popup',
   SHOWING_ONGOING_BATCH_POPUP: 'showing-enrolled-ongoing-batch-popup',
   PRINT_PDF_CLICKED: 'print-pdf-clicked',
   MERGE_ACCOUNT_INITIATED: 'merge-account-initiated',
@@ -276,6 +279,7 @@ export const InteractSubtype = {
   LOADING_SPINE: 'loading-spine',
   LOADING_SPINE_COMPLETED: 'loading-spine-completed',
   DOWNLOAD_ALL_CLICKED: 'download-all-clicked',
+  DOWNLOAD_ALL_BUTTON_CLICKED: 'download-all-button-clicked',
   CANCEL_CLICKED: 'cancel-clicked',
   CLOSE_CLICKED: 'close-clicked',
   PULL_TO_REFRESH: 'pull-to-refresh',
@@ -373,6 +377,7 @@ export const InteractSubtype = {
   FAST_LOADING_INITIATED: 'fast-loading-initiated',
   FAST_LOADING_FINISHED: 'fast-loading-finished',
   REPORT_ISSUE_CLICKED: 'report-issue-clicked',
+  INITIATE_EMAIL_CLICKED: 'initiate-email-clicked',
   STATE_DIST_CHANGED: 'state-dist-changed',
   STATE_CHANGED: 'state-changed',
   DIST_CHANGED: 'dist-changed',

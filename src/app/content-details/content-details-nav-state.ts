@@ -50,7 +50,7 @@ export interface ContentDetailsNavState {
   parentContent?: object;
 }
 
-/** Goes to the users' screen, which publishes it as "playConfig" with the user that was picked, and then goes back. */
+/** Goes to the users' screen, which goes back and then publishes it as "playConfig" with the user that was picked. */
 export interface PlayConfig {
   playContent: true;
   streaming: boolean;

@@ -17,7 +17,7 @@ async function addPupils(sdk: QuorvelSdk, ...handles: string[]): Promise<void> {
   }
 }
 
-/** As the users' screen and the player's own list do. */
+/** As the player's own list does. */
 async function activate({ sdk }: TestApp, handle: string): Promise<Profile> {
   const users = await firstValueFrom(sdk.profileService.getAllProfiles({ local: true }));
   const user = users.find((each) => each.handle === handle)!;
@@ -66,8 +66,8 @@ describe('play as', () => {
     const playConfig = { playContent: true, streaming: true } as const;
     await app.expectRoute(RouterLinks.USER_AND_GROUPS, { playConfig });
 
-    app.inject(Events).publish('playConfig', { ...playConfig, selectedUser: await activate(app, 'Asha') });
-    await app.navigation.back();
+    await button(/^Asha/).click();
+    await button('Play').click();
     await app.expectRoute(RouterLinks.PLAYER);
     await app.navigation.back();
     await app.expectRoute(RouterLinks.TABS);

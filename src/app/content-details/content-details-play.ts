@@ -1,4 +1,4 @@
-import { computed, inject, Injectable, linkedSignal } from '@angular/core';
+import { computed, DestroyRef, effect, inject, Injectable, linkedSignal, signal, untracked } from '@angular/core';
 import { connectionType } from '@platform/network';
 import type { Content, HierarchyInfo } from '@sdk';
 import { DialogPopupComponent } from '@src/app/components/popups/dialog-popup/dialog-popup.component';
@@ -32,7 +32,9 @@ const FEW_USERS = 2;
 const OWN_WEB_VIEW_LEVEL = 21;
 
 /** Where this page has sent the user. Other lesson pages in the history hear the same topics, and must not act on them. */
-type Errand = { to: 'player' } | { to: 'users'; answer?: PlayConfig };
+interface Errand {
+  to: 'player' | 'users';
+}
 
 /** The way from the play control to the player, with the questions that come before it. */
 @Injectable()
@@ -65,9 +67,7 @@ export class ContentDetailsPlay {
   private errand?: Errand = this.loader.entry().shouldNavigateBack ? { to: 'player' } : undefined;
 
   constructor() {
-    onTopic('playConfig', (answer) => {
-      if (this.errand?.to === 'users') this.errand.answer = answer;
-    });
+    this.hearPickedUser();
   }
 
   get isInPlayer(): boolean {
@@ -90,12 +90,6 @@ export class ContentDetailsPlay {
     if (!this.appGlobal.isUserLoggedIn()) return void this.promptToLogin();
     return this.showSwitchUserAlert(true);
   });
-
-  /** Plays for the user who was picked on the users' screen, and is the active one by now. */
-  async playAs({ selectedUser, streaming }: PlayConfig): Promise<void> {
-    this.appGlobal.setSelectedUser(selectedUser);
-    if (!(await this.playContent(streaming)) && this.isShown()) await this.switchToSelectedUser();
-  }
 
   /** Gives the app to the user who was picked for the play or during it. Answers whether the page is left for that. */
   async switchToSelectedUser(): Promise<boolean> {
@@ -126,6 +120,32 @@ export class ContentDetailsPlay {
     this.appGlobal.limitedShareQuizContent.set(this.loader.identifier());
     void this.loginHandler.signIn({ keepPending: 'quiz' });
   });
+
+  /**
+   * The users' screen names who plays as soon as it has gone back. That is told to the page at the present address, which
+   * may not be in front yet, and after a reload hasn't even its lesson.
+   */
+  private hearPickedUser(): void {
+    const address = this.navigation.url;
+    const waiting = signal<PlayConfig | undefined>(undefined);
+    onTopic('playConfig', (config) => {
+      if (this.navigation.url !== address) return;
+      this.appGlobal.setSelectedUser(config.selectedUser);
+      waiting.set(config);
+    });
+    effect(() => {
+      const config = waiting();
+      if (!config || !this.isShown() || !this.loader.content()) return;
+      waiting.set(undefined);
+      untracked(() => void this.playAs(config));
+    });
+    // The picked user is the active one already, also when the lesson can't be loaded.
+    inject(DestroyRef).onDestroy(() => waiting() && void this.switchToSelectedUser());
+  }
+
+  private async playAs({ streaming }: PlayConfig): Promise<void> {
+    if (!(await this.playContent(streaming)) && this.isShown()) await this.switchToSelectedUser();
+  }
 
   private async showSwitchUserAlert(isStreaming: boolean): Promise<void> {
     if (isStreaming && !this.commonUtil.networkInfo().isNetworkAvailable) {

@@ -9,6 +9,7 @@ import {
   Mode,
   PageId,
 } from '@src/app/constants';
+import { scanEnd } from '@src/services/scan/scan-telemetry';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
 import { ContentUtil } from '@src/util/content-util';
 import { type InteractDetails, screenTelemetry } from '@src/util/screen-telemetry';
@@ -22,6 +23,7 @@ const { HOME } = Environment;
 export class ContentDetailsTelemetry {
   private readonly loader = inject(ContentDetailsLoader);
   private readonly generator = inject(TelemetryGeneratorService);
+  private readonly endScan = scanEnd();
   private readonly screen = screenTelemetry(CONTENT_DETAIL, HOME);
 
   /** The scan that has led here ends when the page is left, whichever lesson it shows by then. */
@@ -95,9 +97,7 @@ export class ContentDetailsTelemetry {
 
   private generateQRSessionEndEvent(): void {
     const { shouldGenerateEndTelemetry, source, content, corRelation } = this.opening;
-    if (!shouldGenerateEndTelemetry || !source) return;
-    const code = new TelemetryObject(content?.identifier ?? '', 'qr', '');
-    this.generator.generateEndTelemetry('qr', Mode.PLAY, source, HOME, code, undefined, corRelation);
+    if (shouldGenerateEndTelemetry) this.endScan(source, content?.identifier ?? '', corRelation);
   }
 
   private context() {

@@ -151,14 +151,13 @@ export class ContentDetailsPage {
       this.playerHandler.setLastPlayedContentId('');
     }
     if (errand?.to === 'player' && (await this.play.switchToSelectedUser())) return;
-    const answer = errand?.to === 'users' ? errand.answer : undefined;
-    // The picked user is the active one already, so this must not depend on a load that can fail.
-    if (answer) return this.play.playAs(answer);
+    // The play for the picked user follows, and must not depend on a load that can fail.
+    if (errand?.to === 'users') return;
 
     const wasLimited = this.loader.limitedShareContentFlag();
     if (wasLimited) this.checkLimitedContentSharingFlag(visit);
     const content = await this.load(visit, true);
-    if (!content) return;
+    if (!content || this.appGlobal.getSelectedUser()) return;
     if (!wasLimited && isLimitedShare(content)) this.checkLimitedContentSharingFlag(visit);
     this.askForRating(wasPlayed ? content : undefined);
     if (!this.play.downloadAndPlay() || this.loader.limitedShareContentFlag()) return;

@@ -1,20 +1,28 @@
 import type { Content } from '@sdk';
 import { serverText } from '@src/texts';
-import { ConfirmAlertComponent, PbHorizontalComponent, RqFooterComponent } from '../components';
+import {
+  ConfirmAlertComponent,
+  ContentActionsComponent,
+  PbHorizontalComponent,
+  RqFooterComponent,
+} from '../components';
 import {
   DialogPopupComponent,
+  ImportPopoverComponent,
   QvDownloadPopupComponent,
   QvGenericPopoverComponent,
   QvInsufficientStoragePopupComponent,
   QvNoNetworkPopupComponent,
   QvPopoverComponent,
   UpgradePopoverComponent,
+  ViewCreditsComponent,
 } from '../components/popups';
 import { ProfileAvatarComponent } from '../components/profile-avatar/profile-avatar.component';
 import { SignInCardComponent } from '../components/sign-in-card/sign-in-card.component';
 import { SkeletonItemComponent } from '../components/skeleton-item/skeleton-item.component';
 import { TextBookCardComponent } from '../components/text-book-card/text-book-card.component';
 import { ViewAllCardComponent } from '../components/view-all-card/view-all-card.component';
+import { PageId } from '../constants';
 import { OverflowMenuComponent } from '../profile/overflow-menu/overflow-menu.component';
 import { type Specimen, specimen, type Translate } from './specimen';
 import { bookOf } from './widget-specimens';
@@ -123,6 +131,12 @@ export function popoverSpecimens(words: Words, translate: Translate): Specimen[]
     specimen('Confirm: download', ConfirmAlertComponent, about, 'qv-popover info'),
     specimen('Confirm: update', ConfirmAlertComponent, { ...about, isUpdateAvail: true }, 'qv-popover info'),
     specimen(
+      'Import',
+      ImportPopoverComponent,
+      { filename: 'Exploring Science-v1.vkar', size: 1_572_864 },
+      'qv-popover',
+    ),
+    specimen(
       'Dialog',
       DialogPopupComponent,
       { title: translate('ANDROID_NOT_SUPPORTED'), body: words.answer, buttonText: translate('INSTALL_CROSSWALK') },
@@ -146,5 +160,17 @@ export function popoverSpecimens(words: Words, translate: Translate): Specimen[]
     upgrade('optional'),
     upgrade('force'),
     specimen('Menu', OverflowMenuComponent, { list: ['DOWNLOAD', 'SHARE'] }, 'download-popover'),
+    specimen(
+      'Course menu',
+      ContentActionsComponent,
+      { content: {}, pageName: PageId.COURSE_DETAIL },
+      'leave-training-popup',
+    ),
+    specimen(
+      'Credits',
+      ViewCreditsComponent,
+      { content: { creator: 'Anita Rao', owner: 'Shared Classroom' }, pageId: PageId.COURSE_DETAIL },
+      'qv-popover view-credits',
+    ),
   ];
 }

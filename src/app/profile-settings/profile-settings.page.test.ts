@@ -9,7 +9,7 @@ import { AppGlobalService } from '@src/services/app-global.service';
 import { AppHeaderService } from '@src/services/app-header.service';
 import { CommonUtilService } from '@src/services/common-util.service';
 import { NavigationService } from '@src/services/navigation.service';
-import { QuorvelQRScanner } from '@src/services/quorvel-qr-scanner';
+import { QuorvelQRScanner } from '@src/services/quorvelqrscanner.service';
 import { SplashScreenService } from '@src/services/splash-screen.service';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
 import { defer, of, Subject } from 'rxjs';
@@ -29,10 +29,12 @@ const updateProfile = vi.fn();
 const showToast = vi.fn();
 const open = vi.fn();
 const back = vi.fn();
+const startScanner = vi.fn();
 
 beforeEach(() => {
   updateProfile.mockReset().mockImplementation(async (profile: Profile) => profile);
   for (const spy of [showToast, open, back]) spy.mockReset();
+  startScanner.mockResolvedValue('skip');
   const loader = { present: async () => {}, dismiss: async () => true };
   const silent = new Proxy({}, { get: () => () => {} });
   TestBed.configureTestingModule({
@@ -72,6 +74,7 @@ beforeEach(() => {
       { provide: NavigationService, useValue: { state: () => ({ hideBackButton: false }), open, back } },
       { provide: AppHeaderService, useValue: { headerEventEmitted$: new Subject(), hideHeader: () => {} } },
       { provide: LoadingController, useValue: { getTop: async () => undefined } },
+      { provide: QuorvelQRScanner, useValue: { startScanner } },
       { provide: SplashScreenService, useValue: silent },
       { provide: TelemetryGeneratorService, useValue: silent },
     ],
@@ -96,6 +99,7 @@ async function show() {
 
 async function complete() {
   const page = await show();
+  await page.tap('.scan .qv-btn');
   await page.choose(0, 'new');
   await page.choose(1, ['medium']);
   await page.choose(2, ['gradelevel']);
@@ -131,11 +135,6 @@ describe('saving the class', () => {
 });
 
 describe('with a scanner', () => {
-  const startScanner = vi.fn();
-  beforeEach(() => {
-    TestBed.configureTestingModule({ providers: [{ provide: QuorvelQRScanner, useValue: { startScanner } }] });
-  });
-
   it.each([
     ['skip', true],
     ['cancel', false],

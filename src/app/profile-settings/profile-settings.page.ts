@@ -1,4 +1,13 @@
-import { ChangeDetectionStrategy, Component, computed, inject, signal, viewChild } from '@angular/core';
+import {
+  afterNextRender,
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  inject,
+  Injector,
+  signal,
+  viewChild,
+} from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute } from '@angular/router';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -16,7 +25,7 @@ import { CommonUtilService } from '@src/services/common-util.service';
 import { ContainerService, GUEST_STUDENT_TABS, GUEST_TEACHER_TABS, initTabs } from '@src/services/container.service';
 import { Events } from '@src/services/events.service';
 import { NavigationService } from '@src/services/navigation.service';
-import { QuorvelQRScanner } from '@src/services/quorvel-qr-scanner';
+import { QuorvelQRScanner } from '@src/services/quorvelqrscanner.service';
 import { SplashScreenService } from '@src/services/splash-screen.service';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
 import { activeProfile } from '@src/util/active-profile';
@@ -59,12 +68,13 @@ export class ProfileSettingsPage {
   private readonly commonUtil = inject(CommonUtilService);
   private readonly container = inject(ContainerService);
   private readonly events = inject(Events);
+  private readonly injector = inject(Injector);
   private readonly navigation = inject(NavigationService);
   private readonly splashScreen = inject(SplashScreenService);
   private readonly generator = inject(TelemetryGeneratorService);
   private readonly telemetry = screenTelemetry(ONBOARDING_PROFILE_PREFERENCES, Environment.ONBOARDING);
   private readonly translate = inject(TranslateService);
-  private readonly scanner = inject(QuorvelQRScanner, { optional: true });
+  private readonly scanner = inject(QuorvelQRScanner);
 
   private readonly navParams = this.navigation.state<ProfileSettingsNavState>();
   /** The user goes through the first start again, from here backwards. */
@@ -75,9 +85,7 @@ export class ProfileSettingsPage {
     inject(FRAMEWORK_UTIL_SERVICE),
     () => this.translate.getCurrentLang() ?? 'en',
   );
-  protected readonly showQRScanner = signal(
-    !!this.scanner && !this.isReOnboarding && !this.navParams.showFrameworkCategoriesMenu,
-  );
+  protected readonly showQRScanner = signal(!this.isReOnboarding && !this.navParams.showFrameworkCategoriesMenu);
   protected readonly hideBackButton = !this.isReOnboarding && !!this.navParams.hideBackButton;
   protected readonly appName = toSignal(from(this.commonUtil.getAppName()).pipe(map((name) => name.toUpperCase())));
   protected readonly isComplete = computed(() => !!this.cascade.chosen.grade().length);
@@ -86,11 +94,12 @@ export class ProfileSettingsPage {
   private readonly mediumSelect = viewChild<SelectFieldComponent>('mediumSelect');
   private readonly gradeSelect = viewChild<SelectFieldComponent>('gradeSelect');
 
+  private readonly syllabusListLoaded = this.fetchSyllabusList();
+
   constructor() {
     onBack((isNavBack) => void this.handleBackButton(isNavBack));
     this.telemetry.viewed();
-    if (this.navParams.stopScanner) setTimeout(() => this.scanner?.stopScanner(), 500);
-    void this.fetchSyllabusList();
+    if (this.navParams.stopScanner) setTimeout(() => this.scanner.stopScanner(), 500);
   }
 
   ionViewWillEnter(): void {
@@ -120,21 +129,22 @@ export class ProfileSettingsPage {
   protected async openQRScanner(): Promise<void> {
     this.telemetry.touched(InteractSubtype.QRCodeScanClicked);
     // What was scanned opens a screen of its own.
-    if ((await this.scanner?.startScanner(ONBOARDING_PROFILE_PREFERENCES, true)) !== 'skip') return;
+    if ((await this.scanner.startScanner(ONBOARDING_PROFILE_PREFERENCES, true)) !== 'skip') return;
     this.telemetry.viewed();
     this.showQRScanner.set(false);
     this.cascade.reset();
   }
 
-  protected boardClicked(): void {
+  protected async boardClicked(): Promise<void> {
     this.showQRScanner.set(false);
-    // The select is there once the page is drawn again.
-    setTimeout(() => this.boardSelect()?.open());
+    // The select opens once it has its boards, and the page is drawn again.
+    await this.syllabusListLoaded;
+    afterNextRender(() => void this.boardSelect()?.open(), { injector: this.injector });
   }
 
   protected async handleBackButton(isNavBack: boolean): Promise<void> {
     this.telemetry.back(isNavBack);
-    if (this.scanner && !this.showQRScanner()) {
+    if (!this.showQRScanner()) {
       this.showQRScanner.set(true);
       this.cascade.reset();
     } else if (this.isReOnboarding) {

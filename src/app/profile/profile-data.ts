@@ -1,5 +1,13 @@
 import { inject, Injectable, signal } from '@angular/core';
-import { CachedItemRequestSourceFrom, type ContentData, SearchType, type ServerProfile, SortOrder } from '@sdk';
+import {
+  CachedItemRequestSourceFrom,
+  type ContentData,
+  type EnrolledCourse,
+  LearningStatus,
+  SearchType,
+  type ServerProfile,
+  SortOrder,
+} from '@sdk';
 import { ContentFilterConfig } from '@src/app/constants';
 import { AUTH_SERVICE, CONTENT_SERVICE, COURSE_SERVICE, PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { Events } from '@src/services/events.service';
@@ -84,11 +92,22 @@ export class ProfileData {
   }
 
   private async getEnrolledCourses(userId: string, isOutdated: () => boolean): Promise<void> {
-    const courses = await firstValueFrom(this.courses.getEnrolledCourses({ userId })).catch((error) => {
+    const courses = await this.readCourses(userId).catch((error) => {
       console.error('error while loading enrolled courses', error);
       return [];
     });
     if (!isOutdated()) this.mappedTrainingCertificates.set(mapTrainingsToCertificates(courses));
+  }
+
+  /** The device counts lessons by itself, but only the platform closes a course and issues its certificate. */
+  private async readCourses(userId: string): Promise<EnrolledCourse[]> {
+    const stored = await firstValueFrom(this.courses.getEnrolledCourses({ userId }));
+    const isJustFinished = stored.some(
+      ({ completionPercentage, status }) => Number(completionPercentage) === 100 && status !== LearningStatus.COMPLETED,
+    );
+    return isJustFinished
+      ? firstValueFrom(this.courses.getEnrolledCourses({ userId, returnFreshCourses: true }))
+      : stored;
   }
 
   private async searchContent(userId: string, isOutdated: () => boolean): Promise<void> {

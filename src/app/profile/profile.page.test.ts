@@ -68,6 +68,21 @@ test('without a connection the copy on the device is shown', async () => {
   await see('Board: Vasantpur State Board');
 });
 
+test('a course that was finished on this phone is among the trainings, with its certificate', async () => {
+  await openScreen(PROFILE_TAB, {
+    user: 'suresh.pillai',
+    async arrange({ courseService, profileService }) {
+      const { uid: userId } = await firstValueFrom(profileService.getActiveProfileSession());
+      const enrolment = { userId, courseId: 'water-lessons', batchId: 'water-lessons-now' };
+      await firstValueFrom(courseService.enrollCourse(enrolment));
+      for (const contentId of ['well-depth', 'water-cycle', 'water-exam'])
+        await firstValueFrom(courseService.updateContentState({ ...enrolment, contentId, status: 2 }));
+    },
+  });
+  await see('Teaching about Water');
+  await see(button('Download'));
+});
+
 test("a certificate that can't be had says so", async () => {
   server.fail('/api/certreg');
   const app = await openScreen(PROFILE_TAB, { user });

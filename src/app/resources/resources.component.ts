@@ -39,7 +39,8 @@ import { ContainerService, SCANNER_TAB } from '@src/services/container.service';
 import { CardPictureService } from '@src/services/content/card-picture.service';
 import { FormAndFrameworkUtilService } from '@src/services/form-and-framework-util.service';
 import { NavigationService } from '@src/services/navigation.service';
-import { QuorvelQRScanner } from '@src/services/quorvel-qr-scanner';
+import { NotificationService } from '@src/services/notification.service';
+import { QuorvelQRScanner } from '@src/services/quorvelqrscanner.service';
 import { ContentUtil } from '@src/util/content-util';
 import { newestOnly } from '@src/util/newest-only';
 import { onTopic } from '@src/util/on-topic';
@@ -85,7 +86,7 @@ export class ResourcesComponent {
   private readonly tabs = inject(ContainerService);
   private readonly forms = inject(FormAndFrameworkUtilService);
   private readonly navigation = inject(NavigationService);
-  private readonly scanner = inject(QuorvelQRScanner, { optional: true });
+  private readonly scanner = inject(QuorvelQRScanner);
   private readonly telemetry = screenTelemetry(PageId.LIBRARY, Environment.HOME);
   protected readonly pictures = inject(CardPictureService);
   protected readonly shelves = inject(TextbookShelves);
@@ -110,6 +111,7 @@ export class ResourcesComponent {
     const values = { 'network-type': connectionType() };
     this.telemetry.interact(InteractType.OTHER, InteractSubtype.EXTRA_INFO, { values });
     this.appGlobal.generateConfigInteractEvent(PageId.LIBRARY, false);
+    void inject(NotificationService).handleNotification();
   }
 
   protected swipeDownToRefresh({ target }: RefresherCustomEvent): void {
@@ -210,11 +212,11 @@ export class ResourcesComponent {
     });
     onTopic(
       'event:showScanner',
-      ({ pageName }) => pageName === PageId.LIBRARY && this.scanner?.startScanner(pageName, false),
+      ({ pageName }) => pageName === PageId.LIBRARY && this.scanner.startScanner(pageName, false),
     );
     onTopic(EventTopics.TAB_CHANGE, (tab) => {
       void this.contentView().scrollToTop();
-      if (!tab) void this.scanner?.startScanner(this.appGlobal.getPageIdForTelemetry());
+      if (!tab) void this.scanner.startScanner(this.appGlobal.getPageIdForTelemetry());
     });
   }
 

@@ -1,11 +1,20 @@
 import type { Route, Routes } from '@angular/router';
-import { comingSoon } from '../coming-soon/coming-soon.route';
 import { RouterLinks } from '../constants';
 
-export const coursesTab: Route = comingSoon(RouterLinks.COURSES, 'COURSES_BNAV');
+export const coursesTab: Route = {
+  path: RouterLinks.COURSES,
+  loadComponent: () => import('../courses/courses.page').then((m) => m.CoursesPage),
+};
 
 export const coursesRoutes: Routes = [
-  comingSoon(RouterLinks.COURSES, 'COURSES_BNAV'),
-  comingSoon(RouterLinks.COURSE_BATCHES, 'Batches'),
-  comingSoon(RouterLinks.ENROLLED_COURSE_DETAILS, 'Course'),
+  coursesTab,
+  {
+    path: RouterLinks.COURSE_BATCHES,
+    loadComponent: () => import('../course-batches/course-batches.page').then((m) => m.CourseBatchesPage),
+  },
+  {
+    path: RouterLinks.ENROLLED_COURSE_DETAILS,
+    loadComponent: () =>
+      import('../enrolled-course-details-page/enrolled-course-details-page').then((m) => m.EnrolledCourseDetailsPage),
+  },
 ];

@@ -1,17 +1,32 @@
 import type { CollectionDetailNavState, TextbookTocNavState } from '../collection-detail-qrx/nav-state';
-import type { ContentDetailsNavState, PlayConfig } from '../content-details/content-details-nav-state';
+import type { ContentDetailsNavState } from '../content-details/content-details-nav-state';
 import type { CourseBatchesNavState } from '../course-batches/nav-state';
 import type { DistrictMappingNavState } from '../district-mapping/district-mapping.page';
 import type { EnrolledCourseDetailsNavState } from '../enrolled-course-details-page/nav-state';
+import type { FaqReportIssueNavState } from '../faq-report-issue/faq-report-issue.page';
 import type { PermissionNavState } from '../permission/permission.component';
 import type { PlayerNavState } from '../player/player.page';
 import type { GuestEditNavState } from '../profile/guest-edit/guest-edit.page';
 import type { PersonalDetailsEditNavState } from '../profile/personal-details-edit/personal-details-edit.page';
 import type { ProfileSettingsNavState } from '../profile-settings/profile-settings.page';
 import type { QrcoderesultNavState } from '../qrcoderesult/nav-state';
+import type {
+  GroupReportNavState,
+  ReportListNavState,
+  ReportsNavState,
+  UserReportNavState,
+} from '../reports/nav-state';
 import type { ExploreBooksNavState } from '../resources/explore-books/explore-books.page';
+import type { FiltersNavState } from '../search/filters/filters.page';
 import type { SearchNavState } from '../search/nav-state';
 import type { TextbookViewMoreNavState } from '../textbook-view-more/textbook-view-more.page';
+import type {
+  AddOrRemoveGroupUserNavState,
+  CreateGroupNavState,
+  GroupDetailsNavState,
+  GroupMembersNavState,
+  UserAndGroupsNavState,
+} from '../user-and-groups/nav-state';
 import type { UserTypeSelectionNavState } from '../user-type-selection/user-type-selection.page';
 import type { ViewMoreNavState } from '../view-more-activity/view-more-activity.component';
 
@@ -51,6 +66,7 @@ export interface RouteStates {
 
   // Search
   search: SearchNavState;
+  filters: FiltersNavState;
 
   // Codes
   qrcoderesult: QrcoderesultNavState;
@@ -67,14 +83,26 @@ export interface RouteStates {
   'terms-and-conditions': void;
 
   // Users, groups and reports
-  'user-and-groups': { profile?: object; playConfig?: PlayConfig };
-  reports: { profile?: object };
+  'user-and-groups': UserAndGroupsNavState;
+  'user-and-groups/group-details': GroupDetailsNavState;
+  'user-and-groups/create-group': CreateGroupNavState;
+  'user-and-groups/group-members': GroupMembersNavState;
+  'user-and-groups/share-user-and-groups': void;
+  'create-group': CreateGroupNavState;
+  'add-or-remove-group-user': AddOrRemoveGroupUserNavState;
+  reports: ReportsNavState;
+  'reports/reports-list': ReportListNavState;
+  'reports/user-report': UserReportNavState;
+  'reports/group-report': GroupReportNavState;
 
   // Settings and help
   settings: void;
+  'settings/data-sync': void;
   'settings/permission': PermissionNavState;
+  'settings/about-us': void;
   notification: void;
   'faq-help': void;
+  'faq-report-issue': FaqReportIssueNavState;
   'rq-about': void;
 }
 

@@ -1,8 +1,13 @@
 import type { Routes } from '@angular/router';
-import { comingSoon } from '../coming-soon/coming-soon.route';
 import { RouterLinks } from '../constants';
 
 export const scanRoutes: Routes = [
-  comingSoon(RouterLinks.QRSCANNER_ALERT, 'Scan a code'),
-  comingSoon(RouterLinks.QRCODERESULT, 'Scanned code'),
+  {
+    path: RouterLinks.QRSCANNER_ALERT,
+    loadComponent: () => import('../qrscanner-alert/qrscanner-alert.page').then((m) => m.QRScannerAlert),
+  },
+  {
+    path: RouterLinks.QRCODERESULT,
+    loadComponent: () => import('../qrcoderesult/qrcoderesult.page').then((m) => m.QrcoderesultPage),
+  },
 ];

@@ -1,22 +1,33 @@
 import type { Routes } from '@angular/router';
-import { comingSoon } from '../coming-soon/coming-soon.route';
 import { RouterLinks } from '../constants';
 
 export const settingsRoutes: Routes = [
   {
     path: RouterLinks.SETTINGS,
     children: [
-      comingSoon('', 'SETTINGS'),
-      comingSoon(RouterLinks.DATA_SYNC, 'Data sync'),
+      { path: '', loadComponent: () => import('../settings/settings.page').then((m) => m.SettingsPage) },
+      {
+        path: RouterLinks.DATA_SYNC,
+        loadComponent: () => import('../settings/data-sync/data-sync.component').then((m) => m.DataSyncComponent),
+      },
       {
         path: RouterLinks.PERMISSION,
         loadComponent: () => import('../permission/permission.component').then((m) => m.PermissionComponent),
       },
-      comingSoon(RouterLinks.ABOUT_US, 'ABOUT_US'),
+      {
+        path: RouterLinks.ABOUT_US,
+        loadComponent: () => import('../settings/about-us/about-us.component').then((m) => m.AboutUsComponent),
+      },
     ],
   },
-  comingSoon(RouterLinks.NOTIFICATION, 'Notifications'),
-  comingSoon(RouterLinks.FAQ_HELP, 'HELP'),
-  comingSoon(RouterLinks.FAQ_REPORT_ISSUE, 'Report an issue'),
-  comingSoon('rq-about', 'ABOUT_US'),
+  {
+    path: RouterLinks.NOTIFICATION,
+    loadComponent: () => import('../notification/notification.page').then((m) => m.NotificationPage),
+  },
+  { path: RouterLinks.FAQ_HELP, loadComponent: () => import('../faq-help/faq-help.page').then((m) => m.FaqHelpPage) },
+  {
+    path: RouterLinks.FAQ_REPORT_ISSUE,
+    loadComponent: () => import('../faq-report-issue/faq-report-issue.page').then((m) => m.FaqReportIssuePage),
+  },
+  { path: 'rq-about', loadComponent: () => import('../rq-about/rq-about.page').then((m) => m.RqAboutPage) },
 ];

@@ -1,5 +1,6 @@
 import { DestroyRef, inject, Injectable } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { onInstalled } from '@platform/lifecycle';
 import { keepAppFiles } from '@platform/sw/app-files';
 import { ContentEventType, EventNamespace, NetworkStatus } from '@sdk';
 import { CONTENT_SERVICE, DOWNLOAD_SERVICE, EVENTS_BUS_SERVICE, NETWORK_INFO_SERVICE } from '@src/config/sdk-tokens';
@@ -9,7 +10,8 @@ const RETRIES = 5;
 
 /**
  * Keeps the player's files for every kind of content that is on the device or on its way there, so that it plays
- * without a connection also when its kind was never played before.
+ * without a connection also when its kind was never played before. The decoder of codes comes along: a book on the
+ * device is found by its code without a connection too.
  */
 @Injectable({ providedIn: 'root' })
 export class PlayerFilesService {
@@ -24,6 +26,9 @@ export class PlayerFilesService {
   private readonly asked = new Set<string>();
 
   follow(): void {
+    // Other apps hand packages to the installed app, of any kind and also when there is no connection.
+    this.destroyRef.onDestroy(onInstalled(() => this.keep('player-on-demand')));
+
     const imported$ = this.eventsBus
       .events(EventNamespace.CONTENT)
       .pipe(filter(({ type }) => type === ContentEventType.CONTENT_EXTRACT_COMPLETED));
@@ -39,7 +44,7 @@ export class PlayerFilesService {
     merge(stored$, ordered$)
       .pipe(takeUntilDestroyed(this.destroyRef))
       .subscribe((mimeTypes) => {
-        if (mimeTypes.length) this.keep('player');
+        if (mimeTypes.length) for (const group of ['player', 'scanner']) this.keep(group);
         for (const mimeType of mimeTypes) this.keep(`player:${mimeType}`);
       });
   }

@@ -1,11 +1,12 @@
 import { inject, Injectable } from '@angular/core';
-import { localNotifications } from '@platform/notifications';
 import { type PushMessage, pushMessaging } from '@platform/push';
-import { type Notification, QuorvelSdk } from '@sdk';
+import { type NotificationAction, QuorvelSdk } from '@sdk';
+import { parseRecord } from '@sdk/util/parse-record';
 import { InteractType, PreferenceKey } from '@src/app/constants';
 import { NOTIFICATION_SERVICE, SDK_CONFIG, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { ActivePageService } from '@src/services/active-page.service';
 import { Events } from '@src/services/events.service';
+import { NotificationService } from '@src/services/notification.service';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
 import { firstValueFrom } from 'rxjs';
 
@@ -15,6 +16,7 @@ export class PushMessagesService {
   private readonly sdkConfig = inject(SDK_CONFIG);
   private readonly preferences = inject(SHARED_PREFERENCES);
   private readonly notifications = inject(NOTIFICATION_SERVICE);
+  private readonly actions = inject(NotificationService);
   private readonly telemetry = inject(TelemetryGeneratorService);
   private readonly activePage = inject(ActivePageService);
   private readonly events = inject(Events);
@@ -40,15 +42,18 @@ export class PushMessagesService {
 
   /** The app was opened by a tap on its own reminder. */
   async reportLaunchByReminder(): Promise<void> {
+    const { localNotifications } = await import('@platform/notifications');
     const launch = await localNotifications.launchDetails();
     if (launch?.action === 'click') this.reportOpened(InteractType.LOCAL);
   }
 
   private async store(message: PushMessage): Promise<void> {
-    const actionData: Notification['actionData'] = JSON.parse(message.actionData);
-    await firstValueFrom(
-      this.notifications.addNotification({ ...message, actionData, isRead: message.wasTapped ? 1 : 0 }),
-    );
+    const actionData = parseRecord<NotificationAction>(message.actionData);
+    if (!actionData) throw new Error('Its action is no JSON record');
+    const notification = { ...message, actionData, isRead: message.wasTapped ? 1 : 0 };
+    // One that has only arrived must not take the user anywhere.
+    if (message.wasTapped) this.actions.setNotificationDetails(notification);
+    await firstValueFrom(this.notifications.addNotification(notification));
     this.events.publish('notification:received');
     this.events.publish('notification-status:update', { isUnreadNotifications: true });
   }

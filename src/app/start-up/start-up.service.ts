@@ -2,7 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { onPause, onResume } from '@platform/lifecycle';
 import { setStatusBarStyle } from '@platform/screen';
 import { makeEntryInQuorvelSupportFile } from '@platform/support-file';
-import { PreferenceKey } from '@src/app/constants';
+import { PreferenceKey, RouterLinks } from '@src/app/constants';
 import { AUTH_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { AppRatingService } from '@src/services/app-rating.service';
@@ -28,6 +28,7 @@ import { WebViewService } from './web-view.service';
 
 /** The first screen is left alone for this long before an upgrade is offered. */
 const UPGRADE_DELAY = 5000;
+const COURSE_PAGES = [RouterLinks.ENROLLED_COURSE_DETAILS, RouterLinks.CONTENT_DETAILS, RouterLinks.PLAYER];
 
 /** What the app does once at each start. Nobody waits for it, and a step that fails doesn't stop the others. */
 @Injectable({ providedIn: 'root' })
@@ -81,9 +82,10 @@ export class StartUpService {
       () => this.deviceLocation.getDeviceProfile(),
       () => this.checkUser(),
       () => this.declaredLocation.send(),
-      () => this.setPreference(PreferenceKey.CONTENT_CONTEXT, ''),
+      () => this.forgetCourse(),
       () => setStatusBarStyle('black-translucent'),
       () => this.appRating.checkInitialDate(),
+      () => this.splashScreen.followArrivals(),
       () => this.campaign.getUtmParameter(),
       () => this.codeUpdates.checkForCodeUpdates(),
       () => this.webView.checkAndroidWebViewVersion(),
@@ -102,6 +104,12 @@ export class StartUpService {
       void start(() => this.splashScreen.handleQuorvelSplashScreenActions());
       void start(() => this.codeUpdates.checkForCodeUpdates());
     });
+  }
+
+  /** Not after a reload in the middle of a course: what is played next still counts for it. */
+  private async forgetCourse(): Promise<void> {
+    const isInCourse = COURSE_PAGES.some((page) => this.navigation.url.startsWith(`/${page}`));
+    if (!isInCourse) await this.setPreference(PreferenceKey.CONTENT_CONTEXT, '');
   }
 
   private async setDefaultSyncType(): Promise<void> {

@@ -1,15 +1,11 @@
 import { inject, Injectable } from '@angular/core';
-import { ToastController } from '@ionic/angular/toast-controller';
-import { QvPopoverComponent } from '@src/app/components/popups/qv-popover/qv-popover.component';
 import {
   AndroidPermission,
   AndroidPermissionsService,
   PermissionAskedEnum,
 } from '@src/services/android-permissions.service';
-import { CommonUtilService } from '@src/services/common-util.service';
-import { NavigationService } from '@src/services/navigation.service';
+import { PermissionPromptService } from '@src/services/permission-prompt.service';
 import { PermissionsAskedService } from '@src/services/permissions-asked.service';
-import { PopoverService } from '@src/services/popover.service';
 import { firstValueFrom } from 'rxjs';
 
 const STORAGE = AndroidPermission.WRITE_EXTERNAL_STORAGE;
@@ -19,10 +15,7 @@ const STORAGE = AndroidPermission.WRITE_EXTERNAL_STORAGE;
 export class StoragePermissionService {
   private readonly permissions = inject(AndroidPermissionsService);
   private readonly asked = inject(PermissionsAskedService);
-  private readonly commonUtil = inject(CommonUtilService);
-  private readonly navigation = inject(NavigationService);
-  private readonly popovers = inject(PopoverService);
-  private readonly toasts = inject(ToastController);
+  private readonly prompt = inject(PermissionPromptService);
 
   /** Asks where it has to, and answers whether the app has it in the end. */
   async obtain(): Promise<boolean> {
@@ -33,7 +26,7 @@ export class StoragePermissionService {
       return this.showSettingsPageToast();
     }
 
-    const isAllowed = await this.showStoragePermissionPopup();
+    const isAllowed = await this.prompt.ask('storage');
     if (isAllowed === undefined) return false;
     if (!isAllowed) return this.showSettingsPageToast();
     await this.asked.set(PermissionAskedEnum.isStorageAsked, true);
@@ -41,40 +34,8 @@ export class StoragePermissionService {
     return answer.hasPermission || (!!answer.isPermissionAlwaysDenied && this.showSettingsPageToast());
   }
 
-  /** Answers nothing when the popup is closed without a button. */
-  private async showStoragePermissionPopup(): Promise<boolean | undefined> {
-    let isAllowed: boolean | undefined;
-    const allow = this.commonUtil.translateMessage('ALLOW');
-    const inputs = {
-      qvPopoverHeading: this.commonUtil.translateMessage('PERMISSION_REQUIRED'),
-      qvPopoverMainTitle: this.commonUtil.translateMessage('FILE_MANAGER'),
-      metaInfo: await this.reason(),
-      img: { path: 'assets/imgs/ic_folder_open.png' },
-      actionsButtons: [
-        { btntext: this.commonUtil.translateMessage('NOT_NOW'), btnClass: 'popover-button-cancel' },
-        { btntext: allow, btnClass: 'popover-button-allow' },
-      ],
-      handler: (btntext: string) => void (isAllowed = btntext === allow),
-    };
-    const cssClass = 'qv-popover qv-popover-permissions primary dw-active-downloads-popover';
-    await this.popovers.openPopover(QvPopoverComponent, inputs, { cssClass });
-    return isAllowed;
-  }
-
   private async showSettingsPageToast(): Promise<false> {
-    const handler = () => void this.navigation.open('settings/permission', { changePermissionAccess: true });
-    const toast = await this.toasts.create({
-      message: await this.reason(),
-      cssClass: 'permissionSettingToast',
-      buttons: [{ text: this.commonUtil.translateMessage('SETTINGS'), role: 'cancel', handler }],
-      position: 'bottom',
-      duration: 3000,
-    });
-    void toast.present();
+    await this.prompt.offerSettings('storage');
     return false;
-  }
-
-  private async reason(): Promise<string> {
-    return this.commonUtil.translateMessage('FILE_MANAGER_PERMISSION_DESCRIPTION', await this.commonUtil.getAppName());
   }
 }

@@ -34,9 +34,9 @@ test('a section comes ten courses at a time, and a tap that fails loses none', a
   await button('View more').click();
   await see('Showing 20');
   await button('View more').click();
-  await see('Showing 23');
+  await see('Showing 26');
   await seeNo(button('View more'));
-  expect(new Set(names()).size).toBe(23);
+  expect(new Set(names()).size).toBe(26);
 });
 
 test('a user whose batch has ended is offered the open ones, and can join after a refusal', async () => {

@@ -27,6 +27,7 @@ const RELOAD_EVERY = 3000;
 /** What the download needs of the page of a book or course. */
 export interface CollectionHost {
   pageId: PageId;
+  /** Goes with the downloads. When absent, that of the order does. */
   correlation?: CorrelationData[];
   /** The top-level nodes as the device has them; none while the outline isn't stored. */
   storedNodes: Signal<readonly Content[]>;
@@ -96,7 +97,7 @@ export class CollectionDownload {
 
   /** Answers those that the server has a package for. */
   private async order(wanted: string[], collection: ContentData, context: EventContext): Promise<string[]> {
-    const { pageId, correlation: correlationData } = this.host;
+    const { pageId, correlation: correlationData = context.correlation } = this.host;
     const answers = await this.imports.importContent(wanted, true, { correlationData, rollUpMap: this.rollUpMap() });
     const queued = answers
       .filter(({ status }) => status === ContentImportStatus.ENQUEUED_FOR_DOWNLOAD)

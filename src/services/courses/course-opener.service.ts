@@ -3,13 +3,11 @@ import {
   type ContentData,
   type CourseBatch,
   type CourseBatchesRequest,
-  CourseBatchStatus,
-  CourseEnrollmentType,
   type EnrolledCourse,
   LearningStatus,
 } from '@sdk';
 import { EnrollmentDetailsComponent } from '@src/app/components/enrollment-details/enrollment-details.component';
-import { BatchConstants, Environment, InteractSubtype, PageId } from '@src/app/constants';
+import { Environment, InteractSubtype, PageId } from '@src/app/constants';
 import { COURSE_SERVICE } from '@src/config/sdk-tokens';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { withLoader } from '@src/util/with-loader';
@@ -17,6 +15,7 @@ import { firstValueFrom } from 'rxjs';
 import { AppGlobalService } from '../app-global.service';
 import { CommonUtilService } from '../common-util.service';
 import { PopoverService } from '../popover.service';
+import { openBatchesOf, splitBatches } from './open-batches';
 
 /** What differs between the screens that open courses. */
 export interface CourseOpening {
@@ -71,8 +70,7 @@ export class CourseOpener {
     }
     this.telemetry.touched(offerEvent.subtype, { pageId: offerEvent.pageId, values: { enrollReq } });
     const inputs = {
-      ongoingBatches: batches.filter(({ status }) => status === LearningStatus.IN_PROGRESS),
-      upcommingBatches: batches.filter(({ status }) => status !== LearningStatus.IN_PROGRESS),
+      ...splitBatches(batches),
       retiredBatched,
       courseId: course.identifier,
     };
@@ -97,14 +95,3 @@ export class CourseOpener {
     }
   }
 }
-
-/** The batches that anybody may join, the newest first. */
-const openBatchesOf = (courseId: string): CourseBatchesRequest => ({
-  filters: {
-    courseId,
-    enrollmentType: CourseEnrollmentType.OPEN,
-    status: [CourseBatchStatus.NOT_STARTED, CourseBatchStatus.IN_PROGRESS],
-  },
-  sort_by: { createdDate: 'desc' },
-  fields: [...BatchConstants.REQUIRED_FIELDS],
-});

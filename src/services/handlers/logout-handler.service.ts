@@ -56,6 +56,16 @@ export class LogoutHandlerService {
     this.events.publish(AppGlobalService.USER_INFO_UPDATED);
   }
 
+  /** Ends the sign-in, here and at the login site. Another profile must be the active one already. */
+  async endSession(): Promise<void> {
+    await firstValueFrom(this.auth.resignSession());
+    // What the partner allowed this user to see isn't for the next one.
+    await webStorage.removeItem('subOrgIds');
+    import('./login-site')
+      .then(({ leaveLoginSite }) => leaveLoginSite())
+      .catch((error) => console.warn('The login site was not told of the sign-out', error));
+  }
+
   private async signOut(): Promise<void> {
     await splashScreen.clearPrefs();
     await this.becomeGuest();
@@ -68,12 +78,7 @@ export class LogoutHandlerService {
   private async becomeGuest(): Promise<void> {
     const guest = await this.guestBeforeLogin();
     await firstValueFrom(this.profiles.setActiveSessionForProfile(guest.uid));
-    await firstValueFrom(this.auth.resignSession());
-    // What the partner allowed this user to see isn't for the next one.
-    await webStorage.removeItem('subOrgIds');
-    import('./login-site')
-      .then(({ leaveLoginSite }) => leaveLoginSite())
-      .catch((error) => console.warn('The login site was not told of the sign-out', error));
+    await this.endSession();
     const userType = await this.appGlobal.getGuestUserInfo();
     initTabs(this.container, userType === ProfileType.STUDENT ? GUEST_STUDENT_TABS : GUEST_TEACHER_TABS);
     this.events.publish('UPDATE_TABS');

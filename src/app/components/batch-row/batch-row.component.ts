@@ -1,8 +1,8 @@
 import { DatePipe } from '@angular/common';
 import { ChangeDetectionStrategy, Component, computed, input, output } from '@angular/core';
 import type { CourseBatch } from '@sdk';
-import { toLocalIso } from '@sdk/util/dates';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
+import { isJoinable } from '@src/services/courses/open-batches';
 
 /** A batch of a course with its one button: ENROLL for as long as it can be joined, or RESUME for one of the user's own. */
 @Component({
@@ -17,11 +17,10 @@ export class BatchRowComponent {
   readonly action = input<'ENROLL' | 'RESUME'>('ENROLL');
   readonly chosen = output();
 
-  private readonly todayDate = toLocalIso().slice(0, 10);
   protected readonly lastDayToJoin = computed(() =>
     this.action() === 'ENROLL' ? this.batch().enrollmentEndDate : undefined,
   );
-  protected readonly isClosed = computed(() => this.todayDate > (this.lastDayToJoin() || this.todayDate));
+  protected readonly isClosed = computed(() => !isJoinable({ enrollmentEndDate: this.lastDayToJoin() }));
   protected readonly creator = computed(() => {
     const { firstName, lastName } = this.batch().creatorDetails ?? {};
     return firstName && [firstName, this.action() === 'ENROLL' && lastName].filter(Boolean).join(' ');

@@ -20,25 +20,19 @@ import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { withLoader } from '@src/util/with-loader';
 import { firstValueFrom } from 'rxjs';
-import { BatchRowComponent } from '../batch-row/batch-row.component';
+import { BatchListComponent } from '../batch-list/batch-list.component';
 import { ownPopover } from '../popups/own-popover';
 import { PopoverSheetComponent } from '../popups/popover-sheet/popover-sheet.component';
 
 /** For a user whose batch has ended: go on with it all the same, or join one that is open. */
 @Component({
   selector: 'app-enrollment-details',
-  imports: [BatchRowComponent, PopoverSheetComponent, TranslatePipe],
+  imports: [BatchListComponent, PopoverSheetComponent, TranslatePipe],
   templateUrl: './enrollment-details.component.html',
   styles: `
-    .batches {
+    app-batch-list {
+      display: block;
       margin: -16px;
-    }
-    h3 {
-      margin: 0;
-      padding: 8px 16px;
-      background: #efeff4;
-      font-size: var(--size-14);
-      text-align: start;
     }
   `,
   changeDetection: ChangeDetectionStrategy.OnPush,

@@ -2,6 +2,7 @@ export { AccountRecoveryInfoComponent } from './account-recovery-id/account-reco
 export { DialogPopupComponent } from './dialog-popup/dialog-popup.component';
 export { EditContactDetailsPopupComponent } from './edit-contact-details-popup/edit-contact-details-popup.component';
 export { EditContactVerifyPopupComponent } from './edit-contact-verify-popup/edit-contact-verify-popup.component';
+export { ImportPopoverComponent } from './import-popover/import-popover.component';
 export { QvAppSharePopupComponent } from './qv-app-share-popup/qv-app-share-popup.component';
 export { QvDownloadPopupComponent } from './qv-download-popup/qv-download-popup.component';
 export { QvGenericPopoverComponent } from './qv-generic-popover/qv-generic-popover.component';
@@ -11,3 +12,4 @@ export { QvPopoverComponent } from './qv-popover/qv-popover.component';
 export { QvSharePopupComponent } from './qv-share-popup/qv-share-popup.component';
 export { TeacherIdVerificationComponent } from './teacher-id-verification-popup/teacher-id-verification-popup.component';
 export { UpgradePopoverComponent } from './upgrade-popover/upgrade-popover.component';
+export { ViewCreditsComponent } from './view-credits/view-credits.component';

@@ -20,6 +20,7 @@ import { ownPopover } from '../popups/own-popover';
   styles: `
     :host {
       display: grid;
+      grid-template-columns: 1fr;
       gap: 16px;
       align-content: center;
       padding: 32px;

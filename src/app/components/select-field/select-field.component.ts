@@ -2,6 +2,7 @@ import {
   ChangeDetectionStrategy,
   Component,
   computed,
+  effect,
   inject,
   Injectable,
   input,
@@ -53,6 +54,11 @@ export class SelectFieldComponent {
 
   constructor() {
     inject(FirstList);
+    // A choice that the page takes back before the next drawing is no change for the binding, but Ionic shows it already.
+    effect(() => {
+      const [code] = this.value();
+      if (!this.multiple()) this.select().value = code;
+    });
   }
 
   /** Shows the list, if there is anything to choose. */

@@ -5,7 +5,6 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslateService } from '@ngx-translate/core';
 import { hideKeyboard, onKeyboard } from '@platform/keyboard';
-import { webStorage } from '@platform/preferences';
 import type { CorrelationData } from '@sdk';
 import { KindPillsComponent, type MimeTypePill } from '@src/app/components/kind-pills/kind-pills.component';
 import { TextBookCardComponent } from '@src/app/components/text-book-card/text-book-card.component';
@@ -25,8 +24,12 @@ import { AppGlobalService } from '@src/services/app-global.service';
 import { CommonUtilService } from '@src/services/common-util.service';
 import { CvutilService } from '@src/services/cvutil.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { NotificationService } from '@src/services/notification.service';
 import { PopoverService } from '@src/services/popover.service';
+import { LinksService } from '@src/services/quorvel-splashscreen/links.service';
+import { onTopic } from '@src/util/on-topic';
 import { screenTelemetry } from '@src/util/screen-telemetry';
+import { subOrgIds } from '@src/util/sub-org-ids';
 import type { ValueMap } from '@src/util/telemetryutil';
 import { type Visit, whileShown } from '@src/util/while-shown';
 import { CardGroupDirective, InGroupsPipe } from '@widgets/layouts/card-groups';
@@ -77,6 +80,8 @@ export interface ExploreBooksNavState {
 export class ExploreBooksPage {
   private readonly appGlobal = inject(AppGlobalService);
   private readonly commonUtil = inject(CommonUtilService);
+  private readonly links = inject(LinksService);
+  private readonly notifications = inject(NotificationService);
   private readonly partner = inject(CvutilService);
   private readonly popovers = inject(PopoverService);
   private readonly navigation = inject(NavigationService);
@@ -122,6 +127,10 @@ export class ExploreBooksPage {
   constructor() {
     whileShown((visit) => this.enter(visit));
     whileShown((visit) => this.keepPlace(visit));
+    whileShown(() => this.links.libraryEntered());
+    // A tapped message waits for the library as a link does; from then on it opens above whatever is in front.
+    whileShown(() => this.notifications.handleNotification());
+    onTopic('notification:received', () => this.notifications.handleNotification());
     const correlation = correlationOf(this.navParams);
     this.telemetry.viewed({ subtype: ImpressionSubtype.EXPLORE_MORE_CONTENT, correlation });
   }
@@ -199,7 +208,7 @@ export class ExploreBooksPage {
   }
 
   private async readOrganisations(): Promise<void> {
-    this.createdFor = JSON.parse((await webStorage.getItem('subOrgIds')) || '[]');
+    this.createdFor = (await subOrgIds()) ?? [];
   }
 
   /** Who signs in or out may see other contents. */

@@ -1,0 +1,132 @@
+import { readFile } from 'node:fs/promises';
+import type { Page } from '@playwright/test';
+import type { UpdateContentStateRequest } from '../sdk';
+import type { Assessment } from '../sdk/course/course-requests';
+import type { App } from './app';
+import { expect, test } from './fixtures';
+import { LessonStage } from './screens/lesson-stage';
+
+/** What the platform accepts from now on. */
+function watchPlatform(page: Page) {
+  const received = { states: [] as UpdateContentStateRequest[], attempts: [] as Assessment[] };
+  page.on('response', (response) => {
+    if (!response.url().endsWith('/content/state/update') || !response.ok()) return;
+    const { contents = [], assessments = [] } = response.request().postDataJSON().request;
+    received.states.push(...contents);
+    received.attempts.push(...assessments);
+  });
+  return received;
+}
+
+async function leaveEndPage({ player, course }: App): Promise<void> {
+  await player.endPage.getByRole('button', { name: 'Exit' }).click();
+  await course.comeBack();
+}
+
+/** Of a single page. */
+async function readSheet(app: App): Promise<void> {
+  await expect(app.player.frame.locator('.page canvas').first()).toBeVisible();
+  await app.player.control('Next').click();
+  await leaveEndPage(app);
+}
+
+/** Up to this second, and leaves by the menu. The player counts the time that was watched: seeking would add nothing. */
+async function watchFilm({ player, course }: App, second: number): Promise<void> {
+  await player.frame
+    .locator('video')
+    .evaluate(
+      (video: HTMLVideoElement, time) =>
+        new Promise<void>((resolve) =>
+          video.addEventListener('timeupdate', () => video.currentTime >= time && resolve(video.pause())),
+        ),
+      second,
+    );
+  await player.exit();
+  await course.comeBack();
+}
+
+test('a guest joins a course, completes it without a connection, and gets her certificate', async ({ guest: app }) => {
+  const { page, courses, course, player, profile } = app;
+  test.slow();
+  const received = watchPlatform(page);
+  await courses.openTab();
+  await courses.card('New courses', 'Teaching about Water').click();
+  await course.join();
+  await course.signIn(await app.signInCard.newAccount('suresh.pillai'));
+  await expect(course.percent(0)).toBeVisible();
+  await course.downloadAll();
+
+  await app.goOffline();
+  await page.reload();
+  await course.play('Watch', 'water-cycle');
+  await watchFilm(app, 3);
+  await course.button('START_COURSE_NOW').click();
+  await app.lesson.play();
+  await readSheet(app);
+  // Lessons are counted in the order of their ends, so the three seconds have had their turn.
+  await expect(course.module('Done Read')).toBeVisible();
+  await expect(course.percent(33)).toBeVisible();
+  await expect(course.module('Watch')).toHaveAccessibleName('Watch');
+
+  await course.play('Watch', 'water-cycle');
+  // A fifth of its minute is enough.
+  await watchFilm(app, 18);
+  await expect(course.percent(66)).toBeVisible();
+
+  const stage = new LessonStage(player);
+  await course.play('Check Yourself', 'water-exam');
+  await stage.shown('story');
+  await player.control('Next').click();
+  await stage.answer('Millimetres');
+  await stage.answer('Cold water', /try again/i);
+  await stage.answer('Boiled water');
+  await stage.answer('Paving the yard');
+  await expect(player.endPage).toContainText('Your score is 2/3');
+  await leaveEndPage(app);
+  await expect(course.completion).toBeVisible();
+
+  await app.goOnline();
+  await page.keyboard.press('Escape');
+  await expect(courses.myCourse('Teaching about Water')).toBeVisible();
+  await profile.open();
+  const download = page.waitForEvent('download');
+  await profile.button('DOWNLOAD').click();
+  expect(await readFile(await (await download).path(), 'latin1')).toMatch(/Suresh Pillai[^]*Teaching about Water/);
+
+  const states = received.states.map(({ contentId, status }) => `${contentId} ${status}`);
+  expect(states).toEqual([...new Set(states)]);
+  expect(states).toEqual(expect.arrayContaining(['well-depth 2', 'water-cycle 2', 'water-exam 2']));
+  const events = [1, 0, 1, 0].map((score) => ({ edata: { score } }));
+  expect(received.attempts).toMatchObject([{ batchId: 'water-lessons-now', contentId: 'water-exam', events }]);
+});
+
+test('a new teacher picks one of three batches, passes all checks, learns, and leaves', async ({ guest: app }) => {
+  const { page, courses, course, districtScreen, teacherIdPopup } = app;
+  const name = 'A Trip to the Village Well';
+  await courses.openTab();
+  await courses.card('New courses', name).click();
+  await course.join();
+  await app.batches.join('Evening batch');
+  await course.signIn(await app.signInCard.newAccount('sunita.patil'));
+  await app.termsScreen.accept();
+  await districtScreen.shown();
+  await districtScreen.button('BTN_SUBMIT').click();
+  await teacherIdPopup.confirm('vasantpur');
+  await teacherIdPopup.submit('VP-2041');
+  await teacherIdPopup.button('OKAY').click();
+  await expect(course.percent(0)).toBeVisible();
+
+  await course.play('Before You Go', 'well-depth');
+  await readSheet(app);
+  await expect(course.percent(20)).toBeVisible();
+  await page.keyboard.press('Escape');
+  await courses.myCourse(name).click();
+
+  await course.leave();
+  await expect(page.locator('ion-loading')).toHaveCount(0);
+  await page.keyboard.press('Escape');
+  await courses.shown();
+  await expect(courses.myCourse(name)).toHaveCount(0);
+  await courses.card('New courses', name).click();
+  await expect(course.button('JOIN_TRAINING')).toBeVisible();
+});

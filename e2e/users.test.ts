@@ -1,0 +1,105 @@
+import { addClass } from '../src/testing/class';
+import { App } from './app';
+import { expect, test } from './fixtures';
+import { answerLeafQuiz, LEAF_QUIZ } from './screens/reports';
+
+test('a teacher makes a class on one phone, and gives the phone to a pupil', async ({ guest: app }) => {
+  const { page, users, groupForm, group, members } = app;
+  await users.open();
+  await users.submit('CREATE_NEW_USER');
+  await users.answer('CANCEL');
+  await page.getByRole('textbox').fill('Asha');
+  await app.profile.choose('BOARD', 'Vasantpur State Board');
+  await app.profile.choose('MEDIUM_OF_INSTRUCTION', 'English');
+  await app.profile.choose('CLASS', 'Class 8');
+  await app.profile.button('SAVE').click();
+  await users.createPupil('Bilal');
+  await users.createPupil('मीरा');
+  await expect(users.names).toHaveText(['Guest1', 'Asha', 'Bilal', 'मीरा']);
+
+  await users.button('GROUPS').click();
+  await users.submit('CREATE_NEW_GROUP');
+  await groupForm.submit('NEXT', 'Ants');
+  await members.submit('CREATE_GROUP', 'Asha', 'Bilal');
+  await users.openGroup('Ants');
+  await group.fromMenu('EDIT_GROUP');
+  await groupForm.submit('SAVE', 'Bees');
+  await expect(group.title).toHaveText('Bees');
+  await page.reload();
+  await expect(group.title).toHaveText('Bees');
+  await group.fromMenu('ADD_USERS');
+  await members.submit('ADD_USERS_TO_GROUP', 'मीरा');
+  await group.fromMenu('DELETE', 'Bilal');
+  await group.answer('YES');
+  await expect(group.names).toHaveCount(2);
+  await expect(group.row('Asha')).toBeVisible();
+
+  await group.submit('SWITCH_ACCOUNT', 'मीरा');
+  await app.library.shown();
+  await app.shell.openTab('Profile');
+  await expect(page.locator('app-guest-profile')).toContainText(/मीरा.*Student.*Class 8/s);
+
+  // A bookmark of a screen that needs its group leads to the list.
+  await app.start('/user-and-groups/group-details;n=1');
+  await expect(users.names.first()).toHaveText('मीरा');
+});
+
+test("played as a pupil, with two lessons in the history: one player opens, and the answers are the pupil's", async ({
+  app,
+}) => {
+  const { page, lesson, player, users, reports } = await app.startAs({ downloaded: [LEAF_QUIZ.id] });
+  await app.withSdk(addClass);
+  await lesson.open('well-depth');
+  await lesson.shown();
+  await app.outside.openInSecondTab(`/play/content/${LEAF_QUIZ.id}`);
+  await expect(page.locator('app-content-details.ion-page-hidden')).toHaveCount(1);
+  await expect(lesson.title).toHaveText(LEAF_QUIZ.name);
+
+  await lesson.play();
+  await lesson.answer('CHANGE_USER').click();
+  await users.submit('PLAY', 'ravi');
+  // The toast with the pupil's name passes over the lesson's buttons.
+  await player.control('Reload').click({ trial: true });
+  await expect(page.locator('ion-toast')).toHaveCount(0);
+  await answerLeafQuiz(app);
+  await expect(player.landmark).toHaveCount(1);
+  await player.control('Exit').click();
+  await player.closed();
+  await app.library.shown();
+  await app.shell.openTab('Profile');
+  await expect(page.getByRole('heading', { name: 'Ravi' })).toBeVisible();
+
+  // The play's time is stored last, and a new address would cut that short.
+  const plays = () => app.withSdk((sdk) => sdk.dbService.read({ table: 'learner_content_summary' }));
+  await expect.poll(plays).toHaveLength(6);
+  await reports.open();
+  await reports.openUser('ravi');
+  await expect(reports.content(LEAF_QUIZ.name)).toContainText('Scored: 12.5 /15');
+});
+
+test('a pupil and a group move to another phone with their answers, and nothing of the others does', async ({
+  guest: app,
+  browser,
+  baseURL,
+}) => {
+  const { pupils } = await app.withSdk(addClass);
+  await app.users.open();
+  await app.users.button('SHARE').click();
+  const { name, bytes } = await app.shareUsers.save('Bilal', 'Sunflowers');
+  const isInFile = ([handle, uid]: [string, string]) => bytes.includes(handle) || bytes.includes(uid);
+  expect(Object.keys(Object.fromEntries(Object.entries(pupils).filter(isInFile)))).toEqual(['Asha', 'मीरा', 'Bilal']);
+  expect(bytes.includes('Rivers')).toBe(false);
+
+  const context = await browser.newContext({ baseURL });
+  const other = await new App(await context.newPage()).startAs({ downloaded: [LEAF_QUIZ.id] });
+  await other.outside.drop(name, [...bytes]);
+  await expect(other.page.getByText(other.text('CONTENT_IMPORTED'))).toBeVisible();
+  await other.users.open();
+  await expect(other.users.names).toHaveText(['Guest1', 'Asha', 'Bilal', 'मीरा']);
+  await other.users.openGroup('Sunflowers');
+  await expect(other.group.names).toHaveCount(2);
+  await other.reports.open();
+  await other.reports.openUser('Asha');
+  await expect(other.reports.content(LEAF_QUIZ.name)).toContainText('Scored: 14.5 /15');
+  await context.close();
+});

@@ -1,0 +1,41 @@
+import { loadDecoder } from './decoder';
+
+const BACK_CAMERA = { video: { facingMode: { ideal: 'environment' }, width: { ideal: 1280 } } };
+/** Between two looks: about eight a second leave a cheap phone the time to show the picture. */
+const PAUSE = 100;
+
+/** Shows the camera in `video` until a code is in its middle. The camera is on until `signal` ends, whatever happens. */
+export async function readCode(video: HTMLVideoElement, signal: AbortSignal): Promise<string> {
+  const [decode, { lost }] = await Promise.all([loadDecoder(), showCamera(video, signal)]);
+  const canvas = new OffscreenCanvas(0, 0).getContext('2d', { willReadFrequently: true })!;
+  for (;;) {
+    signal.throwIfAborted();
+    if (lost()) throw new Error('The camera was taken away.');
+    const square = middleSquare(video, canvas);
+    const text = square && (await decode(square));
+    if (text) return text;
+    await new Promise((resolve) => setTimeout(resolve, PAUSE));
+  }
+}
+
+async function showCamera(video: HTMLVideoElement, signal: AbortSignal) {
+  const stream = await navigator.mediaDevices.getUserMedia(BACK_CAMERA);
+  const switchOff = () => stream.getTracks().forEach((track) => track.stop());
+  // A camera takes a second to start: the user may have left by now.
+  if (signal.aborted) switchOff();
+  signal.throwIfAborted();
+  signal.addEventListener('abort', switchOff);
+  video.srcObject = stream;
+  await video.play();
+  return { lost: () => !stream.active };
+}
+
+/** Measured anew each time: the picture turns with the phone. */
+function middleSquare(video: HTMLVideoElement, context: OffscreenCanvasRenderingContext2D): ImageData | undefined {
+  const { videoWidth, videoHeight } = video;
+  const side = Math.min(videoWidth, videoHeight);
+  if (!side) return undefined;
+  if (context.canvas.width !== side) Object.assign(context.canvas, { width: side, height: side });
+  context.drawImage(video, (side - videoWidth) / 2, (side - videoHeight) / 2);
+  return context.getImageData(0, 0, side, side);
+}

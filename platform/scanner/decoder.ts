@@ -1,0 +1,30 @@
+import { keepAppFiles } from '../sw/app-files';
+
+/** Answers the text of a QR code in a picture, if there is one. */
+type Decode = (picture: ImageData) => Promise<string | undefined>;
+
+let decoder: Promise<Decode> | undefined;
+
+/** Loaded once. After a failure the next call tries again. */
+export function loadDecoder(): Promise<Decode> {
+  return (decoder ??= load().catch((error) => {
+    decoder = undefined;
+    throw new Error('The decoder of QR codes was not loaded.', { cause: error });
+  }));
+}
+
+async function load(): Promise<Decode> {
+  const [{ prepareZXingModule, readBarcodes }, wasmBinary] = await Promise.all([import('zxing-wasm/reader'), binary()]);
+  // Left to itself, the library would fetch its binary from somebody else's server.
+  await prepareZXingModule({ overrides: { wasmBinary }, fireImmediately: true });
+  keepAppFiles('scanner').catch((error) =>
+    console.warn('The decoder was not kept for use without a connection:', error),
+  );
+  return async (picture) => (await readBarcodes(picture, { formats: ['QRCode'], maxNumberOfSymbols: 1 }))[0]?.text;
+}
+
+async function binary(): Promise<ArrayBuffer> {
+  const response = await fetch('/zxing_reader.wasm');
+  if (!response.ok) throw new Error(`The server answered ${response.status}.`);
+  return response.arrayBuffer();
+}

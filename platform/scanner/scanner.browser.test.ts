@@ -1,0 +1,80 @@
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { type Look, useCamera } from '../../tests/camera';
+import { backButton } from '../back-button';
+import { scanner } from '.';
+
+const ADDRESS = 'https://school.example/zorv/WA7E03';
+const start = (showButton = true) =>
+  scanner.start({
+    screenTitle: 'Scan',
+    displayText: 'Aim',
+    displayTextColor: '#0b0b0b',
+    buttonText: 'No code',
+    backText: 'Back',
+    showButton,
+    isRtl: false,
+  });
+const tap = (name: string) => page.getByRole('button', { name }).click();
+
+afterEach(() => scanner.stop());
+
+// The first of the file: afterwards the decoder is loaded for good.
+test('a decoder that could not be fetched is fetched at the next scan', async () => {
+  const camera = useCamera();
+  camera.show(ADDRESS);
+  const fetching = vi.spyOn(window, 'fetch').mockRejectedValueOnce(new TypeError('Failed to fetch'));
+  onTestFinished(() => fetching.mockRestore());
+  await expect(start()).rejects.toThrow('decoder');
+  expect(await start()).toBe(ADDRESS);
+  expect(camera.lights()).toEqual([false, false]);
+});
+
+test.each<[string, Look]>([
+  ['blurred', { filter: 'blur(2.5px)' }],
+  ['slanted', { transform: 'rotate(25deg) skewX(18deg) scaleY(0.7)' }],
+  ['dim', { filter: 'contrast(0.5) brightness(0.3)' }],
+  ['small and upside down', { square: 3, transform: 'rotate(170deg)' }],
+])('a %s picture of a code is read', async (_, look) => {
+  const camera = useCamera();
+  const scanned = start();
+  await expect.poll(camera.lights).toEqual([true]);
+  camera.show(ADDRESS, look);
+  expect(await scanned).toBe(ADDRESS);
+  expect(camera.lights()).toEqual([false]);
+});
+
+test.each([
+  ['skip', () => tap('No code')],
+  ['cancel_nav_back', () => tap('Back')],
+  ['cancel_hw_back', () => backButton.press()],
+  [undefined, () => scanner.stop()],
+])('leaving answers %s, with the camera off and the page below untouched', async (answer, leave) => {
+  const camera = useCamera();
+  const below = vi.fn();
+  onTestFinished(backButton.subscribeWithPriority(999, below));
+  const scanned = start();
+  await expect.poll(camera.lights).toEqual([true]);
+  await leave();
+  expect(await scanned).toBe(answer);
+  expect(camera.lights()).toEqual([false]);
+  expect(below).not.toHaveBeenCalled();
+
+  scanner.stop();
+  backButton.press();
+  expect(below).toHaveBeenCalledOnce();
+  expect(page.getByRole('dialog').elements()).toEqual([]);
+});
+
+test('a camera that starts after the user has left is switched off at once', async () => {
+  const camera = useCamera();
+  const stream = await camera.open();
+  let arrive!: (stream: MediaStream) => void;
+  camera.open = () => new Promise((resolve) => (arrive = resolve));
+  const scanned = start(false);
+  await expect.element(page.getByRole('button')).toHaveAccessibleName('Back');
+  backButton.press();
+  await scanned;
+  arrive(stream);
+  await expect.poll(camera.lights).toEqual([false]);
+});

@@ -1,0 +1,32 @@
+import { openBrowser } from '../browser';
+import { files } from '../files';
+
+export interface Mail {
+  to: string[];
+  subject: string;
+  /** Markup. */
+  body: string;
+  /** Paths of short text files of the device. */
+  attachments: string[];
+}
+
+/** Mail apps refuse very long addresses, and the user's own words need the room: an Indic letter takes nine signs. */
+const LONGEST_ATTACHMENT = 600;
+
+/**
+ * Opens a new mail in the device's mail app. A mail address carries neither markup nor files: the body goes as plain text,
+ * with the text of the attachments below it. Rejects when one of them isn't there.
+ */
+export async function shareViaEmail({ to, subject, body, attachments }: Mail): Promise<void> {
+  const attached = await Promise.all(attachments.map((path) => files.readAsText(path)));
+  const text = [plainText(body), ...attached.map((each) => each.slice(0, LONGEST_ATTACHMENT))].join('\n\n--\n');
+  const fields = new URLSearchParams({ subject, body: text.replace(/\r?\n/g, '\r\n') });
+  const recipients = to.map((address) => encodeURIComponent(address).replace('%40', '@'));
+  // Mail apps read "+" as a plus.
+  openBrowser(`mailto:${recipients.join(',')}?${String(fields).replaceAll('+', '%20')}`, '_system');
+}
+
+function plainText(markup: string): string {
+  const { body } = new DOMParser().parseFromString(markup.replace(/ *<br> */g, '\n'), 'text/html');
+  return body.textContent ?? '';
+}

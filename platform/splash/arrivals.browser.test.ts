@@ -1,0 +1,93 @@
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { files } from '../files';
+import { locate, makeFolder } from '../files/opfs';
+import { watchArrivals } from './arrivals';
+import { discardReceived, receive } from './inbox';
+import { type LaunchAction, queueLaunchAction, splashScreen } from './index';
+import { INBOX } from './received';
+import { takeShare } from './share.worker';
+
+const fileNamed = (name: string) => new File(['bytes'], name);
+const waiting = async (): Promise<LaunchAction[]> => JSON.parse(await splashScreen.getActions());
+const exists = (path: string) => files.resolve(path).then(Boolean, () => false);
+
+async function fromEarlierRun(): Promise<string> {
+  const folder = INBOX + crypto.randomUUID();
+  await makeFolder(locate(folder));
+  await files.write(`${folder}/a.vkar`, 'bytes');
+  return `${folder}/a.vkar`;
+}
+
+async function watch() {
+  const [end, onQueued] = [new AbortController(), vi.fn()];
+  onTestFinished(() => end.abort());
+  await watchArrivals(onQueued, end.signal);
+  return onQueued;
+}
+
+beforeEach(async () => {
+  sessionStorage.clear();
+  await splashScreen.clearPrefs();
+});
+afterEach(() => vi.restoreAllMocks());
+
+test.each([
+  ['कक्षा 6.vkar', 'कक्षा 6.vkar'],
+  ['../../private/key.vkar', 'key.vkar'],
+  ['C:\\books\\a.vkar', 'a.vkar'],
+  ['..', 'file'],
+  ['photo\u202erakv.zip', 'photorakv.zip'],
+  [`${'a'.repeat(5000)}.vkar`, `${'a'.repeat(115)}.vkar`],
+])('file %# is stored under a plain name, and removed with its folder', async (name, stored) => {
+  const path = await receive(fileNamed(name));
+  const [folder, ...rest] = path.slice(INBOX.length).split('/');
+  expect([rest, await files.readAsText(path)]).toEqual([[stored], 'bytes']);
+  await discardReceived(path);
+  expect(await exists(INBOX + folder)).toBe(false);
+});
+
+test('a start removes the copies that no action waits for', async () => {
+  const [left, queued, inUse] = [await fromEarlierRun(), await fromEarlierRun(), await fromEarlierRun()];
+  const justCome = await receive(fileNamed('a.vkar'));
+  queueLaunchAction({ type: 'IMPORT', payload: { filePath: inUse } });
+  await waiting();
+  await splashScreen.markImportDone();
+  queueLaunchAction({ type: 'IMPORT', payload: { filePath: queued } });
+  await watch();
+  expect(await Promise.all([left, queued, inUse, justCome].map(exists))).toEqual([false, true, true, true]);
+});
+
+test('an installed app takes each launch once: not the link that opened it, and nothing again after a reload', async () => {
+  const [{ name: firstAddress }] = performance.getEntriesByType('navigation');
+  const handle = { getFile: async () => fileNamed('a.vkar') };
+  const atStart = [firstAddress, '/'].map((targetURL, i) => ({ targetURL, files: i ? [handle] : [] }));
+  let launch!: (params: object) => void;
+  const { launchQueue } = window as unknown as { launchQueue: { setConsumer(consumer: typeof launch): void } };
+  vi.spyOn(launchQueue, 'setConsumer').mockImplementation((consumer) => atStart.forEach((launch = consumer)));
+
+  const onQueued = await watch();
+  await expect.poll(() => onQueued).toHaveBeenCalled();
+  expect(await waiting()).toEqual([{ type: 'IMPORT', payload: { filePath: expect.stringMatching(/\/a\.vkar$/) } }]);
+
+  const readFile = vi.spyOn(handle, 'getFile');
+  await watch();
+  const url = `${location.origin}/play/content/birds`;
+  for (const targetURL of [`${location.origin}/`, url]) launch({ targetURL, files: [] });
+  expect(await waiting()).toEqual([{ type: 'DEEPLINK', payload: { url } }]);
+  expect(readFile).not.toHaveBeenCalled();
+});
+
+test.each([
+  ['', 2],
+  ['android-app://org.example.messenger/', 2],
+  ['https://stranger.example/', 0],
+])('of two files shared from "%s", %i are taken', async (referrer, count) => {
+  const body = new FormData();
+  for (const part of [fileNamed('a.vkar'), 'no file', fileNamed('b.vkpr')]) body.append('files', part);
+  const request = new Request('/share-target', { method: 'POST', body });
+  // A page can't name another referrer than itself.
+  Object.defineProperty(request, 'referrer', { value: referrer });
+  const app = new URL((await takeShare(request)).headers.get('Location')!);
+  const stored = await Promise.all(app.searchParams.getAll('received').map((path) => files.readAsText(path)));
+  expect([app.pathname, stored]).toEqual(['/', Array(count).fill('bytes')]);
+});

@@ -1,0 +1,64 @@
+// The ways on which links and files reach the app while it runs.
+import { receive, removeLeftovers } from './inbox';
+import { knownActions, onQueuedByOtherTab, queueLaunchAction } from './queue';
+
+/** What an installed app is started with, or brought to the front for. */
+interface Launch {
+  targetURL?: string;
+  files: readonly FileSystemFileHandle[];
+}
+type InstalledWindow = { launchQueue?: { setConsumer(consumer: (launch: Launch) => void): void } };
+
+/** Set once this window has taken the launch that opened it: a browser tells of that again after each reload. */
+const LAUNCH_TAKEN = 'launch-taken';
+
+/**
+ * Until `signal` ends it, queues what is dropped on the window, opened with the installed app or opened in another tab,
+ * and then calls `onQueued`. Resolves when the files that earlier runs have left are removed.
+ */
+export async function watchArrivals(onQueued: () => void, signal: AbortSignal): Promise<void> {
+  const takeFiles = (files: Promise<File>[] | File[]) =>
+    queueFiles(files).then(onQueued, (error) => console.error('A file was not taken', error));
+  onQueuedByOtherTab(onQueued, signal);
+  onDrop((files) => void takeFiles(files), signal);
+  onLaunch(({ targetURL, files }) => {
+    if (files.length) return void takeFiles(files.map((handle) => handle.getFile()));
+    if (!targetURL || new URL(targetURL).pathname === '/') return;
+    queueLaunchAction({ type: 'DEEPLINK', payload: { url: targetURL } });
+    onQueued();
+  });
+
+  const needed = () => knownActions().map(({ payload }) => String(payload?.['filePath']));
+  await removeLeftovers(needed).catch((error) => console.warn('Received files were not removed', error));
+}
+
+async function queueFiles(files: Promise<File>[] | File[]): Promise<void> {
+  for (const file of files) queueLaunchAction({ type: 'IMPORT', payload: { filePath: await receive(await file) } });
+}
+
+function onDrop(take: (files: File[]) => void, signal: AbortSignal): void {
+  // A picture of the app's own pages counts as a file too when it is dragged.
+  let isOwnDrag = false;
+  addEventListener('dragstart', () => (isOwnDrag = true), { signal });
+  addEventListener('dragend', () => (isOwnDrag = false), { signal });
+  const accept = (event: DragEvent) => {
+    if (isOwnDrag || !event.dataTransfer?.types.includes('Files')) return;
+    event.preventDefault();
+    if (event.type === 'drop') take([...event.dataTransfer.files]);
+  };
+  addEventListener('dragover', accept, { signal });
+  addEventListener('drop', accept, { signal });
+}
+
+function onLaunch(take: (launch: Launch) => void): void {
+  const isReloaded = !!sessionStorage.getItem(LAUNCH_TAKEN);
+  sessionStorage.setItem(LAUNCH_TAKEN, 'true');
+  const [{ name: firstAddress }] = performance.getEntriesByType('navigation');
+  // The launches that have waited are told at once. The link that opened the page was taken from its address.
+  let hasWaited = true;
+  (window as InstalledWindow).launchQueue?.setConsumer((launch) => {
+    const isKnown = hasWaited && (isReloaded || (!launch.files.length && launch.targetURL === firstAddress));
+    if (!isKnown) take(launch);
+  });
+  hasWaited = false;
+}

@@ -1,0 +1,8 @@
+/** Where the copies of the files lie that other apps hand over. */
+export const INBOX = '/device/internal/cache/inbox/';
+/** The parameter of the app's address by which the service worker names each file that it has put there. */
+export const RECEIVED = 'received';
+
+/** Anybody can write an address: only a file in a folder of the inbox is imported, and removed. */
+export const isReceived = (path: string): boolean =>
+  path.startsWith(INBOX) && /^[\da-f-]{36}\/(?!\.+$)[^/\\]+$/.test(path.slice(INBOX.length));

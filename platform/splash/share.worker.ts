@@ -1,0 +1,18 @@
+import { receive } from './inbox';
+import { RECEIVED } from './received';
+
+/** The share target of the web manifest. */
+export const isShare = ({ method }: Request, { pathname }: URL): boolean =>
+  method === 'POST' && pathname === '/share-target';
+
+/** For the service worker: stores the files that another app shares, and leads to the app, which imports them. */
+export async function takeShare(request: Request): Promise<Response> {
+  const app = new URL('/', location.origin);
+  // A form on any web page can post here too.
+  const isFromWeb = /^https?:/.test(request.referrer) && !request.referrer.startsWith(app.href);
+  const form = isFromWeb ? undefined : await request.formData().catch(() => undefined);
+  for (const file of form?.getAll('files') ?? []) {
+    if (file instanceof File) app.searchParams.append(RECEIVED, await receive(file));
+  }
+  return Response.redirect(app, 303);
+}

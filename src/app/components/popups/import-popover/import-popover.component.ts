@@ -1,0 +1,68 @@
+import { ChangeDetectionStrategy, Component, computed, inject, input, signal } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { IonCheckbox } from '@ionic/angular/ion-checkbox';
+import { ContentEventType, type ContentImportedEvent, type ContentImportProgressEvent, EventNamespace } from '@sdk';
+import { Environment, ID, InteractType, PageId } from '@src/app/constants';
+import { EVENTS_BUS_SERVICE } from '@src/config/sdk-tokens';
+import { TranslatePipe } from '@src/pipes/translate.pipe';
+import { AppGlobalService } from '@src/services/app-global.service';
+import { fileSizeText } from '@src/util/file-size';
+import { screenTelemetry } from '@src/util/screen-telemetry';
+import { ownPopover } from '../own-popover';
+import { PopoverSheetComponent } from '../popover-sheet/popover-sheet.component';
+
+/** Offers a package from another app, and shows how far its import is. It closes with an answer when that has ended. */
+@Component({
+  selector: 'app-import-popover',
+  imports: [IonCheckbox, PopoverSheetComponent, TranslatePipe],
+  templateUrl: './import-popover.component.html',
+  styleUrl: './import-popover.component.scss',
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class ImportPopoverComponent {
+  private readonly appGlobal = inject(AppGlobalService);
+  private readonly telemetry = screenTelemetry(PageId.IMPORT_CONTENT_POPUP, () =>
+    this.appGlobal.isOnBoardingCompleted() ? Environment.HOME : Environment.ONBOARDING,
+  );
+  readonly overlay = ownPopover<{ isDeleteChecked: boolean }>();
+
+  readonly filename = input('');
+  /** In bytes. */
+  readonly size = input<number>();
+  /** Tells the events of this import from those of downloads. */
+  readonly sourceFilePath = input('');
+  /** Starts the import. */
+  readonly onLoadClicked = input<() => void>();
+
+  /** Isolated, or the extension would change sides among right-to-left words. */
+  protected readonly fileName = computed(() => `\u2068${this.filename()}\u2069`);
+  protected readonly fileSize = computed(() => fileSizeText(this.size()));
+  protected readonly deleteChecked = signal(false);
+  protected readonly importingAndDisablingButton = signal(false);
+  protected readonly progress = signal<{ currentCount: number; totalCount: number } | undefined>(undefined);
+
+  constructor() {
+    this.overlay.onBack(() => this.overlay.dismiss());
+    this.telemetry.viewed();
+    inject(EVENTS_BUS_SERVICE)
+      .events<ContentImportProgressEvent | ContentImportedEvent>(EventNamespace.CONTENT)
+      .pipe(takeUntilDestroyed())
+      .subscribe(({ type, payload }) => {
+        if (type !== ContentEventType.IMPORT_PROGRESS && type !== ContentEventType.IMPORT_COMPLETED) return;
+        if (payload?.sourceFilePath !== this.sourceFilePath()) return;
+        if (type === ContentEventType.IMPORT_PROGRESS) this.progress.set(payload);
+        else void this.overlay.dismiss({ isDeleteChecked: this.deleteChecked() });
+      });
+  }
+
+  protected closePopover(): void {
+    if (!this.importingAndDisablingButton()) void this.overlay.dismiss();
+  }
+
+  protected importInitiated(): void {
+    this.importingAndDisablingButton.set(true);
+    this.onLoadClicked()?.();
+    const type = this.deleteChecked() ? InteractType.DELETE_CHECKED : InteractType.DELETE_UNCHECKED;
+    this.telemetry.interact(type, '', { id: ID.LOAD_CLICKED });
+  }
+}

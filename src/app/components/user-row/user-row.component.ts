@@ -1,0 +1,61 @@
+import { ChangeDetectionStrategy, Component, computed, inject, input, output } from '@angular/core';
+import { NgTemplateOutlet } from '@angular/common';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import type { Group, Profile } from '@sdk';
+import { USER_TYPE_LABELS } from '@src/app/profile/user-type-labels';
+import { TranslatePipe } from '@src/pipes/translate.pipe';
+import { CommonUtilService } from '@src/services/common-util.service';
+import { addIcons } from 'ionicons';
+import { arrowForward, ellipsisVertical } from 'ionicons/icons';
+import { getGradeNameFromCode } from './labels';
+
+addIcons({ arrowForward, ellipsisVertical });
+
+/** A user or a group in a list: the name, and below it role and classes, or classes and size. */
+@Component({
+  selector: 'app-user-row',
+  imports: [IonIcon, NgTemplateOutlet, TranslatePipe],
+  templateUrl: './user-row.component.html',
+  styleUrl: './user-row.component.scss',
+  host: { '[class.outlined]': 'selected() && end() !== "checkbox"' },
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class UserRowComponent {
+  private readonly commonUtil = inject(CommonUtilService);
+
+  readonly record = input.required<Profile | Group>();
+  /** What the row ends with. */
+  readonly end = input<'menu' | 'arrow' | 'checkbox'>();
+  /** Ticks the check box, or else outlines the row. Absent for a row that opens something. */
+  readonly selected = input<boolean>();
+  /** The active user or group. */
+  readonly isCurrent = input(false);
+  /** Of a check box. */
+  readonly disabled = input(false);
+  /** Leaves out the classes, and says nothing of a group without members. */
+  readonly brief = input(false);
+
+  readonly tapped = output();
+  readonly menuTapped = output<Event>();
+
+  protected readonly name = computed(() => {
+    const record = this.record();
+    return 'gid' in record ? record.name : record.handle;
+  });
+
+  protected readonly facts = computed(() => {
+    const record = this.record();
+    const classes = this.brief() ? '' : getGradeNameFromCode(record);
+    const facts = 'gid' in record ? [classes, this.sizeOf(record)] : [this.roleOf(record), classes];
+    return facts.filter(Boolean);
+  });
+
+  private roleOf({ profileType }: Profile): string {
+    return profileType in USER_TYPE_LABELS ? this.commonUtil.translateMessage(USER_TYPE_LABELS[profileType]) : '';
+  }
+
+  private sizeOf({ profilesCount }: Group): string {
+    if (!profilesCount) return this.brief() ? '' : this.commonUtil.translateMessage('NO_USERS');
+    return `${profilesCount} ${this.commonUtil.translateMessage(profilesCount === 1 ? 'USER' : 'USERS')}`;
+  }
+}

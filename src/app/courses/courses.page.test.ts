@@ -1,0 +1,139 @@
+import { webStorage } from '@platform/preferences';
+import { EventTopics, PreferenceKey, RouterLinks, ViewMore } from '@src/app/constants';
+import { Events } from '@src/services/events.service';
+import { button, control, heading, openScreen, see, seeNo, server } from '@src/testing';
+import { firstValueFrom } from 'rxjs';
+import { expect, test } from 'vitest';
+
+const ASSEMBLE = '/api/data/v1/page/assemble';
+
+const row = (title: string) => control('group', title);
+const viewAll = (title: string) => row(title).getByRole('button', { name: 'View all' });
+const card = (title: string, name: string) => row(title).getByRole('button', { name });
+/** The title of each row, how many cards it shows, and whether it offers more. */
+const rows = () =>
+  [...document.querySelectorAll('app-courses .layout-course')].map((each) => [
+    each.ariaLabel,
+    each.querySelectorAll('.qv--card').length,
+    !!each.querySelector('.header button'),
+  ]);
+const answerSections = (sections: object[]) =>
+  server.answer(ASSEMBLE, { result: { result: { response: { sections } } } });
+const section = (name: string, ...contents: object[]) => ({ id: name, name, display: '{}', contents });
+
+const SECTIONS = [
+  ['Popular courses', 9, true],
+  ['New courses', 9, false],
+  ['Tests and marks', 4, false],
+];
+
+test.each([
+  ['a guest teacher', 'guest', SECTIONS, true],
+  ['a guest student', 'guest student', SECTIONS, false],
+  ['a user with eleven courses', 'deepa.menon', [['My courses', 10, true], ...SECTIONS], false],
+] as const)('shows %s the rows that have courses', async (_, user, expected, hasSignInCard) => {
+  const app = await openScreen(RouterLinks.COURSE_TAB, { user });
+  await expect.poll(rows).toEqual(expected);
+  expect(!!document.querySelector('app-courses app-sign-in-card')).toBe(hasSignInCard);
+  await app.expectAccessible();
+});
+
+test('titles are in the language of the user where the platform has them', async () => {
+  await openScreen(RouterLinks.COURSE_TAB, { preferences: { [PreferenceKey.SELECTED_LANGUAGE_CODE]: 'hi' } });
+  await expect.poll(() => rows().map(([title]) => title)).toEqual(['लोकप्रिय कोर्स', 'नए कोर्स', 'Tests and marks']);
+});
+
+test.each([
+  ['My courses', 'Science in the Kitchen', { batchId: 'kitchen-past' }, 'My Courses', 1],
+  ['New courses', 'A Trip to the Village Well', { batch: { id: 'field-trip-now' } }, 'A Trip to the Village Well', 1],
+])('a card of "%s" opens its course with the batch of the user', async (title, name, content, sectionName, place) => {
+  const app = await openScreen(RouterLinks.COURSE_TAB, { user: 'deepa.menon' });
+  await see(row('My courses'));
+  await card(title, name).click();
+  await app.expectRoute(RouterLinks.ENROLLED_COURSE_DETAILS, { content });
+  const values = { sectionName, positionClicked: place };
+  await app.expectTelemetry({ subtype: 'content-clicked', pageId: 'course', values });
+});
+
+test("the rows follow the user's organisation, whose own section lists only its batches", async () => {
+  const app = await openScreen(RouterLinks.COURSE_TAB, { user: 'meera.joshi' });
+  await see(row('New courses'));
+  await webStorage.setItem('subOrgIds', '["vasantpur-channel"]');
+  app.inject(Events).publish('subOrgIds:update');
+  await viewAll('Courses of my state').click();
+  await app.expectRoute(RouterLinks.VIEW_MORE_ACTIVITY, {
+    pageName: ViewMore.PAGE_COURSE_POPULAR,
+    requestParams: { request: { filters: { 'batches.createdFor': [app.sdk.frameworkService.activeChannelId] } } },
+  });
+  expect(server.requests(ASSEMBLE).at(-1)?.body.request).toEqual({
+    name: 'Course',
+    source: 'app',
+    filters: { createdFor: ['vasantpur-channel'], compatibilityLevel: { min: 1, max: 4 } },
+  });
+});
+
+test('the only course that is left goes from the tab', async () => {
+  const app = await openScreen(RouterLinks.COURSE_TAB, { user: 'suresh.pillai' });
+  const enrolment = { userId: app.userId!, courseId: 'ganit-khel', batchId: 'ganit-khel-now' };
+  await firstValueFrom(app.sdk.courseService.enrollCourse(enrolment));
+  app.inject(Events).publish(EventTopics.ENROL_COURSE_SUCCESS, enrolment);
+  await see(card('My courses', 'खेल-खेल में गणित'));
+  await firstValueFrom(app.sdk.courseService.unenrollCourse(enrolment));
+  app.inject(Events).publish(EventTopics.UNENROL_COURSE_SUCCESS, {});
+  await seeNo(row('My courses'));
+});
+
+test('pulling down brings what has changed on the platform', async () => {
+  const app = await openScreen(RouterLinks.COURSE_TAB, { user: 'deepa.menon' });
+  await expect.poll(rows).toEqual([['My courses', 10, true], ...SECTIONS]);
+  server.answer('/api/course/v1/user/enrollment/list', { result: { courses: [{ courseId: 'a', courseName: 'A' }] } });
+  answerSections([section('Fresh', { identifier: 'b', name: 'B' })]);
+  document.querySelector('app-courses ion-refresher')!.dispatchEvent(new CustomEvent('ionRefresh'));
+  await expect.poll(rows).toEqual([
+    ['My courses', 1, false],
+    ['Fresh', 1, false],
+  ]);
+  await app.expectTelemetry({ subtype: 'pull-to-refresh', pageId: 'courses' });
+});
+
+test('offline it says so, and fills itself when the connection is back', async () => {
+  const app = await openScreen(RouterLinks.COURSE_TAB, { offline: true });
+  await see(heading('You are offline'));
+  await app.expectToast('You are offline. Connect to the internet and try again.');
+  await button('Try again').click();
+  await app.expectToast('You are offline');
+  app.setOnline(true);
+  await expect.poll(rows).toEqual(SECTIONS);
+});
+
+test('a failure of the server is told, and can be tried again', async () => {
+  const app = await openScreen(RouterLinks.SETTINGS);
+  // Once the profile is read, nothing but the button loads the tab again.
+  const profileReads = app.listen('app-global:profile-obj-changed');
+  app.inject(Events).publish('refresh:profile');
+  await expect.poll(() => profileReads).not.toEqual([]);
+  const mend = server.fail(ASSEMBLE);
+  await app.navigation.open(RouterLinks.COURSE_TAB);
+  await app.expectToast('This could not be loaded. Please try again.');
+  mend();
+  await button('Try again').click();
+  await expect.poll(rows).toEqual(SECTIONS);
+});
+
+test('an odd section spoils no other, and a lesson among the courses opens as a lesson', async () => {
+  const lesson = { identifier: 'food-groups', name: 'Food Groups', contentType: 'Resource' };
+  answerSections([
+    { id: 'bare', name: 'Bare' },
+    { ...section('Odd', lesson), display: 'no JSON' },
+  ]);
+  const app = await openScreen(RouterLinks.COURSE_TAB);
+  await card('Odd', 'Food Groups').click();
+  await app.expectRoute(RouterLinks.CONTENT_DETAILS, { content: lesson, isCourse: true });
+});
+
+test('a page without any course says so', async () => {
+  answerSections([section('Empty')]);
+  const app = await openScreen(RouterLinks.COURSE_TAB);
+  await app.expectToast('No course was found.');
+  expect(rows()).toEqual([]);
+});

@@ -1,0 +1,115 @@
+import { computed, DestroyRef, inject, signal } from '@angular/core';
+import { type CourseBatch, type CourseContext, CourseEnrollmentType, type EnrolledCourse, LearningStatus } from '@sdk';
+import { PreferenceKey, RouterLinks } from '@src/app/constants';
+import { COURSE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import { AppGlobalService } from '@src/services/app-global.service';
+import { LocalCourseService } from '@src/services/local-course.service';
+import { NavigationService } from '@src/services/navigation.service';
+import { firstValueFrom } from 'rxjs';
+import { identifierOf } from '../collection-detail-qrx/nav-state';
+import type { CourseCard } from './nav-state';
+
+const { NOT_STARTED, COMPLETED } = LearningStatus;
+
+/** The batch of this course that the user is in. While the page lives, the SDK counts what is played for that batch. */
+export class CourseEnrolment {
+  private readonly courses = inject(COURSE_SERVICE);
+  private readonly preferences = inject(SHARED_PREFERENCES);
+  private readonly appGlobal = inject(AppGlobalService);
+  private readonly localCourses = inject(LocalCourseService);
+  private readonly navigation = inject(NavigationService);
+  private readonly page = inject(DestroyRef);
+
+  private readonly courseId: string;
+  /** The batch that the opener has named, or that was joined or left here. */
+  private readonly batchId = signal<string | undefined>(undefined);
+  /** Stands in until the server's list shows the batch that was just joined. */
+  private readonly justJoined = signal<EnrolledCourse | undefined>(undefined);
+  private readonly lastReadBatch = signal<CourseBatch | undefined>(undefined);
+  private readonly wasListRead = signal(false);
+
+  /** The user's entry for this course. Of several batches: the named one, else one that hasn't ended. */
+  readonly record = computed(() => {
+    const own = this.appGlobal.getEnrolledCourseList()?.filter(({ courseId }) => courseId === this.courseId) ?? [];
+    return (
+      own.find(({ batchId }) => batchId === this.batchId()) ??
+      this.justJoined() ??
+      own.find(({ batch }) => batch?.status !== COMPLETED) ??
+      (this.batchId() ? undefined : own.at(0))
+    );
+  });
+  readonly isAlreadyEnrolled = computed(() => !!this.record());
+  /** False for as long as the user may yet turn out to be enrolled. */
+  readonly isKnown = computed(() => this.isAlreadyEnrolled() || this.wasListRead());
+
+  /** The batch as the server has just told it. */
+  private readonly batchDetails = computed(() => {
+    const batch = this.lastReadBatch();
+    return batch?.id === this.record()?.batchId ? batch : undefined;
+  });
+  /** The same, or else what the device knows of it. */
+  readonly batch = computed(() => this.batchDetails() ?? this.record()?.batch);
+  readonly isBatchNotStarted = computed(() => this.batch()?.status === NOT_STARTED);
+  readonly batchExp = computed(() => this.batch()?.status === COMPLETED);
+  readonly showUnenrollButton = computed(() => {
+    const batch = this.batchDetails();
+    return !!batch && !this.batchExp() && batch.enrollmentType !== CourseEnrollmentType.INVITE_ONLY;
+  });
+
+  constructor(card: CourseCard) {
+    this.courseId = identifierOf(card);
+    this.batchId.set(card.batchId || card.batch?.identifier);
+    // However the page is closed, what is played afterwards is no part of this course. Another course sets its own.
+    this.page.onDestroy(() => {
+      if (!this.navigation.url.includes(RouterLinks.ENROLLED_COURSE_DETAILS)) this.store('');
+    });
+  }
+
+  /** Reads the user's courses, from the device unless `isFresh`. Never rejects. */
+  async read(isFresh = false): Promise<void> {
+    if (this.isKnown()) this.saveContentContext();
+    await this.localCourses.getEnrolledCourses(isFresh);
+    this.wasListRead.set(true);
+    this.saveContentContext();
+  }
+
+  /** Never rejects: without a connection, what the device knows of the batch has to do. */
+  async getBatchDetails(): Promise<void> {
+    const batchId = this.record()?.batchId;
+    if (!batchId) return;
+    const batch = await firstValueFrom(this.courses.getBatchDetails({ batchId })).catch(() => undefined);
+    if (!batch || batchId !== this.record()?.batchId) return;
+    this.lastReadBatch.set({ ...batch, id: batchId });
+    this.saveContentContext();
+  }
+
+  takeAsJoined(batchId: string): void {
+    const { courseId } = this;
+    const userId = this.appGlobal.getUserId() ?? '';
+    this.batchId.set(batchId);
+    this.justJoined.set({ identifier: courseId, courseId, contentId: courseId, batchId, userId });
+  }
+
+  /** Rejects when the server didn't take it. */
+  async unenrol({ userId, courseId, batchId }: EnrolledCourse): Promise<void> {
+    await firstValueFrom(this.courses.unenrollCourse({ userId, courseId, batchId }));
+    this.batchId.set(batchId);
+    this.justJoined.set(undefined);
+    await this.read();
+  }
+
+  private saveContentContext(): void {
+    if (this.page.destroyed) return;
+    const record = this.record();
+    if (!record) return this.store('');
+    const { userId, courseId, batchId } = record;
+    const context: CourseContext = { userId, courseId, batchId, batchStatus: this.batch()?.status || undefined };
+    this.store(JSON.stringify(context));
+  }
+
+  private store(context: string): void {
+    firstValueFrom(this.preferences.putString(PreferenceKey.CONTENT_CONTEXT, context)).catch((error) =>
+      console.error('The present course was not noted', error),
+    );
+  }
+}

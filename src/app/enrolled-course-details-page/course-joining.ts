@@ -1,0 +1,140 @@
+import { computed, inject, signal } from '@angular/core';
+import { type ContentData, type CourseBatch, NetworkError } from '@sdk';
+import { ContentActionsComponent } from '@src/app/components/content-actions/content-actions.component';
+import { QvGenericPopoverComponent } from '@src/app/components/popups/qv-generic-popover/qv-generic-popover.component';
+import { EventTopics, InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
+import { COURSE_SERVICE } from '@src/config/sdk-tokens';
+import { AppGlobalService } from '@src/services/app-global.service';
+import { CommonUtilService } from '@src/services/common-util.service';
+import { CourseJoinService } from '@src/services/courses/course-join.service';
+import { isJoinable, openBatchesOf, splitBatches } from '@src/services/courses/open-batches';
+import { Events } from '@src/services/events.service';
+import { LocalCourseService } from '@src/services/local-course.service';
+import { NavigationService } from '@src/services/navigation.service';
+import { PopoverService } from '@src/services/popover.service';
+import { newestOnly } from '@src/util/newest-only';
+import { oneAtATime } from '@src/util/one-at-a-time';
+import { whileShown } from '@src/util/while-shown';
+import { withLoader } from '@src/util/with-loader';
+import { firstValueFrom } from 'rxjs';
+import type { CourseEnrolment } from './course-enrolment';
+import type { CourseTelemetry } from './course-telemetry';
+
+/** The open batches of a course, and the user's ways into one and out of it. */
+export class CourseJoining {
+  private readonly courses = inject(COURSE_SERVICE);
+  private readonly appGlobal = inject(AppGlobalService);
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly events = inject(Events);
+  private readonly join = inject(CourseJoinService);
+  private readonly localCourses = inject(LocalCourseService);
+  private readonly navigation = inject(NavigationService);
+  private readonly popovers = inject(PopoverService);
+  private readonly isShown = whileShown();
+  private readonly beginSearch = newestOnly();
+
+  private readonly wasOffline = signal(false);
+  /** Absent until the server has answered. */
+  readonly batches = signal<readonly CourseBatch[] | undefined>(undefined);
+  readonly onlyBatch = computed(() => (this.batches()?.length === 1 ? this.batches()?.[0] : undefined));
+  readonly canBeJoined = computed(() => {
+    const batch = this.onlyBatch();
+    return batch ? isJoinable(batch) : !!this.batches()?.length;
+  });
+  readonly showOfflineSection = computed(() => this.wasOffline() && !this.enrolment.isAlreadyEnrolled());
+
+  constructor(
+    private readonly courseId: string,
+    private readonly enrolment: CourseEnrolment,
+    private readonly telemetry: CourseTelemetry,
+  ) {}
+
+  async getAllBatches(): Promise<void> {
+    const isOutdated = this.beginSearch();
+    try {
+      const search = firstValueFrom(this.courses.getCourseBatches(openBatchesOf(this.courseId)));
+      const batches = await withLoader(this.commonUtil, search);
+      if (isOutdated()) return;
+      this.batches.set(batches ?? []);
+      this.wasOffline.set(false);
+    } catch (error) {
+      if (isOutdated()) return;
+      console.error(`The batches of ${this.courseId} were not read`, error);
+      this.wasOffline.set(error instanceof NetworkError);
+      if (!this.wasOffline() && this.isShown()) this.commonUtil.showToast('ERROR_FETCHING_DATA');
+    }
+  }
+
+  /** After a tap on a lesson. */
+  readonly joinTraining = oneAtATime(async (course: ContentData) => {
+    if (await this.join.joinTraining()) await this.navigateToBatchListPage(course);
+  });
+
+  /** Joins the only batch, or has the user choose one. */
+  readonly navigateToBatchListPage = oneAtATime(async (course: ContentData) => {
+    const values = { enrollReq: openBatchesOf(this.courseId) };
+    this.telemetry.touched(InteractSubtype.ENROLL_CLICKED, { values, correlation: undefined });
+    if (!this.commonUtil.networkInfo().isNetworkAvailable)
+      return this.commonUtil.showToast('ERROR_NO_INTERNET_MESSAGE');
+    if (!this.canBeJoined()) return this.commonUtil.showToast('NO_BATCHES_AVAILABLE');
+
+    const { object: telemetryObject, rollup: objRollup, correlation: corRelationList } = this.telemetry.about;
+    const joined = { course, telemetryObject, objRollup, corRelationList };
+    const batch = this.onlyBatch();
+    if (!batch)
+      return this.navigation.open(RouterLinks.COURSE_BATCHES, { ...joined, ...splitBatches(this.batches()!) });
+    const userId = this.appGlobal.getUserId();
+    if (!userId) return this.join.enrollIntoBatch(batch, joined);
+
+    const enrollReq = this.localCourses.prepareEnrollCourseRequest(userId, batch, this.courseId);
+    this.telemetry.touchedPlainly(InteractSubtype.ENROLL_CLICKED, {
+      pageId: PageId.COURSE_BATCHES,
+      values: { enrollReq },
+    });
+    return (await this.join.enrollIntoBatch(batch, joined)) || this.lookForEnrolment();
+  });
+
+  /** The menu at the tapped icon, whose one entry leads out of the batch. */
+  readonly showOverflowMenu = oneAtATime(async (event: Event, content: ContentData) => {
+    const inputs = { content, pageName: PageId.COURSE_DETAIL };
+    const options = { event, cssClass: 'leave-training-popup', showBackdrop: false };
+    const choice = await this.popovers.openPopover(ContentActionsComponent, inputs, options);
+    if (choice?.unenroll && (await this.showConfirmAlert())) await this.handleUnenrollment();
+  });
+
+  /** After a refusal: the user may have joined on another device, of which this one hasn't heard. */
+  private async lookForEnrolment(): Promise<void> {
+    await this.enrolment.read(true);
+    const batchId = this.enrolment.record()?.batchId;
+    if (batchId) this.events.publish(EventTopics.ENROL_COURSE_SUCCESS, { batchId, courseId: this.courseId });
+  }
+
+  private async showConfirmAlert(): Promise<boolean> {
+    const inputs = {
+      qvPopoverHeading: this.commonUtil.translateMessage('LEAVE_TRAINING_HEADING'),
+      qvPopoverMainTitle: this.commonUtil.translateMessage('UNENROLL_CONFIRMATION_MESSAGE'),
+      actionsButtons: [
+        { btntext: this.commonUtil.translateMessage('CANCEL'), btnClass: 'qv-btn qv-btn-sm qv-btn-outline-info' },
+        { btntext: this.commonUtil.translateMessage('CONFIRM'), btnClass: 'popover-color' },
+      ],
+    };
+    const answer = await this.popovers.openPopover(QvGenericPopoverComponent, inputs, { cssClass: 'qv-popover info' });
+    return answer?.isLeftButtonClicked === false;
+  }
+
+  private async handleUnenrollment(): Promise<void> {
+    const record = this.enrolment.record();
+    if (!record) return;
+    try {
+      await withLoader(this.commonUtil, this.enrolment.unenrol(record));
+    } catch (error) {
+      console.error(`${this.courseId} was not left`, error);
+      this.telemetry.happened(InteractSubtype.UNENROL_FAILURE);
+      this.commonUtil.showToast(error instanceof NetworkError ? 'ERROR_NO_INTERNET_MESSAGE' : 'SOMETHING_WENT_WRONG');
+      return;
+    }
+    this.commonUtil.showToast('COURSE_UNENROLLED');
+    this.events.publish(EventTopics.UNENROL_COURSE_SUCCESS, {});
+    this.telemetry.happened(InteractSubtype.UNENROL_SUCCESS);
+  }
+}

@@ -1,0 +1,51 @@
+import { type Content, type HierarchyInfo, NetworkError } from '@sdk';
+import { BookLoader } from '../collection-detail-qrx/book-loader';
+import type { CourseTelemetry } from './course-telemetry';
+import type { CourseCard } from './nav-state';
+
+/** Brings a course and its modules onto its page, the way a book comes onto its own. */
+export class CourseLoader extends BookLoader {
+  /** The course had to be fetched for this page. */
+  isNewToDevice = false;
+
+  constructor(
+    content: CourseCard,
+    private readonly courseTelemetry: CourseTelemetry,
+    onTree: () => void,
+  ) {
+    const state = {
+      content,
+      get corRelation() {
+        return courseTelemetry.corRelationList();
+      },
+    };
+    super(state, courseTelemetry, onTree);
+  }
+
+  /** Also inside a book: a lesson counts for a course when its path begins there. */
+  protected override ancestors(): HierarchyInfo[] {
+    return [];
+  }
+
+  protected override accepts(course: Content): boolean {
+    this.courseTelemetry.loaded(course);
+    if (course.contentData.status !== 'Live') {
+      this.commonUtil.showToast('COURSE_NOT_AVAILABLE');
+      void this.navigation.back();
+      return false;
+    }
+    if (course.isAvailableLocally) return true;
+    this.isNewToDevice = true;
+    this.courseTelemetry.importStarted(course);
+    return true;
+  }
+
+  protected override async doWithoutDetails(error: unknown): Promise<void> {
+    this.fail(error instanceof NetworkError ? 'ERROR_NO_INTERNET_MESSAGE' : 'ERROR_FETCHING_DATA');
+  }
+
+  /** The lessons can still be streamed. */
+  protected override doWithoutPackage(): void {
+    this.childrenData.update((modules) => modules ?? []);
+  }
+}

@@ -1,0 +1,314 @@
+import { getDebugNode } from '@angular/core';
+import { ContentEventType, EventNamespace, type QuorvelSdk } from '@sdk';
+import { toLocalIso } from '@sdk/util/dates';
+import { EventTopics, PageId, PreferenceKey, RouterLinks } from '@src/app/constants';
+import { CourseUtilService } from '@src/services/course-util.service';
+import { button, control, heading, openScreen, see, seeNo, server, type Situation, type TestApp } from '@src/testing';
+import { firstValueFrom } from 'rxjs';
+import { describe, expect, it, onTestFinished, vi } from 'vitest';
+import type { EnrolledCourseDetailsPage } from './enrolled-course-details-page';
+import type { EnrolledCourseDetailsNavState } from './nav-state';
+
+const ROUTE = RouterLinks.ENROLLED_COURSE_DETAILS;
+const API = '/api/course/v1';
+const DEEPA = { user: 'deepa.menon' } as const;
+/** The SDK waits two seconds after the user has joined or left. */
+const PATIENT = { timeout: 15_000 };
+
+type State = Partial<EnrolledCourseDetailsNavState>;
+const open = (identifier: string, situation: Situation<State> = {}) =>
+  openScreen(ROUTE, { ...situation, state: { content: { identifier }, ...situation.state } });
+
+const percent = (value: number) => control('progressbar', `${value}%`);
+const answer = (name: string) => control('dialog').getByRole('button', { name, exact: true });
+const contextOf = async (app: TestApp) => JSON.parse((await app.preference(PreferenceKey.CONTENT_CONTEXT)) || 'null');
+const ownCourses = async (sdk: QuorvelSdk) => {
+  const { uid: userId } = await firstValueFrom(sdk.profileService.getActiveProfileSession());
+  return firstValueFrom(sdk.courseService.getEnrolledCourses({ userId }));
+};
+const toast = (app: TestApp, text: unknown) => expect.poll(() => app.toasts, PATIENT).toContainEqual(text);
+
+async function leave(): Promise<void> {
+  await button('More').click();
+  await answer('Leave the course').click();
+  await answer('Confirm').click();
+}
+
+describe('before joining', () => {
+  it('tells of the course, shows its modules, and hands its batches to their list', async () => {
+    const app = await open('field-trip', { state: { corRelation: [{ id: 'x', type: 'Section' }] } });
+    await see('3 batches are open');
+    await see('Teachers’ Resource Centre, Department of Education, Vasantpur');
+    await button('Credits and licence').click();
+    await see('Open Pictures Project, Village Council of Amrapur, Science Teachers of Amrapur, Anita Rao');
+    await app.expectAccessible();
+    const correlation = [
+      { id: 'x', type: 'Section' },
+      { id: '', type: 'CourseBatch' },
+      { id: 'field-trip', type: 'RootId' },
+    ];
+    await app.expectTelemetry(
+      { eid: 'IMPRESSION', pageId: PageId.COURSE_DETAIL, correlation },
+      { eid: 'START', pageId: PageId.COURSE_DETAIL },
+      { subtype: 'fast-loading-initiated' },
+      { id: 'license-card-cliked' },
+    );
+
+    await button('Modules').click();
+    await see(button('How Deep Is Our Well?'));
+    await button('At the Well').click();
+    await seeNo(button('How Deep Is Our Well?'));
+    await button(/^Test Yourself/).click();
+    await answer('Join course').click();
+    await app.expectRoute(RouterLinks.COURSE_BATCHES, {
+      ongoingBatches: [{ id: 'field-trip-now' }, { id: 'field-trip-endless' }],
+      upcommingBatches: [{ id: 'field-trip-next' }],
+    });
+  });
+
+  it.each([
+    ['no batch', [], 'no batch that you can join', false],
+    ['one whose last day to join is over', [{ enrollmentEndDate: '2020-03-05' }], 'no batch that you can join', false],
+    ['one that is still open', [{ enrollmentEndDate: '2999-03-05' }], 'Last date to join: Mar 5, 2999', true],
+    ['one without a last day to join', [{ endDate: '2999-06-01' }], 'The course ends on Jun 1, 2999', true],
+  ])('with %s', async (_, content, text, canJoin) => {
+    server.answer(`${API}/batch/list`, { result: { response: { content } } });
+    await open('quick-checks');
+    await see(text);
+    await (canJoin ? see : seeNo)(button('Join course'));
+  });
+
+  it('can still be joined on the last day', async () => {
+    vi.setSystemTime(new Date().setHours(12));
+    const content = [{ enrollmentEndDate: toLocalIso().slice(0, 10) }];
+    server.answer(`${API}/batch/list`, { result: { response: { content } } });
+    await open('quick-checks');
+    await see(button('Join course'));
+  });
+
+  it('is not offered to its own creator', async () => {
+    const app = await openScreen(RouterLinks.SETTINGS, { user: 'suresh.pillai' });
+    const identifier = 'quick-checks';
+    const { contentData } = await firstValueFrom(app.sdk.contentService.getContentDetails({ contentId: identifier }));
+    // Without a package, or its record would take the place of this one.
+    server.answer('/api/content/v1/search', { result: { content: [] } });
+    server.answer('/api/content/v1/read', { result: { content: { ...contentData, createdBy: app.userId } } });
+    await app.navigation.open(ROUTE, { content: { identifier } });
+    await see(heading('Five-Minute Checks'));
+    // The end of its only batch: the batches are known.
+    await see('Last day of the course');
+    await seeNo(button('Join course'));
+  });
+
+  it('keeps nothing of a guest who closes the prompt to sign in', async () => {
+    const app = await open('quick-checks');
+    await button('Join course').click();
+    await answer('Close').click();
+    await seeNo(control('dialog'));
+    await app.expectTelemetry({ subtype: 'enroll-clicked' }, { eid: 'IMPRESSION', pageId: PageId.SIGNIN_POPUP });
+    expect(await app.preference(PreferenceKey.BATCH_DETAIL_KEY)).toBeFalsy();
+  });
+
+  it('offers another try without a connection', async () => {
+    const app = await open('quick-checks', { offline: true, downloaded: ['quick-checks'] });
+    await see(heading('You are offline'));
+    app.setOnline(true);
+    await button('Try again').click();
+    await see(button('Join course'));
+  });
+
+  it.each<[string, string, Situation<State>, string]>([
+    ['is retired', 'old-syllabus', {}, 'This course is not available'],
+    ['is unknown', 'no-such-course', {}, 'This could not be loaded. Please try again.'],
+    [
+      'is not on the phone of a user who is offline',
+      'kitchen',
+      { offline: true },
+      'You are offline. Connect to the internet and try again.',
+    ],
+  ])('goes back when the course %s', async (_, id, situation, text) => {
+    const app = await open(id, situation);
+    await app.expectToast(text);
+    await app.expectRoute(RouterLinks.TABS);
+  });
+});
+
+describe('joining and leaving', () => {
+  it('leaves the only course for good, but not when the platform refuses', async () => {
+    const app = await open('quick-checks', { user: 'suresh.pillai' });
+    const left = app.listen(EventTopics.UNENROL_COURSE_SUCCESS);
+    await button('Join course').click();
+    await toast(app, 'You have joined the course');
+    await see(button('Start now'));
+    const context = { userId: app.userId, courseId: 'quick-checks', batchId: 'quick-checks-now', batchStatus: 1 };
+    await expect.poll(() => contextOf(app)).toEqual(context);
+
+    const mend = server.fail(`${API}/unenrol`);
+    await leave();
+    await toast(app, 'Something went wrong. Please try again.');
+    await app.expectTelemetry({ subtype: 'unenrol-clicked' }, { subtype: 'unenrol-failure' });
+    await see(percent(0));
+    expect(left).toEqual([]);
+
+    mend();
+    await leave();
+    await toast(app, 'You have left the course');
+    await see(button('Join course'));
+    expect([left, await contextOf(app)]).toEqual([[{}], null]);
+    await app.reload();
+    await see(button('Join course'));
+  });
+
+  it('shows the course as joined when the list of courses lags behind', async () => {
+    server.answer(`${API}/user/enrollment/list`, { result: { courses: [] } });
+    const app = await open('quick-checks', { user: 'suresh.pillai' });
+    await button('Join course').click();
+    await toast(app, 'You have joined the course');
+    await see(percent(0));
+    await expect.poll(() => contextOf(app)).toMatchObject({ userId: app.userId, batchStatus: 1 });
+  });
+
+  it('finds out that the user has joined on another phone', async () => {
+    const mend = server.answer(`${API}/user/enrollment/list`, { result: { courses: [] } });
+    const app = await open('outdoor-class', DEEPA);
+    await see(button('Join course'));
+    mend();
+    await button('Join course').click();
+    await toast(app, 'You have joined this course already');
+    await see(percent(0));
+  });
+});
+
+describe('in a batch', () => {
+  it('marks what is done, follows a lesson that is counted late, and resumes', async () => {
+    const app = await open('field-trip', DEEPA);
+    await see(percent(40));
+    await see(button('How Deep Is Our Well? Done'));
+    await app.expectAccessible();
+    await seeNo(button('Done Before You Go'));
+
+    const update = { userId: app.userId, courseId: 'field-trip', batchId: 'field-trip-now', status: 2 };
+    await firstValueFrom(app.sdk.courseService.updateContentState({ ...update, contentId: 'why-stories' }));
+    const event = { type: ContentEventType.COURSE_STATE_UPDATED, payload: { contentId: 'field-trip' } };
+    app.sdk.eventsBusService.emit({ namespace: EventNamespace.CONTENT, event });
+    await see(percent(60));
+    await see(button('Done Before You Go'));
+
+    await button('Continue').click();
+    await app.expectRoute(RouterLinks.CONTENT_DETAILS, {
+      content: { identifier: 'well-depth' },
+      isResumedCourse: true,
+      course: { batchId: 'field-trip-now' },
+    });
+  });
+
+  it.each([
+    ['has ended', 'kitchen', /^Your batch ended on \w{3} \d+, \d{4}$/, 2],
+    ['has not started', 'inclusive', '0% completed', undefined],
+    ['is completed', 'water-lessons', 'You have completed this course', 1],
+  ])('that %s is known without a connection too', async (_, id, text, status) => {
+    const app = await open(id, { ...DEEPA, offline: true, downloaded: [id], arrange: ownCourses });
+    await see(text);
+    await expect.poll(() => contextOf(app)).toMatchObject({ courseId: id });
+    expect((await contextOf(app)).batchStatus).toBe(status);
+  });
+
+  it.each([
+    ['has ended', 'kitchen', { status: 2 }],
+    ['is by invitation', 'assessment', { status: 1, enrollmentType: 'invite-only' }],
+  ])('that %s cannot be left', async (_, id, batch) => {
+    const response = { ...batch, cert_templates: {} };
+    server.answer(`${API}/batch/read`, { result: { response } });
+    await open(id, DEEPA);
+    await see(button('Share'));
+    await button('About the course').click();
+    // Only the server's answer about the batch says so.
+    await see('Course with a certificate');
+    await seeNo(button('More'));
+  });
+
+  it.each([/^Start now/, /^Asha/])('that has not started answers a tap on %s with its first day', async (name) => {
+    const app = await open('inclusive', DEEPA);
+    await see(button('Download'));
+    await button(name).click();
+    await toast(app, expect.stringMatching(/^This course opens on \w{3} \d+, \d{4}$/));
+    expect(app.routes.at(-1)?.path).toBe(ROUTE);
+  });
+
+  it('downloads all but a lesson that the platform lacks', async () => {
+    const app = await open('field-trip', DEEPA);
+    await button('Download').click();
+    await see('5 items');
+    await answer('Download').click();
+    await toast(app, "The content couldn't be fetched. Please try again later.");
+    await expect.poll(() => app.toasts, { timeout: 40_000 }).toContain("1 of 5 items couldn't be downloaded.");
+    await expect.element(button('Download')).toBeEnabled();
+    await button('Download').click();
+    await see('1 item');
+  });
+
+  it('counts lessons for the course after a reload, and no longer when it is removed', async () => {
+    const app = await open('outdoor-class', { ...DEEPA, downloaded: ['outdoor-class'] });
+    await see(button('More'));
+    const writes = vi.spyOn(Object.getPrototypeOf(app.sdk.sharedPreferences), 'putString');
+    onTestFinished(() => writes.mockRestore());
+    await app.reload();
+    await see(button('More'));
+    expect(writes).not.toHaveBeenCalledWith(PreferenceKey.CONTENT_CONTEXT, '');
+    expect(await contextOf(app)).toMatchObject({ batchId: 'outdoor-class-now' });
+
+    await button('Remove').click();
+    await answer('Remove').click();
+    await app.expectRoute(RouterLinks.TABS);
+    await expect.poll(() => contextOf(app)).toBeNull();
+  });
+});
+
+describe('going back', () => {
+  it('ends the course and then the scan that has led there', async () => {
+    const app = await open('quick-checks', { state: { shouldGenerateEndTelemetry: true, source: PageId.LIBRARY } });
+    await see(button('Join course'));
+    await see(heading('Five-Minute Checks'));
+    app.pressBack();
+    await app.expectTelemetry(
+      { subtype: 'device-back-clicked' },
+      { eid: 'END', pageId: PageId.COURSE_DETAIL },
+      { eid: 'END', pageId: PageId.LIBRARY },
+    );
+  });
+
+  it.each<[Situation<State>, string]>([
+    [{ state: { isFromChannelDeeplink: true } }, 'tabs/courses'],
+    [{ state: { isOnboardingSkipped: true }, user: 'suresh.pillai' }, 'tabs/courses'],
+    [{ state: { isOnboardingSkipped: true }, user: 'newcomer' }, 'profile-settings?reOnboard=true'],
+  ])('from %j leads to %s', async (situation, route) => {
+    const app = await open('quick-checks', situation);
+    await see(button('Join course'));
+    await button('Back').click();
+    await expect.poll(() => app.routes.at(-1)?.path).toBe(route);
+  });
+});
+
+it('shows the credits in a popup, without their empty entries', async () => {
+  const app = await openScreen(RouterLinks.SETTINGS);
+  const course = { identifier: 'c', creators: ['A', '', null, 'B'], creator: 'C', owner: 'D' };
+  await app.inject(CourseUtilService).showCredits(course, PageId.COURSE_DETAIL);
+  await see('A,B, C');
+  await see('Contributors');
+  await seeNo('Attributions');
+  await app.expectTelemetry({ subtype: 'credits-clicked', pageId: PageId.COURSE_DETAIL });
+  app.pressBack();
+  await seeNo(control('dialog'));
+});
+
+it.each<[string, Situation<State>, string]>([
+  ['a guest', {}, 'Sign in to use this'],
+  ['a user', { user: 'suresh.pillai' }, 'Please try the content before you rate it'],
+])('takes no rating from %s of a course that is not on the phone', async (_, situation, text) => {
+  const app = await open('quick-checks', situation);
+  await see(heading('Five-Minute Checks'));
+  const page = getDebugNode(document.querySelector('app-enrolled-course-details-page'))!.componentInstance;
+  const course = await firstValueFrom(app.sdk.contentService.getContentDetails({ contentId: 'kitchen' }));
+  await (page as EnrolledCourseDetailsPage).actions.rateContent(course);
+  await app.expectToast(text);
+});

@@ -1,0 +1,236 @@
+import { DatePipe, formatDate } from '@angular/common';
+import { ChangeDetectionStrategy, Component, computed, inject, linkedSignal, signal } from '@angular/core';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { type Content, ContentEventType, EventNamespace } from '@sdk';
+import { TextbookTocService } from '@src/app/collection-detail-qrx/textbook-toc-service';
+import { CollectionChildComponent } from '@src/app/components/collection-child/collection-child.component';
+import { PbHorizontalComponent } from '@src/app/components/pb-horizontal/pb-horizontal.component';
+import { QvDownloadPopupComponent } from '@src/app/components/popups/qv-download-popup/qv-download-popup.component';
+import { type Segment, SegmentsComponent } from '@src/app/components/segments/segments.component';
+import { SkeletonItemComponent } from '@src/app/components/skeleton-item/skeleton-item.component';
+import { EventTopics, InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
+import { EVENTS_BUS_SERVICE } from '@src/config/sdk-tokens';
+import { CSAPipe } from '@src/pipes/csa.pipe';
+import { TranslatePipe } from '@src/pipes/translate.pipe';
+import { AppGlobalService } from '@src/services/app-global.service';
+import { AppHeaderService } from '@src/services/app-header.service';
+import { CommonUtilService } from '@src/services/common-util.service';
+import { CollectionDownload } from '@src/services/content/collection-download';
+import { Events } from '@src/services/events.service';
+import { NavigationService } from '@src/services/navigation.service';
+import type { TextKey } from '@src/texts';
+import { isUnit } from '@src/util/content-tree';
+import { onBack } from '@src/util/on-back';
+import { onTopic } from '@src/util/on-topic';
+import { oneAtATime } from '@src/util/one-at-a-time';
+import { type Visit, whileShown } from '@src/util/while-shown';
+import { addIcons } from 'ionicons';
+import { cloudDownloadOutline, shareSocialOutline, trashOutline } from 'ionicons/icons';
+import { filter, firstValueFrom, timer } from 'rxjs';
+import { identifierOf } from '../collection-detail-qrx/nav-state';
+import { CourseActions } from './course-actions';
+import { CourseEnrolment } from './course-enrolment';
+import { CourseInfoComponent } from './course-info/course-info.component';
+import { CourseJoining } from './course-joining';
+import { CourseLoader } from './course-loader';
+import { CourseProgress } from './course-progress';
+import { CourseTelemetry } from './course-telemetry';
+import type { EnrolledCourseDetailsNavState } from './nav-state';
+
+addIcons({ cloudDownloadOutline, shareSocialOutline, trashOutline });
+
+type SegmentType = 'info' | 'modules';
+const SEGMENTS: readonly Segment<SegmentType>[] = [
+  { value: 'info', label: 'TRAINING_INFO' },
+  { value: 'modules', label: 'TRAINING_MODULES' },
+];
+
+/** The list of the user's courses first sends the progress that waits. On a bad line the course is shown without it. */
+const WAIT_FOR_ENROLMENT = 1000;
+
+/** One course: what it is about and how to join it; for those who have, its lessons and their progress. */
+@Component({
+  selector: 'app-enrolled-course-details-page',
+  imports: [
+    CollectionChildComponent,
+    CourseInfoComponent,
+    CSAPipe,
+    DatePipe,
+    IonContent,
+    IonIcon,
+    PbHorizontalComponent,
+    QvDownloadPopupComponent,
+    SegmentsComponent,
+    SkeletonItemComponent,
+    TranslatePipe,
+  ],
+  // A lesson that is tapped here must not move a textbook's page below.
+  providers: [TextbookTocService],
+  templateUrl: './enrolled-course-details-page.html',
+  styleUrl: './enrolled-course-details-page.scss',
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class EnrolledCourseDetailsPage {
+  private readonly sdkEvents = inject(EVENTS_BUS_SERVICE);
+  private readonly appGlobal = inject(AppGlobalService);
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly events = inject(Events);
+  private readonly header = inject(AppHeaderService);
+  private readonly navigation = inject(NavigationService);
+
+  private readonly state = { content: {}, ...this.navigation.state() } as EnrolledCourseDetailsNavState;
+  private readonly identifier = identifierOf(this.state.content);
+  protected readonly telemetry = new CourseTelemetry(this.state);
+  protected readonly loader = new CourseLoader(this.state.content, this.telemetry, () => this.openFirstModule());
+  protected readonly enrolment = new CourseEnrolment(this.state.content);
+  protected readonly joining = new CourseJoining(this.identifier, this.enrolment, this.telemetry);
+  protected readonly progress = new CourseProgress(this.enrolment.record, this.loader.childrenData);
+  protected readonly download = new CollectionDownload({
+    pageId: PageId.COURSE_DETAIL,
+    storedNodes: this.loader.storedNodes,
+    reload: () => this.loader.setChildContents(),
+  });
+  /** Its rating and credits have no control on the page. */
+  readonly actions = new CourseActions(this.telemetry);
+
+  protected readonly isUnit = isUnit;
+  protected readonly segments = SEGMENTS;
+  /** Turns to the modules when the user is found enrolled, and stays when she leaves the course. */
+  protected readonly segmentType = linkedSignal<boolean, SegmentType>({
+    source: this.enrolment.isAlreadyEnrolled,
+    computation: (isEnrolled, previous) => (isEnrolled ? 'modules' : (previous?.value ?? 'info')),
+  });
+  /** The identifier of the open module: it stays open when the tree is replaced. */
+  protected readonly shownGroup = signal<string | undefined>(undefined);
+  protected readonly showCredits = signal(false);
+  private readonly isShown = whileShown((visit) => this.enter(visit));
+  private hasOpenedModule = false;
+
+  protected readonly isCreator = computed(() => {
+    const userId = this.appGlobal.getSessionData()?.userToken;
+    return !!userId && this.loader.contentDetail()?.contentData['createdBy'] === userId;
+  });
+  protected readonly certificateNote = computed((): TextKey => {
+    if (this.loader.contentDetail()?.contentData['certificate']) return 'TO_EARN_CERTIFICATE';
+    return `COMPLETE_${this.progress.isAtAssessment() ? 'ASSESSMENT' : 'TRAINING'}_TO_EARN_CERTIFICATE`;
+  });
+
+  constructor() {
+    onBack((isNavBack) => this.handleBack(isNavBack));
+    onTopic(EventTopics.ENROL_COURSE_SUCCESS, ({ courseId, batchId }) => {
+      if (courseId !== this.identifier) return;
+      this.enrolment.takeAsJoined(batchId);
+      void this.enrolment.read(true).then(() => this.followEnrolment());
+    });
+    onTopic(EventTopics.UNENROL_COURSE_SUCCESS, () => this.followEnrolment());
+  }
+
+  protected onSegmentChange(segment: SegmentType): void {
+    this.segmentType.set(segment);
+    const { TRAINING_MODULE_CLICKED, TRAINING_INFO_CLICKED } = InteractSubtype;
+    this.telemetry.touched(segment === 'modules' ? TRAINING_MODULE_CLICKED : TRAINING_INFO_CLICKED);
+  }
+
+  protected toggleGroup(module: Content): void {
+    const isOpen = this.shownGroup() === module.identifier;
+    this.hasOpenedModule = true;
+    this.shownGroup.set(isOpen ? undefined : module.identifier);
+    this.telemetry.moduleToggled(module, isOpen);
+  }
+
+  protected readonly startContent = oneAtATime(async (lesson: Content) => {
+    this.telemetry.touched(InteractSubtype.START_CLICKED);
+    if (this.enrolment.isBatchNotStarted()) return this.tellStartDate();
+    this.telemetry.lessonOpened(lesson);
+    await this.navigation.open(RouterLinks.CONTENT_DETAILS, { ...this.lessonState(), content: lesson });
+  });
+
+  protected readonly resumeContent = oneAtATime(async ({ identifier }: Content) => {
+    this.telemetry.touched(InteractSubtype.RESUME_CLICKED);
+    await this.navigation.open(RouterLinks.CONTENT_DETAILS, {
+      ...this.lessonState(),
+      content: { identifier },
+      isResumedCourse: true,
+      resumedCourseCardData: this.enrolment.record(),
+    });
+  });
+
+  protected readonly showDownloadConfirmationAlert = oneAtATime(async ({ contentData }: Content) => {
+    const question = await this.download.ask(contentData);
+    if (question && this.enrolment.isBatchNotStarted()) this.tellStartDate();
+    if (!(await question?.closed)) return;
+    this.telemetry.touchedPlainly(InteractSubtype.DOWNLOAD_ALL_BUTTON_CLICKED);
+    await this.download.downloadAll(contentData, this.telemetry.about);
+  });
+
+  protected readonly showDeletePopup = oneAtATime(async (content: Content) => {
+    if ((await this.actions.showDeletePopup(content)) && this.isShown()) await this.goBack();
+  });
+
+  private async enter(visit: Visit): Promise<void> {
+    if (!this.identifier) return this.navigation.back();
+    this.header.showHeaderWithBackButton();
+    visit.onTopic('courseToc:content-clicked', () => this.explainLockedLesson());
+    // A lesson is counted a moment after its end, when the user may be back already.
+    const contentEvents = this.sdkEvents.events(EventNamespace.CONTENT);
+    const counted = contentEvents.pipe(filter(({ type }) => type === ContentEventType.COURSE_STATE_UPDATED));
+    visit.add(counted.subscribe(() => void Promise.all([this.enrolment.read(), this.progress.getContentState()])));
+
+    const read = this.enrolment.read();
+    void read.then(() => this.followEnrolment());
+    await Promise.race([read, firstValueFrom(timer(WAIT_FOR_ENROLMENT))]);
+    if (visit.closed) return;
+    this.telemetry.populateCorRelationData(this.enrolment.record()?.batchId);
+    this.loader.follow(visit);
+  }
+
+  /** Reads the user's batch and progress, or else the batches that she could join. */
+  private async followEnrolment(): Promise<void> {
+    const isLooking = this.isShown() && !this.enrolment.isAlreadyEnrolled();
+    await Promise.all([
+      isLooking ? this.joining.getAllBatches() : this.enrolment.getBatchDetails(),
+      this.progress.getContentState(),
+    ]);
+  }
+
+  private openFirstModule(): void {
+    const first = this.loader.childrenData()?.find(isUnit);
+    if (first && !this.hasOpenedModule && this.loader.isNewToDevice) this.toggleGroup(first);
+  }
+
+  private explainLockedLesson(): void {
+    const course = this.loader.contentDetail()?.contentData;
+    if (!course || this.isCreator() || !this.enrolment.isKnown()) return;
+    if (this.enrolment.isAlreadyEnrolled()) this.tellStartDate();
+    else void this.joining.joinTraining(course);
+  }
+
+  private tellStartDate(): void {
+    const startDate = this.enrolment.batch()?.startDate;
+    const day = startDate ? formatDate(startDate, 'mediumDate', 'en-US') : '';
+    this.commonUtil.showToast(this.commonUtil.translateMessage('COURSE_WILL_BE_AVAILABLE', day));
+  }
+
+  private lessonState() {
+    const course = this.enrolment.record();
+    const contentState = { batchId: course?.batchId ?? '', courseId: this.identifier };
+    const corRelation = this.telemetry.corRelationList();
+    return { depth: '1', contentState, isChildContent: true, isCourse: true, course, corRelation };
+  }
+
+  private readonly handleBack = oneAtATime((isNavBack: boolean) => {
+    this.telemetry.ended(isNavBack);
+    return this.goBack();
+  });
+
+  /** A user whom a link has led past the first start has no page to go back to. */
+  private goBack(): Promise<unknown> {
+    this.events.publish('event:update_course_data');
+    const { isOnboardingSkipped, isFromChannelDeeplink } = this.state;
+    if (!isOnboardingSkipped && !isFromChannelDeeplink) return this.navigation.back();
+    if (this.appGlobal.getSessionData() || isFromChannelDeeplink)
+      return this.navigation.open('/tabs/courses', undefined, { replace: true });
+    return this.navigation.open(RouterLinks.PROFILE_SETTINGS, {}, { replace: true, query: { reOnboard: 'true' } });
+  }
+}

@@ -1,0 +1,80 @@
+import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@angular/core';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { type FaqDetails, TelemetryObject } from '@sdk';
+import { Environment, InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
+import { OutsideLinksDirective } from '@src/directives/outside-links.directive';
+import { TranslatePipe } from '@src/pipes/translate.pipe';
+import { AppHeaderService } from '@src/services/app-header.service';
+import { NavigationService } from '@src/services/navigation.service';
+import { SupportFileService } from '@src/services/support-file.service';
+import { oneAtATime } from '@src/util/one-at-a-time';
+import { screenTelemetry } from '@src/util/screen-telemetry';
+import { whileShown } from '@src/util/while-shown';
+import { FaqComponent } from '@widgets/faq/faq.component';
+import type { FaqAction, FaqDocument } from '@widgets/index';
+import { FaqDocuments } from './faq-documents';
+import { type HelpMessage, onHelpMessage, postHelpMessage } from './help-channel';
+
+/** Questions that are often asked. Whether an answer has helped goes into the telemetry. */
+@Component({
+  selector: 'app-faq-help',
+  imports: [FaqComponent, IonContent, IonSpinner, OutsideLinksDirective, TranslatePipe],
+  templateUrl: './faq-help.page.html',
+  styleUrl: './faq-help.page.scss',
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class FaqHelpPage {
+  private readonly documents = inject(FaqDocuments);
+  private readonly header = inject(AppHeaderService);
+  private readonly navigation = inject(NavigationService);
+  private readonly supportFile = inject(SupportFileService);
+  private readonly telemetry = screenTelemetry(PageId.FAQ, Environment.USER);
+
+  protected readonly data = signal<FaqDetails | undefined>(undefined);
+  protected readonly hasFailed = signal(false);
+  /** For the list: the page shows the title itself. */
+  protected readonly withoutTitle = computed<FaqDocument>(() => {
+    const { constants, faqs = [] } = this.data() ?? {};
+    return { constants: { ...constants, help: '' }, faqs };
+  });
+
+  constructor() {
+    whileShown((visit) => {
+      this.header.showHeaderWithBackButton();
+      visit.add(onHelpMessage((message) => this.receiveMessage(message)));
+      visit.add(() => this.supportFile.remove());
+    });
+    void this.getDataFromUrl();
+    this.telemetry.viewed();
+  }
+
+  protected async getDataFromUrl(): Promise<void> {
+    this.hasFailed.set(false);
+    try {
+      this.data.set(await this.documents.read());
+    } catch (error) {
+      console.error('The help was not read', error);
+      this.hasFailed.set(true);
+    }
+  }
+
+  protected toggleGroup({ position }: FaqAction): void {
+    const object = new TelemetryObject(String(position + 1), 'faq', '');
+    this.telemetry.touched(InteractSubtype.HELP_SECTION_CLICKED, { object });
+  }
+
+  protected sendFeedback(action: HelpMessage['action'], { position, value }: FaqAction): void {
+    postHelpMessage({ action, position, value });
+  }
+
+  protected readonly navigateToReportIssue = oneAtATime((data: FaqDetails) => {
+    this.telemetry.touched(InteractSubtype.REPORT_ISSUE_CLICKED);
+    return this.navigation.open(RouterLinks.FAQ_REPORT_ISSUE, { data });
+  });
+
+  private receiveMessage(message: HelpMessage): void {
+    if (message.action === 'initiate-email-clicked') return;
+    this.telemetry.touched(message.action, { values: { values: message } });
+  }
+}

@@ -1,0 +1,74 @@
+import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@angular/core';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import type { FaqDetails } from '@sdk';
+import { Environment, PageId, RouterLinks } from '@src/app/constants';
+import { AppHeaderService } from '@src/services/app-header.service';
+import { CommonUtilService } from '@src/services/common-util.service';
+import { NavigationService } from '@src/services/navigation.service';
+import { oneAtATime } from '@src/util/one-at-a-time';
+import { screenTelemetry } from '@src/util/screen-telemetry';
+import { whileShown } from '@src/util/while-shown';
+import { withLoader } from '@src/util/with-loader';
+import { type HelpMessage, onHelpMessage, postHelpMessage } from '../faq-help/help-channel';
+import { SupportMail } from './support-mail';
+
+export interface FaqReportIssueNavState {
+  /** Holds the texts of the page. */
+  data: FaqDetails;
+}
+
+/** The user describes a problem, which then opens as a mail to the support. */
+@Component({
+  selector: 'app-faq-report-issue',
+  imports: [IonContent, IonFooter],
+  templateUrl: './faq-report-issue.page.html',
+  styleUrl: './faq-report-issue.page.scss',
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class FaqReportIssuePage {
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly header = inject(AppHeaderService);
+  private readonly mail = inject(SupportMail);
+  private readonly navigation = inject(NavigationService);
+  private readonly telemetry = screenTelemetry(PageId.FAQ_REPORT_ISSUE, Environment.USER);
+  private readonly data = this.navigation.state<FaqReportIssueNavState>().data;
+
+  protected readonly LONGEST_MESSAGE = 1000;
+  protected readonly texts = this.data?.constants ?? {};
+  protected readonly emailContent = signal('');
+  protected readonly charsLeft = computed(() => Math.max(this.LONGEST_MESSAGE - this.emailContent().length, 0));
+
+  constructor() {
+    whileShown((visit) => {
+      if (!this.data) void this.navigation.open(RouterLinks.FAQ_HELP, undefined, { replace: true });
+      this.header.showHeaderWithBackButton();
+      visit.add(onHelpMessage((message) => this.receiveMessage(message)));
+    });
+    this.telemetry.viewed();
+  }
+
+  protected initiateEmail(): void {
+    postHelpMessage({ action: 'initiate-email-clicked', value: {}, initiateEmailBody: this.emailContent() });
+  }
+
+  private receiveMessage(message: HelpMessage): void {
+    if (message.action === 'initiate-email-clicked') void this.sendMessage(message);
+    else this.report(message);
+  }
+
+  private readonly sendMessage = oneAtATime(async (message: HelpMessage) => {
+    try {
+      const body = this.mail.bodyOf(message.initiateEmailBody ?? '');
+      this.report({ ...message, initiateEmailBody: body });
+      await withLoader(this.commonUtil, this.mail.open(body));
+    } catch (error) {
+      console.error('The mail was not opened', error);
+      this.commonUtil.showToast('SOMETHING_WENT_WRONG');
+    }
+  });
+
+  private report(message: HelpMessage): void {
+    this.telemetry.touched(message.action, { values: { values: message } });
+  }
+}

@@ -1,0 +1,44 @@
+import { inject, Injectable } from '@angular/core';
+import { saveTextToDownloads } from '@platform/sharing';
+import { DEVICE_INFO } from '@src/config/sdk-tokens';
+import { CommonUtilService } from '@src/services/common-util.service';
+import { withLoader } from '@src/util/with-loader';
+import { firstValueFrom, isObservable, type Observable } from 'rxjs';
+import type { Export } from './report-csv';
+
+/** Without it, spreadsheets don't read the file as UTF-8, and garble every name in an Indian script. */
+const BYTE_ORDER_MARK = '\ufeff';
+
+/** How the screens of the reports read their data and hand out their files. A failure is told to the user. */
+@Injectable({ providedIn: 'root' })
+export class ReportsService {
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly deviceInfo = inject(DEVICE_INFO);
+
+  /** Waits under a loader. Answers nothing when it has failed. */
+  async load<T>(work: Observable<T> | Promise<T>): Promise<T | undefined> {
+    try {
+      return await withLoader(this.commonUtil, isObservable(work) ? firstValueFrom(work) : work);
+    } catch (error) {
+      this.fail(error);
+      return undefined;
+    }
+  }
+
+  /** Puts the report of a user or a group into the downloads, and says under which name. */
+  async download(ownerId: string, contentId: string, convertToCSV: (made: Export) => string): Promise<void> {
+    try {
+      const made = { deviceId: this.deviceInfo.getDeviceID(), expTime: Date.now() };
+      const name = `${made.deviceId}_${ownerId}_${contentId}_${made.expTime}.csv`;
+      await saveTextToDownloads(name, BYTE_ORDER_MARK + convertToCSV(made), 'text/csv');
+      this.commonUtil.showToast(this.commonUtil.translateMessage('CSV_DOWNLOAD_SUCCESS', name), false, 'custom-toast');
+    } catch (error) {
+      this.fail(error);
+    }
+  }
+
+  private fail(error: unknown): void {
+    console.error('A report has failed', error);
+    this.commonUtil.showToast('SOMETHING_WENT_WRONG');
+  }
+}

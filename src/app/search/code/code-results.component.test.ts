@@ -1,0 +1,97 @@
+import { PageId, PreferenceKey, RouterLinks } from '@src/app/constants';
+import { button, openScreen, see, server, type Situation, type TestApp } from '@src/testing';
+import { activeProfile } from '@src/util/active-profile';
+import { expect, test } from 'vitest';
+
+const LOOK_UP = '/api/data/v1/zorv/assemble';
+const HOME = RouterLinks.SETTINGS;
+
+/** As the scanner does it, above a page that has nothing to do with codes. */
+async function openCode(zorvCode: string, situation: Situation<void> = {}): Promise<TestApp> {
+  const app = await openScreen(HOME, situation);
+  const corRelation = [{ id: zorvCode, type: 'qr' }];
+  const state = { zorvCode, corRelation, source: PageId.LIBRARY, shouldGenerateEndTelemetry: true };
+  await app.navigation.open(RouterLinks.SEARCH, state);
+  return app;
+}
+
+test("a newcomer's first code shows its unit, brings the book, and tells board, medium and class", async () => {
+  const app = await openCode('WA7E03', { user: 'newcomer' });
+  await app.expectRoute(RouterLinks.QRCODERESULT, { isAvailableLocally: false, isProfileUpdated: true });
+  await app.expectTelemetry(
+    { subtype: 'zorv-code-search-result-found', env: 'library', values: { scannedData: 'WA7E03', count: 1 } },
+    { subtype: 'loading-spine' },
+    { subtype: 'loading-spine-completed' },
+  );
+  await app.expectTelemetry({ subtype: 'profile-attribute-population', values: { mode: 'auto' } });
+  expect(await activeProfile(app.sdk.profileService)).toMatchObject({
+    syllabus: ['vasantpur-board'],
+    medium: ['english'],
+    gradeValue: { class7: 'Class 7' },
+  });
+  expect(await app.preference(PreferenceKey.IS_ONBOARDING_COMPLETED)).toBe('true');
+});
+
+test.each([
+  ['WA7E03', RouterLinks.QRCODERESULT],
+  ['SC8E01', RouterLinks.CONTENT_DETAILS],
+  ['LESSON', RouterLinks.CONTENT_DETAILS],
+  ['COURSE', RouterLinks.ENROLLED_COURSE_DETAILS],
+])('%s opens by itself, and one step back ends the scan where it began', async (code, route) => {
+  const app = await openCode(code);
+  await app.expectRoute(route);
+  app.pressBack();
+  await app.expectRoute(HOME);
+  await app.expectTelemetry({ eid: 'END', pageId: 'library' });
+});
+
+test('several items are listed, and a tapped one leads back to the list', async () => {
+  const app = await openCode('BUNDLE');
+  await see('4 found for the code "BUNDLE"');
+  await see(button(/Teaching with Stories/));
+  await app.expectAccessible();
+  await button(/Fun with Magnets/).click();
+  await app.expectRoute(RouterLinks.QRCODERESULT, {
+    content: { identifier: 'science6-2' },
+    parentContent: { identifier: 'science6' },
+  });
+  app.pressBack();
+  await app.expectRoute(RouterLinks.SEARCH);
+});
+
+test.each(['UNUSED', 'NOSUCH'])('%s leads back, and says that content is being added', async (code) => {
+  const app = await openCode(code);
+  await see('The content for this code is being added');
+  await app.expectRoute(HOME);
+  await app.expectTelemetry({ eid: 'END', pageId: 'library' }, { eid: 'IMPRESSION', pageId: 'zorv-not-linked' });
+});
+
+test("without a connection, a code whose book isn't there says so and leads back", async () => {
+  const app = await openCode('WA7E03', { offline: true });
+  await app.expectToast('You are offline. Connect to the internet and try again.');
+  await app.expectRoute(HOME);
+});
+
+test("a single item whose book can't be read stays in the list, and a second tap opens it", async () => {
+  const mend = server.fail('/api/content/v1/read/paper-boat');
+  const app = await openCode('LESSON');
+  await see('1 found for the code');
+  expect(server.requests(LOOK_UP)).toHaveLength(1);
+  await expect.poll(() => app.toasts).toHaveLength(1);
+  mend();
+  await button(/Paper Boat/i).click();
+  await app.expectRoute(RouterLinks.CONTENT_DETAILS);
+});
+
+test('an answer that comes after the user has gone on opens nothing', async () => {
+  const release = server.hold(LOOK_UP);
+  const app = await openCode('LESSON');
+  await expect.poll(() => server.requests(LOOK_UP)).toHaveLength(1);
+  await app.navigation.open(HOME);
+  await app.expectRoute(HOME);
+  release();
+  await app.expectTelemetry({ subtype: 'zorv-code-search-result-found' });
+  app.pressBack();
+  await see('1 found for the code');
+  expect(app.routes.map(({ path }) => path)).not.toContain(RouterLinks.CONTENT_DETAILS);
+});

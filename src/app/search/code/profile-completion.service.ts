@@ -1,0 +1,69 @@
+import { inject, Injectable } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { type ContentData, FrameworkCategoryCodesGroup, NetworkError, type Profile } from '@sdk';
+import { PageId } from '@src/app/constants';
+import { FRAMEWORK_SERVICE, FRAMEWORK_UTIL_SERVICE, PROFILE_SERVICE } from '@src/config/sdk-tokens';
+import { AppGlobalService } from '@src/services/app-global.service';
+import { CommonUtilService } from '@src/services/common-util.service';
+import { Events } from '@src/services/events.service';
+import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
+import { activeProfile, isProfileComplete } from '@src/util/active-profile';
+import { firstValueFrom } from 'rxjs';
+import { completedProfile } from './completed-profile';
+
+const requiredCategories = FrameworkCategoryCodesGroup.DEFAULT_FRAMEWORK_CATEGORIES;
+
+/** Takes board, medium and class from a scanned textbook, so that its reader needn't choose them. */
+@Injectable({ providedIn: 'root' })
+export class ProfileCompletionService {
+  private readonly frameworks = inject(FRAMEWORK_SERVICE);
+  private readonly frameworkUtil = inject(FRAMEWORK_UTIL_SERVICE);
+  private readonly profiles = inject(PROFILE_SERVICE);
+  private readonly appGlobal = inject(AppGlobalService);
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly events = inject(Events);
+  private readonly generator = inject(TelemetryGeneratorService);
+  private readonly translate = inject(TranslateService);
+
+  /** Answers whether the book belongs to a framework that the channel suggests. The profile is saved after that. */
+  async checkProfileData(book: ContentData): Promise<boolean> {
+    const frameworkId = await this.frameworkOf(book).catch((error) => this.report(error));
+    if (frameworkId) this.complete(book, frameworkId).catch((error) => this.report(error));
+    return !!frameworkId;
+  }
+
+  private async frameworkOf({ framework, board }: ContentData): Promise<string | undefined> {
+    if (!framework) return undefined;
+    const request = { language: this.translate.getCurrentLang() ?? 'en', requiredCategories };
+    const suggested = await firstValueFrom(this.frameworkUtil.getActiveChannelSuggestedFrameworkList(request));
+    return suggested.find(({ identifier, name }) => identifier === framework || board?.includes(name))?.identifier;
+  }
+
+  private async complete(book: ContentData, frameworkId: string): Promise<void> {
+    const uid = this.appGlobal.getCurrentUser()?.uid;
+    const { categories } = await firstValueFrom(
+      this.frameworks.getFrameworkDetails({ frameworkId, requiredCategories }),
+    );
+    const profile = await activeProfile(this.profiles);
+    // On a slow line the phone may have changed hands by now.
+    if (uid && profile.uid !== uid) return;
+    const completed = completedProfile(profile, book, { identifier: frameworkId, categories });
+    if (completed) await this.use(await firstValueFrom(this.profiles.updateProfile(completed)));
+  }
+
+  private async use(profile: Profile): Promise<void> {
+    this.appGlobal.guestUserProfile.set(profile);
+    if (isProfileComplete(profile)) {
+      await this.appGlobal.setOnBoardingCompleted();
+      this.events.publish(AppGlobalService.USER_INFO_UPDATED);
+      this.events.publish('refresh:profile');
+    }
+    this.commonUtil.handleToTopicBasedNotification();
+    this.generator.generateProfilePopulatedTelemetry(PageId.ZORV_CODE_SCAN_RESULT, profile, 'auto');
+  }
+
+  private report(error: unknown): undefined {
+    console.error('The profile was not completed from a textbook', error);
+    if (error instanceof NetworkError) this.commonUtil.showToast('ERROR_OFFLINE_MODE');
+  }
+}

@@ -1,0 +1,116 @@
+import { ChangeDetectionStrategy, Component, inject, signal } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { IonContent } from '@ionic/angular/ion-content';
+import { files } from '@platform/files';
+import { emptyOutbox } from '@platform/sharing';
+import { ArchiveObjectType, ObjectNotFoundError, TelemetryAutoSyncModes, type TelemetrySyncStat } from '@sdk';
+import { RadioListComponent } from '@src/app/components/radio-list/radio-list.component';
+import { Environment, InteractSubtype, InteractType, PageId } from '@src/app/constants';
+import { ARCHIVE_SERVICE, TELEMETRY_SERVICE } from '@src/config/sdk-tokens';
+import { TranslatePipe } from '@src/pipes/translate.pipe';
+import { AppHeaderService } from '@src/services/app-header.service';
+import { CommonUtilService } from '@src/services/common-util.service';
+import { SharingService } from '@src/services/sharing.service';
+import { backWithTelemetry } from '@src/util/back-with-telemetry';
+import { dayAndTime } from '@src/util/dates';
+import { oneAtATime } from '@src/util/one-at-a-time';
+import { screenTelemetry } from '@src/util/screen-telemetry';
+import { whileShown } from '@src/util/while-shown';
+import { withLoader } from '@src/util/with-loader';
+import { firstValueFrom, lastValueFrom, map } from 'rxjs';
+
+const { OFF, OVER_WIFI, ALWAYS_ON } = TelemetryAutoSyncModes;
+
+/** When telemetry is uploaded; and two ways to get it off the device now. */
+@Component({
+  selector: 'app-data-sync',
+  imports: [IonContent, RadioListComponent, TranslatePipe],
+  templateUrl: './data-sync.component.html',
+  styleUrl: './data-sync.component.scss',
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class DataSyncComponent {
+  private readonly archives = inject(ARCHIVE_SERVICE);
+  private readonly sdkTelemetry = inject(TELEMETRY_SERVICE);
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly header = inject(AppHeaderService);
+  private readonly sharing = inject(SharingService);
+  private readonly telemetry = screenTelemetry(PageId.SETTINGS_DATASYNC, Environment.SETTINGS);
+  private readonly isShown = whileShown(() => this.header.showHeaderWithBackButton());
+
+  protected readonly OPTIONS = [
+    { value: OFF, label: 'OFF' },
+    { value: OVER_WIFI, label: 'OVER_WIFI' },
+    { value: ALWAYS_ON, label: 'ALWAYS_ON' },
+  ] as const;
+  /** Empty until the stored mode has been read. */
+  protected readonly dataSyncType = signal('');
+  protected readonly lastSyncDateTime = toSignal(
+    this.sdkTelemetry.lastSyncedTimestamp().pipe(map((time) => (time ? dayAndTime(time) : undefined))),
+  );
+
+  constructor() {
+    backWithTelemetry(this.telemetry);
+    this.init().catch((error) => console.error('The sync mode was not read', error));
+    this.telemetry.viewed();
+  }
+
+  protected async onSelected(mode: string): Promise<void> {
+    const before = this.dataSyncType();
+    this.dataSyncType.set(mode);
+    this.telemetry.touched(InteractSubtype.DATA_SYNC_TYPE, { values: { dataSyncType: mode } });
+    try {
+      await firstValueFrom(this.sdkTelemetry.autoSync.setSyncMode(mode));
+    } catch (error) {
+      // Who has chosen "off" must not go on paying for data unawares.
+      console.error('The sync mode was not stored', error);
+      this.dataSyncType.set(before);
+      this.commonUtil.showToast('SOMETHING_WENT_WRONG');
+    }
+  }
+
+  protected readonly onSyncClick = oneAtATime(async () => {
+    const { error, syncedEventCount, syncedFileSize = 0 } = await withLoader(this.commonUtil, this.sync(true));
+    if (error) {
+      console.error('The telemetry was not synced', error);
+      return this.commonUtil.showToast('DATA_SYNC_FAILURE');
+    }
+    if (!syncedEventCount) return this.commonUtil.showToast('DATA_SYNC_NOTHING_TO_SYNC');
+    const values = { SizeOfFileInKB: String(syncedFileSize / 1000) };
+    this.telemetry.interact(InteractType.OTHER, InteractSubtype.MANUALSYNC_SUCCESS, { values });
+    this.commonUtil.showToast('DATA_SYNC_SUCCESSFUL');
+  });
+
+  protected readonly shareTelemetry = oneAtATime(async () => {
+    this.telemetry.touched(InteractSubtype.SHARE_TELEMETRY_CLICKED);
+    try {
+      const file = await withLoader(this.commonUtil, this.exportUnsent());
+      if (this.isShown()) await this.sharing.share({ file });
+    } catch (error) {
+      if (error instanceof ObjectNotFoundError) return this.commonUtil.showToast('SHARE_TELEMETRY_NO_DATA_FOUND');
+      console.error('The telemetry was not shared', error);
+      this.commonUtil.showToast('SHARE_TELEMETRY_FAILED');
+    }
+  });
+
+  private async init(): Promise<void> {
+    const stored = await firstValueFrom(this.sdkTelemetry.autoSync.getSyncMode());
+    this.dataSyncType.set(stored === OFF || stored === OVER_WIFI ? stored : ALWAYS_ON);
+  }
+
+  /** Packs all events, however few. Every failure is in the answer. */
+  private sync(ignoreAutoSyncMode: boolean): Promise<Partial<TelemetrySyncStat>> {
+    const syncing = this.sdkTelemetry.sync({ ignoreAutoSyncMode, ignoreSyncThreshold: true });
+    return firstValueFrom(syncing).catch((error) => ({ error }));
+  }
+
+  /** Uploads what the mode allows, and answers the archive of the rest. */
+  private async exportUnsent(): Promise<string> {
+    await this.sync(false);
+    const { filePath } = await lastValueFrom(
+      this.archives.export({ objects: [{ type: ArchiveObjectType.TELEMETRY }] }),
+    );
+    // Where it was made, each archive would stay for good.
+    return (await files.move(filePath!, await emptyOutbox())).nativeURL;
+  }
+}

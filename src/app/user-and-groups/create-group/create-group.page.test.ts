@@ -1,0 +1,130 @@
+import { RouterLinks } from '@src/app/constants';
+import { button, choose, control, heading, see, select, type TestApp } from '@src/testing';
+import { firstValueFrom, Subject } from 'rxjs';
+import { describe, expect, onTestFinished, test, vi } from 'vitest';
+import { failOnce, fromMenu, membersOf, openGroup, openUsers, row, storedGroups, tick, WENT_WRONG } from '../testing';
+
+const BOARD = 'Vasantpur State Board';
+const OTHER_BOARD = 'Suryagarh State Board';
+const name = () => control('textbox', /^Group name/);
+
+describe('a new group', () => {
+  async function begin(): Promise<TestApp> {
+    const { app } = await openUsers();
+    await button('Groups').click();
+    await button('Create new group').click();
+    await app.expectRoute('user-and-groups/create-group');
+    return app;
+  }
+
+  test('is stored once with its class and members, also when the first try fails halfway', async () => {
+    const app = await begin();
+    await expect.element(button('Next')).toBeDisabled();
+    await name().fill('Ants');
+    await choose('Syllabus', BOARD);
+    await choose('Class', 'Class 7');
+    await app.expectAccessible();
+    await button('Next').click();
+    await app.expectRoute('user-and-groups/group-members');
+    await button('Select all').click();
+    for (const other of ['Guest1', 'Bilal', 'मीरा', 'زویا', 'கவின்']) await tick(other).click();
+    await app.expectAccessible();
+
+    failOnce(app.sdk.groupService, 'addProfilesToGroup');
+    await button('Create group').click();
+    await app.expectToast(WENT_WRONG);
+    await button('Create group').click();
+    await app.expectRoute(RouterLinks.USER_AND_GROUPS);
+    await see(button('Ants Class 7 2 Users'));
+    const ants = (await storedGroups(app)).filter(({ name }) => name === 'Ants');
+    expect(ants).toMatchObject([{ syllabus: ['vasantpur-board'], grade: ['class7'] }]);
+    expect(await membersOf(app, ants[0].gid)).toEqual(['Asha', 'ravi']);
+    await app.expectTelemetry(
+      { eid: 'IMPRESSION', pageId: 'create-group-syllabusclass' },
+      { subtype: 'create-group-initated', pageId: 'create-group' },
+      { eid: 'IMPRESSION', pageId: 'create-group-userselection' },
+      { subtype: 'create-group-success' },
+    );
+  });
+
+  test('waits for a board whose classes can be had, which can be the same one again', async () => {
+    const app = await begin();
+    await name().fill('Ants');
+    failOnce(app.sdk.frameworkUtilService, 'getFrameworkCategoryTerms');
+    await choose('Syllabus', OTHER_BOARD);
+    await app.expectToast('Nothing was found. Please try again later.');
+    await button('Next').click();
+    await app.expectToast('You need the internet for this');
+    await choose('Syllabus', OTHER_BOARD);
+    await expect.element(select('Class')).toBeEnabled();
+    await button('Next').click();
+    await app.expectRoute('user-and-groups/group-members', { group: { name: 'Ants', grade: [] } });
+  });
+});
+
+describe('an edit', () => {
+  const studies = { grade: ['class6', 'class99'], gradeValue: { class6: 'Class 6', class99: 'Class 99' } };
+
+  async function begin(prepare?: (app: TestApp) => void): Promise<TestApp> {
+    const { app } = await openUsers({
+      arrange: async ({ groupService }, { groups }) => {
+        const all = await firstValueFrom(groupService.getAllGroups());
+        const rivers = all.find(({ gid }) => gid === groups.Rivers)!;
+        await firstValueFrom(groupService.updateGroup({ ...rivers, ...studies }));
+      },
+    });
+    await openGroup(app, 'Rivers');
+    prepare?.(app);
+    await fromMenu('Edit group');
+    await app.expectRoute(RouterLinks.CREATE_GROUP);
+    return app;
+  }
+
+  async function saveAs(app: TestApp, newName: string) {
+    await name().fill(newName);
+    await button('Save').click();
+    await app.expectRoute('user-and-groups/group-details');
+    await see(heading(newName));
+    return (await storedGroups(app)).find(({ name }) => name === newName);
+  }
+
+  test.each<[string, ((app: TestApp) => void)?]>([
+    ['lacks one of them'],
+    ['fails', ({ sdk }) => failOnce(sdk.frameworkUtilService, 'getFrameworkCategoryTerms')],
+  ])('keeps the stored classes and their names when the list %s', async (_, prepare) => {
+    const app = await begin(prepare);
+    await see(button(/^Class.*Class 6, Class 99/));
+    await see(button(new RegExp(BOARD)));
+    expect(await saveAs(app, 'Lakes')).toMatchObject({ syllabus: ['vasantpur-board'], ...studies });
+  });
+
+  test("a late list of the stored board doesn't replace that of the chosen one", async () => {
+    const late = new Subject<never[]>();
+    const app = await begin(({ sdk }) => {
+      const terms = vi.spyOn(sdk.frameworkUtilService, 'getFrameworkCategoryTerms').mockReturnValueOnce(late);
+      onTestFinished(() => terms.mockRestore());
+    });
+    await choose('Syllabus', OTHER_BOARD);
+    await expect.element(select('Class')).toBeEnabled();
+    expect(late.observed).toBe(true);
+    late.next([]);
+    await choose('Class', 'Class 7');
+    expect(await saveAs(app, 'Lakes')).toMatchObject({ syllabus: ['suryagarh-board'], grade: ['class7'] });
+  });
+
+  test('that is refused or fails leaves the group as it was', async () => {
+    const app = await begin();
+    await name().fill('Lakes');
+    app.setOnline(false);
+    await button('Save').click();
+    await app.expectToast('You need the internet for this');
+    app.setOnline(true);
+    failOnce(app.sdk.groupService, 'updateGroup');
+    await button('Save').click();
+    await app.expectToast(WENT_WRONG);
+    app.pressBack();
+    await app.expectRoute('user-and-groups/group-details', { groupInfo: { name: 'Rivers' } });
+    await see(row('Bilal'));
+    await see(heading('Rivers'));
+  });
+});

@@ -1,0 +1,105 @@
+import { ChangeDetectionStrategy, Component, inject, signal } from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonInput } from '@ionic/angular/ion-input';
+import { type Group, TelemetryObject } from '@sdk';
+import { SelectFieldComponent } from '@src/app/components/select-field/select-field.component';
+import { Environment, InteractSubtype, InteractType, ObjectType, PageId } from '@src/app/constants';
+import { GROUP_SERVICE } from '@src/config/sdk-tokens';
+import { TranslatePipe } from '@src/pipes/translate.pipe';
+import { AppHeaderService } from '@src/services/app-header.service';
+import { CommonUtilService } from '@src/services/common-util.service';
+import { NavigationService } from '@src/services/navigation.service';
+import { onBack } from '@src/util/on-back';
+import { oneAtATime } from '@src/util/one-at-a-time';
+import { screenTelemetry } from '@src/util/screen-telemetry';
+import { whileShown } from '@src/util/while-shown';
+import { withLoader } from '@src/util/with-loader';
+import { firstValueFrom } from 'rxjs';
+import type { CreateGroupNavState } from '../nav-state';
+import { UserActionsService } from '../user-actions.service';
+import { GroupStudies } from './group-studies';
+
+/** The name, board and class of a group. An edit is saved here; a new group goes on to the choice of its members. */
+@Component({
+  selector: 'app-create-group',
+  imports: [FormsModule, IonContent, IonFooter, IonInput, SelectFieldComponent, TranslatePipe],
+  templateUrl: './create-group.page.html',
+  styleUrl: '../../profile/edit-form.scss',
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class CreateGroupPage {
+  private readonly groups = inject(GROUP_SERVICE);
+  private readonly actions = inject(UserActionsService);
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly header = inject(AppHeaderService);
+  private readonly navigation = inject(NavigationService);
+  private readonly telemetry = screenTelemetry(PageId.CREATE_GROUP, Environment.USER);
+
+  /** The group as it is stored; absent for a new one. */
+  protected readonly group = this.navigation.state<CreateGroupNavState>().groupInfo;
+  protected readonly name = signal(this.group?.name ?? '');
+  protected readonly studies = new GroupStudies(this.group);
+
+  private readonly isShown = whileShown(() => {
+    const title = this.commonUtil.translateMessage(this.group ? 'EDIT_GROUP' : 'CREATE_GROUP');
+    this.header.showHeaderWithBackButton([], title);
+  });
+  /** False from a board whose classes couldn't be loaded until those of one could. */
+  private isFormValid = true;
+
+  constructor() {
+    onBack(() => this.actions.leave());
+    this.loadTelemetry();
+    void this.getSyllabusDetails();
+  }
+
+  protected chooseBoard(syllabus: string[]): Promise<void> {
+    return this.loadClasses(withLoader(this.commonUtil, this.studies.chooseBoard(syllabus)));
+  }
+
+  protected readonly navigateToUsersList = oneAtATime(async () => {
+    if (!this.isFormValid) return this.commonUtil.showToast('NEED_INTERNET_TO_CHANGE');
+    const group = { name: this.name(), ...this.studies.chosen() };
+    await this.navigation.open('user-and-groups/group-members', { group });
+  });
+
+  protected readonly updateGroup = oneAtATime(async (stored: Group) => {
+    if (!this.isOnline) return this.commonUtil.showToast('NEED_INTERNET_TO_CHANGE');
+    const group = { ...stored, name: this.name(), ...this.studies.chosen() };
+    if (!(await this.actions.attempt(firstValueFrom(this.groups.updateGroup(group))))) return;
+    this.telemetry.interact(InteractType.OTHER, InteractSubtype.EDIT_GROUP_SUCCESS);
+    this.commonUtil.showToast('GROUP_UPDATE_SUCCESS');
+    if (this.isShown()) await this.actions.leave();
+  });
+
+  private get isOnline(): boolean {
+    return this.commonUtil.networkInfo().isNetworkAvailable;
+  }
+
+  private loadTelemetry(): void {
+    const object = this.group && new TelemetryObject(this.group.gid, ObjectType.GROUP, '');
+    this.telemetry.viewed({ pageId: PageId.CREATE_GROUP_SYLLABUS_CLASS, object });
+    this.telemetry.touched(this.group ? InteractSubtype.EDIT_GROUP_INITIATED : InteractSubtype.CREATE_GROUP_INITIATED);
+  }
+
+  private async getSyllabusDetails(): Promise<void> {
+    await withLoader(this.commonUtil, this.studies.getSyllabusDetails()).catch((error) =>
+      console.error('The boards were not loaded', error),
+    );
+    if (this.studies.syllabusList().length) await this.loadClasses(this.studies.getClassList());
+    else this.commonUtil.showToast('NO_DATA_FOUND');
+  }
+
+  private async loadClasses(work: Promise<void>): Promise<void> {
+    try {
+      await work;
+      this.isFormValid = true;
+    } catch (error) {
+      console.error('The classes were not loaded', error);
+      this.isFormValid = false;
+      if (this.isShown()) this.commonUtil.showToast(this.isOnline ? 'NO_DATA_FOUND' : 'NEED_INTERNET_TO_CHANGE');
+    }
+  }
+}

@@ -1,0 +1,96 @@
+import { inject, Injectable } from '@angular/core';
+import type { ContentData, CorrelationData, CourseBatch, Rollup, TelemetryObject } from '@sdk';
+import { QvPopoverComponent } from '@src/app/components/popups/qv-popover/qv-popover.component';
+import { Environment, EventTopics, InteractSubtype, PageId, PreferenceKey } from '@src/app/constants';
+import { AUTH_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import type { TextKey } from '@src/texts';
+import { screenTelemetry } from '@src/util/screen-telemetry';
+import { withLoader } from '@src/util/with-loader';
+import { firstValueFrom } from 'rxjs';
+import { CommonUtilService } from '../common-util.service';
+import { Events } from '../events.service';
+import { LocalCourseService } from '../local-course.service';
+import { LoginHandlerService } from '../login-handler.service';
+import { PopoverService } from '../popover.service';
+
+/** The course that is being joined, and what telemetry is told about it. */
+export interface JoinedCourse {
+  course: ContentData;
+  telemetryObject?: TelemetryObject;
+  objRollup?: Rollup;
+  corRelationList?: CorrelationData[];
+}
+
+/** What happens when a batch is chosen, on the course's page or in the list of its batches. */
+@Injectable({ providedIn: 'root' })
+export class CourseJoinService {
+  private readonly auth = inject(AUTH_SERVICE);
+  private readonly preferences = inject(SHARED_PREFERENCES);
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly events = inject(Events);
+  private readonly localCourses = inject(LocalCourseService);
+  private readonly loginHandler = inject(LoginHandlerService);
+  private readonly popovers = inject(PopoverService);
+  private readonly telemetry = screenTelemetry(PageId.SIGNIN_POPUP, Environment.HOME);
+
+  /**
+   * Enrols the signed-in user, and answers whether that worked; the user has been told either way. A guest is asked to
+   * sign in instead, and is enrolled by `LocalCourseService` afterwards.
+   */
+  async enrollIntoBatch(batch: CourseBatch, joined: JoinedCourse): Promise<boolean> {
+    const session = await firstValueFrom(this.auth.getSession()).catch(() => undefined);
+    if (!session) {
+      await this.promptToLogin(batch, joined);
+      return false;
+    }
+    const { course, ...about } = joined;
+    const courseId = batch.courseId || course.identifier;
+    const request = { ...about, userId: session.userToken, batch, courseId, pageId: PageId.COURSE_BATCHES };
+    try {
+      await withLoader(this.commonUtil, this.localCourses.enrollIntoBatch(request));
+    } catch {
+      return false;
+    }
+    this.commonUtil.showToast('COURSE_ENROLLED');
+    this.events.publish(EventTopics.ENROL_COURSE_SUCCESS, { batchId: batch.id, courseId });
+    return true;
+  }
+
+  /** For a tap on a lesson of a course that the user isn't in. Answers whether the user wants to join. */
+  joinTraining(): Promise<boolean> {
+    const heading = this.commonUtil.translateMessage('JOIN_TRAINING_QUESTION');
+    return this.ask(heading, 'YOU_MUST_JOIN_AN_ACTIVE_BATCH', 'REGISTER_TO_COMPLETE_ACCESS', 'JOIN_TRAINING');
+  }
+
+  private async promptToLogin(batch: CourseBatch, { course, ...about }: JoinedCourse): Promise<void> {
+    const context = { object: about.telemetryObject, rollup: about.objRollup, correlation: about.corRelationList };
+    this.telemetry.viewed(context);
+    const heading = this.commonUtil.translateMessage('OVERLAY_SIGN_IN');
+    const reason = 'YOU_MUST_JOIN_TO_ACCESS_TRAINING_DETAIL';
+    if (!(await this.ask(heading, reason, 'TRAININGS_ONLY_REGISTERED_USERS', 'OVERLAY_SIGN_IN'))) return;
+
+    // Not waited for: the login window opens only right after the tap.
+    this.keep(PreferenceKey.BATCH_DETAIL_KEY, { ...batch, courseId: batch.courseId || course.identifier });
+    this.keep(PreferenceKey.COURSE_DATA_KEY, course);
+    this.keep(PreferenceKey.CDATA_KEY, about.corRelationList ?? []);
+    this.telemetry.touched(InteractSubtype.LOGIN_CLICKED, context);
+    void this.loginHandler.signIn({ keepPending: 'enrolment' });
+  }
+
+  private async ask(qvPopoverHeading: string, title: TextKey, note: TextKey, button: TextKey): Promise<boolean> {
+    const inputs = {
+      qvPopoverHeading,
+      qvPopoverMainTitle: this.commonUtil.translateMessage(title),
+      metaInfo: this.commonUtil.translateMessage(note),
+      actionsButtons: [{ btntext: this.commonUtil.translateMessage(button), btnClass: 'popover-color' }],
+    };
+    const answer = await this.popovers.openPopover(QvPopoverComponent, inputs, { cssClass: 'qv-popover info' });
+    return !!answer?.canDelete;
+  }
+
+  private keep(key: string, value: object): void {
+    firstValueFrom(this.preferences.putString(key, JSON.stringify(value))).catch((error) =>
+      console.error('The chosen batch was not kept for after the sign-in', error),
+    );
+  }
+}

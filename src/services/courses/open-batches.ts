@@ -1,0 +1,29 @@
+import {
+  type CourseBatch,
+  type CourseBatchesRequest,
+  CourseBatchStatus,
+  CourseEnrollmentType,
+  LearningStatus,
+} from '@sdk';
+import { toLocalIso } from '@sdk/util/dates';
+import { BatchConstants } from '@src/app/constants';
+
+/** The batches that anybody may join, the newest first. */
+export const openBatchesOf = (courseId: string): CourseBatchesRequest => ({
+  filters: {
+    courseId,
+    enrollmentType: CourseEnrollmentType.OPEN,
+    status: [CourseBatchStatus.NOT_STARTED, CourseBatchStatus.IN_PROGRESS],
+  },
+  sort_by: { createdDate: 'desc' },
+  fields: [...BatchConstants.REQUIRED_FIELDS],
+});
+
+export const splitBatches = (batches: readonly CourseBatch[]) => ({
+  ongoingBatches: batches.filter(({ status }) => status === LearningStatus.IN_PROGRESS),
+  upcommingBatches: batches.filter(({ status }) => status !== LearningStatus.IN_PROGRESS),
+});
+
+/** On its last day to join a batch is still open. */
+export const isJoinable = ({ enrollmentEndDate }: Partial<CourseBatch>): boolean =>
+  !enrollmentEndDate || toLocalIso().slice(0, 10) <= enrollmentEndDate;

@@ -1,0 +1,183 @@
+import { inject, Injectable } from '@angular/core';
+import { openBrowser } from '@platform/browser';
+import { type CorrelationData, TelemetryObject } from '@sdk';
+import { QvPopoverComponent } from '@src/app/components/popups/qv-popover/qv-popover.component';
+import {
+  CorReleationDataType,
+  Environment,
+  EventTopics,
+  ImpressionSubtype,
+  InteractSubtype,
+  InteractType,
+  ObjectType,
+  PageId,
+  RouterLinks,
+} from '@src/app/constants';
+import { CONTENT_SERVICE, FRAMEWORK_SERVICE, PAGE_ASSEMBLE_SERVICE, TELEMETRY_SERVICE } from '@src/config/sdk-tokens';
+import { ContentUtil } from '@src/util/content-util';
+import { detailsRouteOf } from '@src/util/details-route';
+import { screenTelemetry } from '@src/util/screen-telemetry';
+import { withLoader } from '@src/util/with-loader';
+import { firstValueFrom } from 'rxjs';
+import { CommonUtilService } from './common-util.service';
+import { Events } from './events.service';
+import { FormAndFrameworkUtilService } from './form-and-framework-util.service';
+import { NavigationService } from './navigation.service';
+import { PopoverService } from './popover.service';
+import { recognise } from './scan/recognise';
+import { QR, scanEnd } from './scan/scan-telemetry';
+import { UtilityService } from './utility.service';
+
+type QRScanResultKind = 'SearchResult' | 'ContentDetail' | 'OpenBrowser' | 'UNKNOWN';
+
+const BY_SCAN = [{ id: CorReleationDataType.SCAN, type: CorReleationDataType.ACCESS_TYPE }];
+/** The channel is stored in the background, and the courses tab reads it from there. */
+const CHANNEL_DELAY = 500;
+
+/** Opens the screen that a scanned text leads to. `source` is the page where the scan began. No `handle…` rejects. */
+@Injectable({ providedIn: 'root' })
+export class QRScannerResultHandler {
+  private readonly contents = inject(CONTENT_SERVICE);
+  private readonly frameworks = inject(FRAMEWORK_SERVICE);
+  private readonly pages = inject(PAGE_ASSEMBLE_SERVICE);
+  private readonly sdkTelemetry = inject(TELEMETRY_SERVICE);
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly events = inject(Events);
+  private readonly forms = inject(FormAndFrameworkUtilService);
+  private readonly navigation = inject(NavigationService);
+  private readonly popovers = inject(PopoverService);
+  private readonly utility = inject(UtilityService);
+  private readonly telemetry = screenTelemetry(PageId.QRCodeScanner, Environment.HOME);
+  private readonly endScan = scanEnd();
+
+  /** Of the last code that was scanned or followed: every later scan reports it. */
+  private zorvCodeType?: 'standard' | 'non-standard';
+
+  /** The code of a printed book in a text, if any. One that names a channel also gives the courses tab to that channel. */
+  async parseZorvCode(text: string): Promise<string | undefined> {
+    const { zorv } = recognise(text, { zorvcode: await this.forms.getZorvcodeRegexFormApi() });
+    if (!zorv) return undefined;
+    this.zorvCodeType = zorv.isStandard ? 'standard' : 'non-standard';
+    const slug = URL.canParse(text) && new URL(text).searchParams.get('channel');
+    if (slug) this.switchChannel(slug).catch((error) => console.error("A code's channel was not found", error));
+    return zorv.code;
+  }
+
+  /** Gives the courses tab to the organisation of this short name, and answers its channel; nothing when there is none. */
+  async switchChannel(slug: string): Promise<string | undefined> {
+    const { content } = await firstValueFrom(
+      this.frameworks.searchOrganization({ filters: { slug, isRootOrg: true } }),
+    );
+    const channelId = content[0]?.identifier;
+    if (!channelId) return undefined;
+    this.pages.setPageAssembleChannel({ channelId });
+    setTimeout(() => this.events.publish(EventTopics.COURSE_PAGE_ASSEMBLE_CHANNEL_CHANGE), CHANNEL_DELAY);
+    return channelId;
+  }
+
+  async handleZorvCode(source: PageId, text: string, zorvCode: string): Promise<void> {
+    this.recordScan(text, 'SearchResult', new TelemetryObject(zorvCode, QR, ''));
+    this.commonUtil.generateUTMInfoTelemetry(text, BY_SCAN, new TelemetryObject(zorvCode, QR, ' '));
+    await this.navigation.open(RouterLinks.SEARCH, { zorvCode, ...scanState(source, text, zorvCode) });
+  }
+
+  async handleContentId(source: PageId, text: string, contentId: string): Promise<void> {
+    this.recordScan(text, 'ContentDetail', new TelemetryObject(contentId, QR, ''));
+    const object = new TelemetryObject(contentId, ObjectType.QR, '');
+    const page = this.navigation.url;
+    try {
+      const content = await withLoader(this.commonUtil, firstValueFrom(this.contents.getContentDetails({ contentId })));
+      if (this.navigation.url !== page) return;
+      this.telemetry.viewed({ subtype: ImpressionSubtype.QR_CODE_VALID, object });
+      this.commonUtil.generateUTMInfoTelemetry(text, BY_SCAN, ContentUtil.getTelemetryObject(content));
+      await this.navigation.open(detailsRouteOf(content), { content, ...scanState(source, text, content.identifier) });
+    } catch (error) {
+      console.warn('A scanned link leads to no content', error);
+      if (!this.isOnline()) return this.commonUtil.showToast('ERROR_NO_INTERNET_MESSAGE');
+      this.commonUtil.showToast('UNKNOWN_QR');
+      this.telemetry.viewed({ subtype: ImpressionSubtype.INVALID_QR_CODE, object });
+    }
+  }
+
+  /** `text` is a web address. */
+  async handleCertsQR(text: string, certificateId: string): Promise<void> {
+    const object = new TelemetryObject(certificateId, 'certificate', '');
+    this.recordScan(text, 'OpenBrowser', object, { scannedFrom: 'mobileApp' });
+    try {
+      const page = await this.certificatePage(text);
+      if (!this.showPage(page)) await this.askToShow(page);
+    } catch (error) {
+      console.error("A certificate's page was not opened", error);
+      this.commonUtil.showToast('SOMETHING_WENT_WRONG');
+    }
+  }
+
+  handleInvalidQRCode(source: PageId, text: string): void {
+    this.recordScan(text, 'UNKNOWN');
+    this.endScan(source, text);
+  }
+
+  /** Anybody can print a code: only the platform's own page is told the ids of the device and its session. */
+  private async certificatePage(text: string): Promise<URL> {
+    const page = new URL(text);
+    const platform = new URL(await this.utility.getBuildConfigValue('BASE_URL'));
+    if (page.origin !== platform.origin) return page;
+    page.searchParams.set('clientId', 'android');
+    page.searchParams.set('context', JSON.stringify(await firstValueFrom(this.sdkTelemetry.buildContext())));
+    return page;
+  }
+
+  /** False when the browser refuses the window. */
+  private showPage(page: URL): boolean {
+    try {
+      const browser = openBrowser(page.href, '_blank', 'zoom=no,toolbar=yes');
+      browser.onLoadStart((url) => {
+        if (!new URL(url).pathname.includes('explore-course')) return;
+        browser.close();
+        this.events.publish('return_course');
+      });
+      return true;
+    } catch {
+      return false;
+    }
+  }
+
+  /** A browser opens a window only just after a tap, and aiming at a code takes longer. */
+  private async askToShow(page: URL): Promise<void> {
+    await this.popovers.showPopover(QvPopoverComponent, {
+      qvPopoverHeading: this.commonUtil.translateMessage('SCANNED_CERTIFICATE'),
+      qvPopoverMainTitle: page.host,
+      actionsButtons: [{ btntext: this.commonUtil.translateMessage('OPEN_PAGE'), btnClass: 'popover-color' }],
+      handler: () => this.showPage(page) || this.commonUtil.showToast('SOMETHING_WENT_WRONG'),
+    });
+  }
+
+  private recordScan(text: string, action: QRScanResultKind, object?: TelemetryObject, more?: object): void {
+    const values = {
+      networkAvailable: this.isOnline() ? 'Y' : 'N',
+      scannedData: text,
+      action,
+      compatibile: action === 'UNKNOWN' ? 0 : 1,
+      ...(this.zorvCodeType && { zorvCodeType: this.zorvCodeType }),
+      ...more,
+    };
+    const correlation = [sourceOf(text)];
+    this.telemetry.interact(InteractType.OTHER, InteractSubtype.QRCodeScanSuccess, { object, values, correlation });
+  }
+
+  private isOnline(): boolean {
+    return this.commonUtil.networkInfo().isNetworkAvailable;
+  }
+}
+
+const sourceOf = (text: string): CorrelationData => ({
+  id: ContentUtil.extractBaseUrl(text),
+  type: CorReleationDataType.SOURCE,
+});
+
+/** What each screen is told of the scan that opens it. */
+const scanState = (source: PageId, text: string, id: string) => ({
+  corRelation: [{ id, type: QR }, sourceOf(text)],
+  source,
+  shouldGenerateEndTelemetry: true,
+});

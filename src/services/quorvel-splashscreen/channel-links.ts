@@ -1,0 +1,56 @@
+import { inject, Injectable } from '@angular/core';
+import { RouterLinks } from '@src/app/constants';
+import { isCourse } from '@src/util/details-route';
+import { CommonUtilService } from '../common-util.service';
+import { NavigationService } from '../navigation.service';
+import { QRScannerResultHandler } from '../qrscanresulthandler.service';
+import { LinkOnboarding } from './link-onboarding';
+import { getCorrelationList, LinkOpener } from './link-opener';
+
+/** Links that name an organisation: they give the courses tab to it, and may lead to its courses without a first start. */
+@Injectable({ providedIn: 'root' })
+export class ChannelLinks {
+  private readonly codes = inject(QRScannerResultHandler);
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly navigation = inject(NavigationService);
+  private readonly onboarding = inject(LinkOnboarding);
+  private readonly opener = inject(LinkOpener);
+
+  /** Answers whether the link is dealt with. After any failure it isn't, and can go the way of all others. */
+  async checkCourseChannelSlug(link: URL, courseId: string | undefined, isOutdated: () => boolean): Promise<boolean> {
+    try {
+      const slug = link.searchParams.get('channel');
+      const channelId = slug && (await this.codes.switchChannel(slug));
+      if (!channelId || !link.href.includes('explore-course')) return false;
+      const loader = await this.commonUtil.getLoader(undefined, 'Initilizing profile...');
+      await loader.present();
+      await this.onChannelDetected(link, channelId, courseId, isOutdated).finally(() => loader.dismiss());
+      return true;
+    } catch (error) {
+      console.error("A link didn't lead to the courses of its channel", error);
+      return false;
+    }
+  }
+
+  private async onChannelDetected(
+    link: URL,
+    channelId: string,
+    courseId: string | undefined,
+    isOutdated: () => boolean,
+  ) {
+    const isFirstStart = !(await this.onboarding.isDone());
+    if (isFirstStart) {
+      const hints = { userType: link.searchParams.get('role'), langCode: link.searchParams.get('lang') };
+      await this.onboarding.setCourseOnboardingFlow(channelId, hints);
+    }
+    const content = courseId ? await this.opener.getContentData(courseId) : undefined;
+    if (isOutdated()) return;
+    await this.navigation.settled();
+    // The screen of the first start has nothing left to ask.
+    const options = { replace: isFirstStart };
+    if (content && isCourse(content)) {
+      const state = { content, isFromChannelDeeplink: true, corRelation: getCorrelationList(link.href) };
+      await this.navigation.open(RouterLinks.ENROLLED_COURSE_DETAILS, state, options);
+    } else if (!courseId || isFirstStart) await this.navigation.open(RouterLinks.COURSE_TAB, undefined, options);
+  }
+}

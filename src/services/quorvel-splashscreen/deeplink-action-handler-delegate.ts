@@ -1,0 +1,156 @@
+import { inject, Injectable } from '@angular/core';
+import { packageName } from '@platform/app-version';
+import { keepLink, takeKeptLink } from '@platform/splash';
+import { type Content, ProfileType, TelemetryObject } from '@sdk';
+import { QvPopoverComponent } from '@src/app/components/popups/qv-popover/qv-popover.component';
+import { CorReleationDataType, RouterLinks } from '@src/app/constants';
+import { PROFILE_SERVICE } from '@src/config/sdk-tokens';
+import type { TextKey } from '@src/texts';
+import { activeProfile, isProfileComplete } from '@src/util/active-profile';
+import { isCourse } from '@src/util/details-route';
+import { newestOnly } from '@src/util/newest-only';
+import { withLoader } from '@src/util/with-loader';
+import { AppGlobalService } from '../app-global.service';
+import { CommonUtilService } from '../common-util.service';
+import { FormAndFrameworkUtilService } from '../form-and-framework-util.service';
+import { LoginHandlerService } from '../login-handler.service';
+import { NavigationService } from '../navigation.service';
+import { PopoverService } from '../popover.service';
+import { QRScannerResultHandler } from '../qrscanresulthandler.service';
+import { LONGEST_TEXT, recognise, type Recognised } from '../scan/recognise';
+import { QR } from '../scan/scan-telemetry';
+import { UtilityService } from '../utility.service';
+import { ChannelLinks } from './channel-links';
+import { LinkOnboarding } from './link-onboarding';
+import { getCorrelationList, isQuiz, LinkOpener } from './link-opener';
+import { LinksService } from './links.service';
+
+/** A link, with what the platform's patterns find in it. */
+interface Link {
+  url: string;
+  zorvCode?: string;
+  match?: Recognised['link'];
+  /** A newer link has come since. */
+  isOutdated: () => boolean;
+}
+
+/** The library is entered next when one of these is in front. */
+const ON_WAY_TO_LIBRARY = [`/${RouterLinks.DISTRICT_MAPPING}`, RouterLinks.LIBRARY_TAB];
+
+/** Decides what becomes of a link from outside: it opens its screen, waits for the first start, or asks for something. */
+@Injectable({ providedIn: 'root' })
+export class SplaschreenDeeplinkActionHandlerDelegate {
+  private readonly profiles = inject(PROFILE_SERVICE);
+  private readonly appGlobal = inject(AppGlobalService);
+  private readonly channels = inject(ChannelLinks);
+  private readonly codes = inject(QRScannerResultHandler);
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly forms = inject(FormAndFrameworkUtilService);
+  private readonly links = inject(LinksService);
+  private readonly loginHandler = inject(LoginHandlerService);
+  private readonly navigation = inject(NavigationService);
+  private readonly onboarding = inject(LinkOnboarding);
+  private readonly opener = inject(LinkOpener);
+  private readonly popovers = inject(PopoverService);
+  private readonly utility = inject(UtilityService);
+
+  private readonly nextLink = newestOnly();
+  private loginPopup?: Promise<{ dismiss(): Promise<void> }>;
+
+  /** Of two links that overlap, the newer one opens. */
+  async checkDeeplinkMatch(url: string): Promise<void> {
+    if (url.length > LONGEST_TEXT) return this.commonUtil.showToast('UNKNOWN_LINK');
+    const zorvCode = await this.codes.parseZorvCode(url);
+    const identifier = await this.forms.getDeeplinkRegexFormApi();
+    const match = recognise(url, { identifier }).link;
+    const object = match ? new TelemetryObject(match.id, 'Content', '') : new TelemetryObject(zorvCode ?? '', QR, '');
+    const access = { id: CorReleationDataType.DEEPLINK, type: CorReleationDataType.ACCESS_TYPE };
+    this.commonUtil.generateUTMInfoTelemetry(url, [access], object);
+    // Campaigns put any word where their link may stand.
+    if (!URL.canParse(url)) return;
+
+    const address = new URL(url);
+    const isOutdated = this.nextLink();
+    const courseId = match?.kind === 'courseId' ? match.id : undefined;
+    if (await this.channels.checkCourseChannelSlug(address, courseId, isOutdated)) return;
+    if (match || zorvCode) return this.follow({ url, zorvCode, match, isOutdated });
+    // The courses as a whole, where a certificate's page leads: whoever has opened that shows them.
+    if (/\/explore-course\/?$/.test(address.pathname)) return;
+    this.commonUtil.showToast(identifier ? 'UNKNOWN_LINK' : this.withoutPatternsText());
+  }
+
+  private async follow({ url, zorvCode, match, isOutdated }: Link): Promise<void> {
+    const content = match && (await withLoader(this.commonUtil, this.opener.getContentData(match.id)));
+    if (!content && !zorvCode) return;
+    const required = new URL(url).searchParams.get('vCode');
+    const current = await this.utility.getAppVersionCode();
+    const isPastFirstStart = await this.isPastFirstStart();
+    if (isOutdated()) return;
+    // What isn't a number is never reached.
+    if (required && !(current && current >= Number(required))) return this.upgradeAppPopover(required, current);
+
+    takeKeptLink();
+    if (!isPastFirstStart) await this.checkForDeeplinkWithoutOnboarding(url, content);
+    else if (!this.isReady()) keepLink(url);
+    else if (zorvCode) await this.opener.openCode(zorvCode, url);
+    else if (content) await this.opener.openContent(content, url);
+  }
+
+  /** A guest who has left the first start halfway is led to the library, and stays there unless a place is asked for. */
+  private async isPastFirstStart(): Promise<boolean> {
+    if (await this.onboarding.isDone()) return true;
+    const isAskedForPlace =
+      isProfileComplete(await activeProfile(this.profiles)) && !(await this.commonUtil.isDeviceLocationAvailable());
+    return this.links.isDelegateReady() && !isAskedForPlace;
+  }
+
+  /** After a reload, or a channel's link, the app is in use although the library was never entered. */
+  private isReady(): boolean {
+    return this.links.isDelegateReady() || !ON_WAY_TO_LIBRARY.some((route) => this.navigation.url.startsWith(route));
+  }
+
+  private async checkForDeeplinkWithoutOnboarding(url: string, content?: Content): Promise<void> {
+    void this.loginPopup?.then((popup) => popup.dismiss());
+    if (content && isQuiz(content)) return this.showLoginWithoutOnboardingPopup(content.identifier);
+    if (!content || !isCourse(content)) return keepLink(url);
+    await this.onboarding.setDefaultLanguageAndUserType({ userType: ProfileType.OTHER });
+    const state = { content, isOnboardingSkipped: true, corRelation: getCorrelationList(url) };
+    await this.navigation.open(RouterLinks.ENROLLED_COURSE_DETAILS, state);
+  }
+
+  private async showLoginWithoutOnboardingPopup(quizId: string): Promise<void> {
+    this.appGlobal.resetSavedQuizContent();
+    const btntext = this.commonUtil.translateMessage('OVERLAY_SIGN_IN');
+    const isInternetNeededMessage: TextKey = 'NEED_INTERNET_FOR_DEEPLINK_CONTENT';
+    const inputs = {
+      qvPopoverHeading: btntext,
+      qvPopoverMainTitle: this.commonUtil.translateMessage('YOU_MUST_LOGIN_TO_ACCESS_QUIZ_CONTENT'),
+      metaInfo: this.commonUtil.translateMessage('QUIZ_CONTENTS_ONLY_REGISTERED_USERS'),
+      actionsButtons: [{ btntext, btnClass: 'popover-color', isInternetNeededMessage }],
+    };
+    const popup = this.popovers.showPopover(QvPopoverComponent, inputs, { cssClass: 'qv-popover info' });
+    this.loginPopup = popup;
+    const answer = await (await popup).closed;
+    if (!answer?.canDelete) return;
+    this.appGlobal.limitedShareQuizContent.set(quizId);
+    void this.loginHandler.signIn({ keepPending: 'quiz' });
+  }
+
+  private async upgradeAppPopover(requiredVersionCode: string, currentAppVersionCode: number): Promise<void> {
+    const link = `${await this.utility.getBuildConfigValue('APP_STORE_URL')}?id=${await packageName()}`;
+    await this.appGlobal.openPopover({
+      type: 'optional',
+      title: 'UPDATE_APP_SUPPORT_TITLE',
+      isOnboardingCompleted: await this.onboarding.isOnboardingCompleted(),
+      requiredVersionCode,
+      currentAppVersionCode: String(currentAppVersionCode),
+      isFromDeeplink: true,
+      actionButtons: [{ action: 'yes', label: 'UPDATE_APP_BTN_ACTION_YES', link }],
+    });
+  }
+
+  private withoutPatternsText(): TextKey {
+    const { isNetworkAvailable } = this.commonUtil.networkInfo();
+    return isNetworkAvailable ? 'ERROR_FETCHING_DATA' : 'NEED_INTERNET_FOR_DEEPLINK_CONTENT';
+  }
+}

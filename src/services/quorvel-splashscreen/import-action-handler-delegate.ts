@@ -1,0 +1,142 @@
+import { inject, Injectable } from '@angular/core';
+import { files } from '@platform/files';
+import { discardReceived } from '@platform/splash/inbox';
+import {
+  ArchiveObjectType,
+  ContentEventType,
+  type ContentImportedEvent,
+  type ContentImportResponse,
+  ContentImportStatus,
+  EventNamespace,
+} from '@sdk';
+import { serialQueue } from '@sdk/util/concurrency';
+import { ImportPopoverComponent } from '@src/app/components/popups/import-popover/import-popover.component';
+import { PageId } from '@src/app/constants';
+import {
+  ARCHIVE_SERVICE,
+  CONTENT_SERVICE,
+  EVENTS_BUS_SERVICE,
+  PROFILE_SERVICE,
+  STORAGE_SERVICE,
+  TELEMETRY_SERVICE,
+} from '@src/config/sdk-tokens';
+import type { TextKey } from '@src/texts';
+import { firstValueFrom, lastValueFrom } from 'rxjs';
+import { CommonUtilService } from '../common-util.service';
+import { Events } from '../events.service';
+import { PopoverService } from '../popover.service';
+import { UtilityService } from '../utility.service';
+import { LinksService } from './links.service';
+
+/** The statuses that make the import of a package a failure: its code in telemetry, and what the user is told. */
+const FAILURES: Partial<Record<ContentImportStatus, { code: string; text: TextKey }>> = {
+  [ContentImportStatus.ALREADY_EXIST]: { code: 'CONTENT_ALREADY_EXIST', text: 'CONTENT_ALREADY_EXIST' },
+  [ContentImportStatus.IMPORT_FAILED]: { code: 'CONTENT_IMPORTED_FAILED', text: 'CONTENT_IMPORTED_FAILED' },
+  [ContentImportStatus.NOT_FOUND]: { code: 'NOT_FOUND', text: 'CONTENT_IMPORTED_FAILED' },
+};
+
+/** Imports a file that another app has handed over, by its extension. The device's copy goes, however that ends. */
+@Injectable({ providedIn: 'root' })
+export class SplashscreenImportActionHandlerDelegate {
+  private readonly archives = inject(ARCHIVE_SERVICE);
+  private readonly contents = inject(CONTENT_SERVICE);
+  private readonly profiles = inject(PROFILE_SERVICE);
+  private readonly sdkEvents = inject(EVENTS_BUS_SERVICE);
+  private readonly storage = inject(STORAGE_SERVICE);
+  private readonly telemetry = inject(TELEMETRY_SERVICE);
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly events = inject(Events);
+  private readonly links = inject(LinksService);
+  private readonly popovers = inject(PopoverService);
+  private readonly utility = inject(UtilityService);
+
+  /** One popover at a time. */
+  private readonly inTurn = serialQueue();
+
+  /** Never rejects. It doesn't wait for a package, which is the user's to load. */
+  async onAction(filePath: string): Promise<void> {
+    const fileUrl = `file://${filePath}`;
+    const extension = fileUrl.slice(fileUrl.lastIndexOf('.') + 1);
+    if (extension === 'vkar') void this.inTurn(() => this.useUp(filePath, () => this.offerPackage(fileUrl)));
+    else
+      await this.useUp(filePath, async () => this.commonUtil.showToast(await this.importArchive(extension, fileUrl)));
+  }
+
+  private async useUp(filePath: string, work: () => Promise<void>): Promise<void> {
+    try {
+      await work();
+    } catch (error) {
+      console.error('A file was not imported', error);
+      this.commonUtil.showToast('CONTENT_IMPORTED_FAILED');
+    }
+    await discardReceived(filePath);
+  }
+
+  /** Answers what to tell the user. */
+  private async importArchive(extension: string, sourceFilePath: string): Promise<TextKey> {
+    switch (extension) {
+      case 'vkpr': {
+        const { imported } = await firstValueFrom(this.profiles.importProfile({ sourceFilePath }));
+        return imported ? 'CONTENT_IMPORTED' : 'CONTENT_IMPORTED_FAILED';
+      }
+      case 'psa':
+        if (await firstValueFrom(this.telemetry.importTelemetry({ sourceFilePath }))) break;
+        return 'CONTENT_IMPORTED_FAILED';
+      case 'zip': {
+        const objects = [{ type: ArchiveObjectType.TELEMETRY }];
+        await lastValueFrom(this.archives.import({ objects, filePath: sourceFilePath }));
+        break;
+      }
+      default:
+        return 'INVALID_FORMAT';
+    }
+    this.events.publish('savedResources:update', { update: true });
+    return 'CONTENT_IMPORTED';
+  }
+
+  private async offerPackage(sourceFilePath: string): Promise<void> {
+    const { size } = await files.getMetadata(sourceFilePath);
+    let onLoadClicked!: () => void;
+    const loadClicked = new Promise<'load'>((resolve) => (onLoadClicked = () => resolve('load')));
+    const inputs = { filename: sourceFilePath.split('/').pop(), size, sourceFilePath, onLoadClicked };
+    const popover = await this.popovers.showPopover(ImportPopoverComponent, inputs, { backdropDismiss: false });
+    if ((await Promise.race([loadClicked, popover.closed])) !== 'load') return;
+
+    // It closes by itself only when the import comes to its end.
+    const { responses, contentId } = await this.importPackage(sourceFilePath).finally(() => popover.dismiss());
+    const failure = responses.map(({ status }) => FAILURES[status]).find(Boolean);
+    if (failure) {
+      this.generateImportErrorTelemetry(failure.code);
+      return this.commonUtil.showToast(failure.text);
+    }
+    // A package that is for a newer app, or has expired, brings nothing.
+    if (!contentId) return this.commonUtil.showToast('CONTENT_IMPORTED_FAILED');
+    if (!responses.length) this.commonUtil.showToast('CONTENT_IMPORTED');
+    // Without an answer the user has closed it, and gone on to something else.
+    const answer = await popover.closed;
+    if (answer?.isDeleteChecked) await this.utility.removeFile(sourceFilePath).catch(() => undefined);
+    if (answer) await this.links.navigateContent(contentId);
+  }
+
+  private async importPackage(
+    sourceFilePath: string,
+  ): Promise<{ responses: ContentImportResponse[]; contentId?: string }> {
+    const destinationFolder = this.storage.getStorageDestinationDirectoryPath();
+    if (!destinationFolder) throw new Error("The chosen storage isn't there.");
+    let contentId: string | undefined;
+    const listening = this.sdkEvents
+      .events<ContentImportedEvent>(EventNamespace.CONTENT)
+      .subscribe(({ type, payload }) => {
+        const isOwn = type === ContentEventType.IMPORT_COMPLETED && payload?.sourceFilePath === sourceFilePath;
+        if (isOwn) contentId = payload.contentId;
+      });
+    const request = { isChildContent: false, destinationFolder, sourceFilePath, correlationData: [] };
+    const responses = await firstValueFrom(this.contents.importVkar(request)).finally(() => listening.unsubscribe());
+    return { responses, contentId };
+  }
+
+  private generateImportErrorTelemetry(errorCode: string): void {
+    const record = { errorCode, errorType: 'mobile-app', stacktrace: errorCode, pageId: PageId.HOME };
+    firstValueFrom(this.telemetry.error(record)).catch((error) => console.warn(error));
+  }
+}

@@ -1,0 +1,153 @@
+import { files } from '@platform/files';
+import { queueLaunchAction } from '@platform/splash';
+import { receive } from '@platform/splash/inbox';
+import { INBOX } from '@platform/splash/received';
+import { ContentEventType, EventNamespace } from '@sdk';
+import { RouterLinks } from '@src/app/constants';
+import { button, control, located, openScreen, see, seeNo, type TestApp } from '@src/testing';
+import { platformUrl } from '@src/testing/server';
+import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
+import { from, switchMap } from 'rxjs';
+import { expect, it, onTestFinished, vi } from 'vitest';
+import { SplashScreenService } from '../splash-screen.service';
+
+const LOADED = 'The file has been loaded';
+const FAILED = 'The file could not be loaded';
+const REFUSED = "The app can't open this kind of file";
+
+const sample = async (name: string) =>
+  new Uint8Array(await (await fetch(`${platformUrl}/samples/${name}`)).arrayBuffer());
+const dialog = () => control('dialog', 'Load a file');
+const expectNoCopy = () => expect.poll(() => files.readEntries(INBOX)).toEqual([]);
+
+async function handOver(app: TestApp, name: string, bytes?: Uint8Array<ArrayBuffer>): Promise<void> {
+  const filePath = await receive(new File([bytes ?? (await sample(name))], name));
+  queueLaunchAction({ type: 'IMPORT', payload: { filePath } });
+  await app.inject(SplashScreenService).handleQuorvelSplashScreenActions();
+}
+
+/** Keeps the next import from starting. Answers how to let it. */
+function holdImport({ sdk: { contentService } }: TestApp): () => void {
+  let release!: () => void;
+  const released = new Promise<void>((resolve) => (release = resolve));
+  const importVkar = contentService.importVkar.bind(contentService);
+  vi.spyOn(contentService, 'importVkar').mockImplementationOnce((request) =>
+    from(released).pipe(switchMap(() => importVkar(request))),
+  );
+  return release;
+}
+
+it('loads a package on LOAD, heeds no other import, and opens its lesson without a connection', async () => {
+  const app = await openScreen(RouterLinks.SETTINGS);
+  const release = holdImport(app);
+  await handOver(app, 'lesson.vkar');
+  app.setOnline(false);
+  await see(/File name: .lesson\.vkar/);
+  await see(/Size: \d+\.\d\d KB/);
+  await app.expectAccessible();
+  await located(dialog().element().querySelector('ion-checkbox')!).click();
+  await button('Load').click();
+  await expect.element(button('Load')).toBeDisabled();
+  await dialog().getByRole('button', { name: 'Close' }).click();
+
+  const emit = (type: ContentEventType, payload: object) =>
+    app.sdk.eventsBusService.emit({ namespace: EventNamespace.CONTENT, event: { type, payload } });
+  const { sourceFilePath } = vi.mocked(app.sdk.contentService.importVkar).mock.lastCall![0];
+  emit(ContentEventType.IMPORT_PROGRESS, { currentCount: 20, totalCount: 45, sourceFilePath });
+  emit(ContentEventType.IMPORT_PROGRESS, { currentCount: 1, totalCount: 2, sourceFilePath: 'a download' });
+  emit(ContentEventType.IMPORT_COMPLETED, { contentId: 'birds', sourceFilePath: 'a download' });
+  await see('20 / 45');
+  release();
+  await app.expectRoute(RouterLinks.CONTENT_DETAILS, { content: { identifier: 'food-groups' } });
+  await app.expectToast(LOADED);
+  await app.expectTelemetry({ eid: 'IMPRESSION', pageId: 'import-content-popup' }, { type: 'delete-checked' });
+  await expectNoCopy();
+});
+
+it('puts a package on the storage that the user has chosen', async () => {
+  const card = 'file:///device/sdcard/files/';
+  const app = await openScreen(RouterLinks.SETTINGS);
+  vi.spyOn(app.sdk.storageService, 'getStorageDestinationDirectoryPath').mockReturnValue(card);
+  await handOver(app, 'lesson.vkar');
+  await button('Load').click();
+  const basePath = expect.stringContaining('/device/sdcard/');
+  await app.expectRoute(RouterLinks.CONTENT_DETAILS, { content: { identifier: 'food-groups', basePath } });
+});
+
+it('offers packages one after the other; one that is declined or left opens nothing', async () => {
+  const app = await openScreen(RouterLinks.SETTINGS);
+  const release = holdImport(app);
+  await handOver(app, 'course.vkar');
+  await handOver(app, 'lesson.vkar');
+  await see('course.vkar');
+  await dialog().getByRole('button', { name: 'Close' }).click();
+  await see('lesson.vkar');
+  await button('Load').click();
+  await see('Importing');
+  app.pressBack();
+  await seeNo(dialog());
+  release();
+  await app.expectToast(LOADED);
+  await expectNoCopy();
+  expect(app.sdk.contentService.importVkar).toHaveBeenCalledOnce();
+  expect(app.routes).toHaveLength(1);
+});
+
+async function forNewerApp() {
+  const entries = unzipSync(await sample('lesson.vkar'));
+  const manifest = JSON.parse(strFromU8(entries['manifest.json']));
+  manifest.archive.items[0].compatibilityLevel = 99;
+  return new Uint8Array(zipSync({ ...entries, 'manifest.json': strToU8(JSON.stringify(manifest)) }));
+}
+
+it.each([
+  ['was cut off', () => sample('truncated.vkar'), [], FAILED],
+  ['is a database', () => sample('class.vkpr'), [], FAILED],
+  ['needs a newer app', forNewerApp, [], FAILED],
+  ['is there already', () => sample('lesson.vkar'), ['food-groups'], 'This content is already on your device'],
+])('a package that %s closes its popover and says so', async (_, bytes, downloaded, text) => {
+  const app = await openScreen(RouterLinks.SETTINGS, { downloaded });
+  await handOver(app, 'gift.vkar', await bytes());
+  await button('Load').click();
+  await app.expectToast(text);
+  await seeNo(dialog());
+  await expectNoCopy();
+  expect(app.routes).toHaveLength(1);
+});
+
+it('imports archives without a question, refuses other files, and keeps a copy of none', async () => {
+  const app = await openScreen(RouterLinks.SETTINGS);
+  const updates = app.listen('savedResources:update');
+  const cases = [
+    ['class.vkpr', 'class.vkpr', LOADED],
+    ['again.vkpr', 'class.vkpr', FAILED],
+    ['telemetry.psa', 'telemetry.psa', LOADED],
+    ['telemetry.zip', 'telemetry.zip', LOADED],
+    ['lie.vkpr', 'note.txt', FAILED],
+    ['lie.psa', 'class.vkpr', FAILED],
+    ['lie.zip', 'lesson.vkar', FAILED],
+    ['note.txt', 'note.txt', REFUSED],
+    ['lesson.VKAR', 'lesson.vkar', REFUSED],
+  ];
+  for (const [i, [name, content, text]] of cases.entries()) {
+    await handOver(app, name, await sample(content));
+    await expect.poll(() => app.toasts[i], { message: name }).toBe(text);
+  }
+  expect(updates).toHaveLength(2);
+  await expectNoCopy();
+});
+
+it('says so when the phone had no room for the copy', async () => {
+  const app = await openScreen(RouterLinks.SETTINGS);
+  const full = new DOMException('No room', 'QuotaExceededError');
+  const { createWritable } = FileSystemFileHandle.prototype;
+  // Only this file: the app's start writes files of its own in the background.
+  const writing = vi.spyOn(FileSystemFileHandle.prototype, 'createWritable');
+  writing.mockImplementation(function (this: FileSystemFileHandle, options) {
+    return this.name === 'lesson.vkar' ? Promise.reject(full) : createWritable.call(this, options);
+  });
+  onTestFinished(() => writing.mockRestore());
+  await handOver(app, 'lesson.vkar');
+  await app.expectToast(FAILED);
+  await expectNoCopy();
+});

@@ -1,0 +1,117 @@
+import { inject, Injectable } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { FrameworkCategoryCode, FrameworkCategoryCodesGroup, ProfileSource, ProfileType } from '@sdk';
+import { appLanguages, PreferenceKey } from '@src/app/constants';
+import {
+  AUTH_SERVICE,
+  FRAMEWORK_SERVICE,
+  FRAMEWORK_UTIL_SERVICE,
+  PROFILE_SERVICE,
+  SHARED_PREFERENCES,
+} from '@src/config/sdk-tokens';
+import { activeProfile } from '@src/util/active-profile';
+import { firstValueFrom } from 'rxjs';
+import { AppGlobalService } from '../app-global.service';
+import { CommonUtilService } from '../common-util.service';
+import { ContainerService, GUEST_TEACHER_TABS, initTabs } from '../container.service';
+import { Events } from '../events.service';
+import { LoginHandlerService } from '../login-handler.service';
+
+/** What a link says of its reader. A value that the app doesn't know counts as none. */
+export interface DefaultOnboardingParams {
+  userType?: string | null;
+  langCode?: string | null;
+}
+
+const { BOARD, MEDIUM, GRADE_LEVEL } = FrameworkCategoryCode;
+
+/** Answers the questions of the first start for a user who has come by a link to a course. */
+@Injectable({ providedIn: 'root' })
+export class LinkOnboarding {
+  private readonly auth = inject(AUTH_SERVICE);
+  private readonly frameworks = inject(FRAMEWORK_SERVICE);
+  private readonly frameworkUtil = inject(FRAMEWORK_UTIL_SERVICE);
+  private readonly preferences = inject(SHARED_PREFERENCES);
+  private readonly profiles = inject(PROFILE_SERVICE);
+  private readonly appGlobal = inject(AppGlobalService);
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly container = inject(ContainerService);
+  private readonly events = inject(Events);
+  private readonly loginHandler = inject(LoginHandlerService);
+  private readonly translate = inject(TranslateService);
+
+  async isOnboardingCompleted(): Promise<boolean> {
+    return (await this.stored(PreferenceKey.IS_ONBOARDING_COMPLETED)) === 'true';
+  }
+
+  /** A signed-in user needs no first start. */
+  async isDone(): Promise<boolean> {
+    return (await this.isOnboardingCompleted()) || !!(await firstValueFrom(this.auth.getSession()));
+  }
+
+  /** What the user has chosen already stays. The link's language is shown from the next start on. */
+  async setDefaultLanguageAndUserType({ userType, langCode }: DefaultOnboardingParams): Promise<void> {
+    const { code = 'en', name = 'English' } = appLanguages.find(({ code }) => code === langCode) ?? {};
+    if (await this.fill(PreferenceKey.SELECTED_LANGUAGE_CODE, code)) void this.translate.use('en');
+    await this.fill(PreferenceKey.SELECTED_LANGUAGE, name);
+    const type = Object.values(ProfileType).find((known) => known === userType);
+    await this.fill(PreferenceKey.SELECTED_USER_TYPE, type ?? ProfileType.TEACHER);
+  }
+
+  /** Ends the first start with the first board of a channel, and a medium and class of that board. */
+  async setCourseOnboardingFlow(channelId: string, hints: DefaultOnboardingParams): Promise<void> {
+    await this.setDefaultLanguageAndUserType(hints);
+    const { defaultFramework } = await firstValueFrom(this.frameworks.getChannelDetails({ channelId }));
+    if (!defaultFramework) throw new Error(`The channel ${channelId} has no framework.`);
+    const board = await this.firstTerm(defaultFramework, BOARD);
+    const medium = await this.firstTerm(defaultFramework, MEDIUM, board);
+    const grade = await this.firstTerm(defaultFramework, GRADE_LEVEL, medium);
+    const profile = await firstValueFrom(
+      this.profiles.updateProfile({
+        ...(await activeProfile(this.profiles)),
+        syllabus: [defaultFramework],
+        board: [board.code],
+        medium: [medium.code],
+        grade: [grade.code],
+        gradeValue: { [grade.code]: grade.name },
+        handle: 'Guest1',
+        profileType: (await this.stored(PreferenceKey.SELECTED_USER_TYPE)) as ProfileType,
+        source: ProfileSource.LOCAL,
+      }),
+    );
+    initTabs(this.container, GUEST_TEACHER_TABS);
+    this.appGlobal.guestUserProfile.set(profile);
+    this.commonUtil.handleToTopicBasedNotification();
+    await this.loginHandler.setDefaultProfileDetails();
+    await this.appGlobal.setOnBoardingCompleted();
+    this.appGlobal.skipCoachScreenForDeeplink.set(true);
+    this.events.publish('onboarding-card:completed', { isOnBoardingCardCompleted: true });
+    this.events.publish('refresh:profile');
+  }
+
+  /** The first term of a category that goes with the one chosen `above`. */
+  private async firstTerm(frameworkId: string, category: string, above?: { category: string; code: string }) {
+    const [term] = await firstValueFrom(
+      this.frameworkUtil.getFrameworkCategoryTerms({
+        frameworkId,
+        requiredCategories: FrameworkCategoryCodesGroup.DEFAULT_FRAMEWORK_CATEGORIES,
+        language: this.translate.getCurrentLang() ?? 'en',
+        currentCategoryCode: category,
+        ...(above && { prevCategoryCode: above.category, selectedTermsCodes: [above.code] }),
+      }),
+    );
+    if (!term) throw new Error(`The framework ${frameworkId} has no ${category}.`);
+    return { category, code: term.code, name: term.name };
+  }
+
+  /** Stores a value where there is none, and answers whether it has. */
+  private async fill(key: string, value: string): Promise<boolean> {
+    if (await this.stored(key)) return false;
+    await firstValueFrom(this.preferences.putString(key, value));
+    return true;
+  }
+
+  private stored(key: string): Promise<string | undefined> {
+    return firstValueFrom(this.preferences.getString(key));
+  }
+}

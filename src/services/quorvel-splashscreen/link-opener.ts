@@ -1,0 +1,112 @@
+import { inject, Injectable } from '@angular/core';
+import { type Content, type CorrelationData, HttpServerError, NetworkError } from '@sdk';
+import {
+  ContentFilterConfig,
+  CorReleationDataType,
+  Environment,
+  EventTopics,
+  ID,
+  InteractType,
+  LaunchType,
+  PageId,
+  RouterLinks,
+} from '@src/app/constants';
+import { AUTH_SERVICE, CONTENT_SERVICE } from '@src/config/sdk-tokens';
+import type { TextKey } from '@src/texts';
+import { ContentUtil } from '@src/util/content-util';
+import { detailsRouteOf } from '@src/util/details-route';
+import { screenTelemetry } from '@src/util/screen-telemetry';
+import { withLoader } from '@src/util/with-loader';
+import { firstValueFrom } from 'rxjs';
+import { AppGlobalService } from '../app-global.service';
+import { CommonUtilService } from '../common-util.service';
+import { Events } from '../events.service';
+import { NavigationService } from '../navigation.service';
+import { TelemetryGeneratorService } from '../telemetry-generator.service';
+
+/** Tells a screen from which site the link came. */
+export const getCorrelationList = (link?: string): CorrelationData[] => [
+  { id: ContentUtil.extractBaseUrl(link), type: CorReleationDataType.SOURCE },
+];
+
+/** A lesson that only a link leads to, and only for signed-in users. */
+export const isQuiz = (content: Content): boolean =>
+  content.contentData.status === ContentFilterConfig.CONTENT_STATUS_UNLISTED &&
+  detailsRouteOf(content) === RouterLinks.CONTENT_DETAILS;
+
+/** Opens the screen for what a link, a message or an imported package names, over whatever the app shows. */
+@Injectable({ providedIn: 'root' })
+export class LinkOpener {
+  private readonly auth = inject(AUTH_SERVICE);
+  private readonly contents = inject(CONTENT_SERVICE);
+  private readonly appGlobal = inject(AppGlobalService);
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly events = inject(Events);
+  private readonly navigation = inject(NavigationService);
+  private readonly telemetry = inject(TelemetryGeneratorService);
+  /** The event of a quiz's link names no page. */
+  private readonly pageless = screenTelemetry('' as PageId, Environment.HOME);
+
+  /** Nothing when it can't be read; the user is then told why. */
+  getContentData(contentId: string): Promise<Content | undefined> {
+    return firstValueFrom(this.contents.getContentDetails({ contentId })).catch((error) => {
+      this.commonUtil.showToast(failureText(error));
+      return undefined;
+    });
+  }
+
+  async navigateContent(identifier: string): Promise<void> {
+    this.appGlobal.resetSavedQuizContent();
+    const content = await withLoader(this.commonUtil, this.getContentData(identifier));
+    if (content) await this.openContent(content);
+  }
+
+  async openCode(zorvCode: string, link: string): Promise<void> {
+    this.appGlobal.skipCoachScreenForDeeplink.set(true);
+    this.telemetry.generateAppLaunchTelemetry(LaunchType.DEEPLINK, link);
+    const state = { zorvCode, source: PageId.HOME, corRelation: getCorrelationList(link) };
+    await this.navigation.open(RouterLinks.SEARCH, state);
+  }
+
+  async openContent(content: Content, link?: string): Promise<void> {
+    this.appGlobal.resetSavedQuizContent();
+    if (link) this.telemetry.generateAppLaunchTelemetry(LaunchType.DEEPLINK, link);
+    const route = detailsRouteOf(content);
+    const isInReach = content.isAvailableLocally || this.commonUtil.networkInfo().isNetworkAvailable;
+    if (route === RouterLinks.CONTENT_DETAILS && !isInReach) {
+      return this.commonUtil.showToast('NEED_INTERNET_FOR_DEEPLINK_CONTENT');
+    }
+    this.appGlobal.skipCoachScreenForDeeplink.set(true);
+    await this.navigation.settled();
+    if (isQuiz(content)) return this.navigateQuizContent(content, link);
+    if (route === RouterLinks.COLLECTION_DETAIL_QRX && this.isInFront(route)) {
+      return this.events.publish(EventTopics.DEEPLINK_COLLECTION_PAGE_OPEN, { content });
+    }
+    await this.navigation.open(route, { content, corRelation: getCorrelationList(link) });
+  }
+
+  private async navigateQuizContent(content: Content, link?: string): Promise<void> {
+    if (link) this.reportQuizLink();
+    if ((await firstValueFrom(this.auth.getSession())) && !this.appGlobal.isSignInOnboardingCompleted()) {
+      // The last of the checks of a signed-in user opens it.
+      return this.appGlobal.limitedShareQuizContent.set(content.identifier);
+    }
+    const state = { content, autoPlayQuizContent: true };
+    if (this.isInFront(RouterLinks.CONTENT_DETAILS)) this.events.publish(EventTopics.DEEPLINK_CONTENT_PAGE_OPEN, state);
+    else await this.navigation.open(RouterLinks.CONTENT_DETAILS, { ...state, corRelation: getCorrelationList(link) });
+  }
+
+  private reportQuizLink(): void {
+    const correlation = [{ id: ID.QUIZ, type: CorReleationDataType.DEEPLINK }];
+    this.pageless.interact(InteractType.QUIZ_DEEPLINK, '', { id: ID.DEEPLINK_CLICKED, correlation });
+  }
+
+  private isInFront(route: string): boolean {
+    return this.navigation.url.startsWith(`/${route}`);
+  }
+}
+
+function failureText(error: unknown): TextKey {
+  if (error instanceof HttpServerError) return 'ERROR_FETCHING_DATA';
+  return error instanceof NetworkError ? 'NEED_INTERNET_FOR_DEEPLINK_CONTENT' : 'ERROR_CONTENT_NOT_AVAILABLE';
+}

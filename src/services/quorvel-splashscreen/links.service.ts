@@ -1,0 +1,42 @@
+import { inject, Injectable, Injector, signal } from '@angular/core';
+import { takeKeptLink } from '@platform/splash';
+import { CommonUtilService } from '../common-util.service';
+
+/** The door to what opens links. That is loaded only when one comes: most starts have none. No operation rejects. */
+@Injectable({ providedIn: 'root' })
+export class LinksService {
+  private readonly injector = inject(Injector);
+  private readonly commonUtil = inject(CommonUtilService);
+
+  /** True once the library tab has been entered. Until then a link is kept. */
+  readonly isDelegateReady = signal(false);
+
+  /** Opens the link that has waited for the library. */
+  libraryEntered(): void {
+    this.isDelegateReady.set(true);
+    const url = takeKeptLink();
+    if (url) void this.openLink(url);
+  }
+
+  openLink(url: string): Promise<void> {
+    return this.attempt(async () => {
+      const { SplaschreenDeeplinkActionHandlerDelegate } = await import('./deeplink-action-handler-delegate');
+      await this.injector.get(SplaschreenDeeplinkActionHandlerDelegate).checkDeeplinkMatch(url);
+    });
+  }
+
+  /** Opens a course, book, lesson or quiz as a link to it would. */
+  navigateContent(identifier: string): Promise<void> {
+    return this.attempt(async () => {
+      const { LinkOpener } = await import('./link-opener');
+      await this.injector.get(LinkOpener).navigateContent(identifier);
+    });
+  }
+
+  private attempt(open: () => Promise<void>): Promise<void> {
+    return open().catch((error) => {
+      console.error('A link was not opened', error);
+      this.commonUtil.showToast('SOMETHING_WENT_WRONG');
+    });
+  }
+}

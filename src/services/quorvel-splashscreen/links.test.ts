@@ -1,0 +1,196 @@
+import { splashScreen, takeKeptLink } from '@platform/splash';
+import { passFirstStart } from '@sdk/testing/situations';
+import { PreferenceKey, RouterLinks } from '@src/app/constants';
+import { control, openScreen, see, seeNo, server, type TestApp } from '@src/testing';
+import { activeProfile } from '@src/util/active-profile';
+import { throwError } from 'rxjs';
+import { afterEach, describe, expect, it, vi } from 'vitest';
+import { AppGlobalService } from '../app-global.service';
+import { CommonUtilService } from '../common-util.service';
+import { FormAndFrameworkUtilService } from '../form-and-framework-util.service';
+import { LinksService } from './links.service';
+
+const SITE = 'https://learn.example';
+const FROM_SITE = [{ id: SITE, type: 'Source' }];
+const CHANNEL_COURSE = '/explore-course/course/storytelling?channel=vasantpur';
+const SIGN_IN_PROMPT = 'Sign in to take this quiz';
+
+/** Settles when the app has done with the link. */
+const follow = (app: TestApp, link: string) =>
+  app.inject(LinksService).openLink(link.startsWith('/') ? SITE + link : link);
+const paths = (app: TestApp) => app.routes.map(({ path }) => path);
+const firstStart = () => openScreen(RouterLinks.LANGUAGE_SETTING, { user: 'newcomer' });
+const choicesOf = (app: TestApp) =>
+  Promise.all(
+    [PreferenceKey.SELECTED_LANGUAGE_CODE, PreferenceKey.SELECTED_LANGUAGE, PreferenceKey.SELECTED_USER_TYPE].map(
+      (key) => app.preference(key),
+    ),
+  );
+
+afterEach(() => splashScreen.clearPrefs());
+
+describe('in the library', () => {
+  it.each([
+    ['/play/content/food-groups?referrer=x', RouterLinks.CONTENT_DETAILS, { content: { identifier: 'food-groups' } }],
+    ['/play/collection/evs3?vCode=10', RouterLinks.COLLECTION_DETAIL_QRX, { content: { identifier: 'evs3' } }],
+    ['/play/collection/inclusive', RouterLinks.ENROLLED_COURSE_DETAILS, { content: { identifier: 'inclusive' } }],
+    ['/play/content/birds/zorv/SHARED', RouterLinks.SEARCH, { zorvCode: 'SHARED', source: 'home' }],
+  ] as const)('%s opens %s', async (link, route, state) => {
+    const app = await openScreen(RouterLinks.LIBRARY_TAB);
+    await follow(app, link);
+    await app.expectRoute(route, { ...state, corRelation: FROM_SITE });
+    await app.expectTelemetry(
+      { subtype: 'utm-info', correlation: expect.arrayContaining([{ id: 'Deeplink', type: 'AccessType' }]) },
+      { type: 'deeplink', id: 'app-launch', values: { source: SITE + link } },
+    );
+  });
+
+  it('says why a link opens nothing', async () => {
+    const app = await openScreen(RouterLinks.LIBRARY_TAB);
+    server.fail('/api/content/v1/read/birds');
+    const refusals = [
+      ['javascript:alert(1)', "The app can't open this link"],
+      ['/play/content/..%2F..%2Fuser', "The app can't open this link"],
+      [`/play/content/${'a'.repeat(1_000_000)}`, "The app can't open this link"],
+      ['/play/content/birds', app.inject(CommonUtilService).translateMessage('ERROR_FETCHING_DATA')],
+      ['/play/content/no-such', app.inject(CommonUtilService).translateMessage('ERROR_CONTENT_NOT_AVAILABLE')],
+    ];
+    for (const [i, [link, text]] of refusals.entries()) {
+      await follow(app, link);
+      await expect.poll(() => app.toasts[i]).toBe(text);
+    }
+    expect(paths(app)).toEqual(['tabs/resources']);
+  });
+
+  it.each(['11', 'abc'])('asks for an update when a link needs the version %s', async (vCode) => {
+    const app = await openScreen(RouterLinks.LIBRARY_TAB);
+    await follow(app, `/play/collection/evs3?vCode=${vCode}`);
+    await see('This link needs a newer version of Quorvel');
+    await app.expectTelemetry({ subtype: 'deep-link-upgrade', values: { requiredVersionCode: vCode } });
+    expect(paths(app)).toEqual(['tabs/resources']);
+  });
+
+  it('opens the newer of two links, though the older is answered last', async () => {
+    const app = await openScreen(RouterLinks.LIBRARY_TAB);
+    const release = server.hold('/api/content/v1/read/birds');
+    const older = follow(app, '/play/content/birds');
+    await vi.waitUntil(() => server.requests('/api/content/v1/read/birds').length);
+    await follow(app, '/play/collection/evs3');
+    release();
+    await older;
+    expect(paths(app)).toEqual(['tabs/resources', 'collection-detail-qrx']);
+  });
+
+  it('opens a lesson of the device without a connection, and no other', async () => {
+    const app = await openScreen(RouterLinks.LIBRARY_TAB, { downloaded: ['food-groups'] });
+    await app.inject(FormAndFrameworkUtilService).init();
+    app.setOnline(false);
+    await follow(app, '/play/content/birds');
+    await app.expectToast('Connect to the internet to open this content');
+    await follow(app, '/play/content/food-groups');
+    await app.expectRoute(RouterLinks.CONTENT_DETAILS, { content: { identifier: 'food-groups' } });
+  });
+
+  it("keeps a quiz until a signed-in user's checks are done, opens it, and forgets it", async () => {
+    const release = server.hold('/api/user/v2/read');
+    const app = await openScreen(RouterLinks.SETTINGS, { user: 'meera.joshi' });
+    await follow(app, '/play/quiz/quiz-week');
+    expect(paths(app)).toEqual(['settings']);
+    release();
+    const opened = { path: 'content-details', state: { autoPlayQuizContent: true } };
+    await expect.poll(() => app.routes[1]).toMatchObject(opened);
+    await app.expectTelemetry({ type: 'quiz-deeplink', id: 'deeplink-clicked' });
+    expect(app.inject(AppGlobalService).limitedShareQuizContent()).toBeUndefined();
+  });
+});
+
+describe('before the first start is done', () => {
+  it('the last link waits, also over a reload, and opens with the library', async () => {
+    const app = await firstStart();
+    await follow(app, '/play/content/birds');
+    await follow(app, '/play/collection/evs3');
+    expect(paths(app)).toEqual(['language-setting']);
+    await passFirstStart(app.sdk, 'teacher');
+    await app.reload();
+    await app.expectRoute(RouterLinks.COLLECTION_DETAIL_QRX, { content: { identifier: 'evs3' } });
+    expect(takeKeptLink()).toBeUndefined();
+  });
+
+  it('a course opens at once, for a user of no certain kind', async () => {
+    const app = await firstStart();
+    await follow(app, '/explore-course/course/storytelling');
+    await app.expectRoute(RouterLinks.ENROLLED_COURSE_DETAILS, { isOnboardingSkipped: true, corRelation: FROM_SITE });
+    expect(await choicesOf(app)).toEqual(['en', 'English', 'other']);
+  });
+
+  it('a quiz asks to sign in, which needs a connection; a newer link takes the question away', async () => {
+    const app = await firstStart();
+    const asked = follow(app, '/play/quiz/quiz-week');
+    await see(SIGN_IN_PROMPT);
+    app.setOnline(false);
+    await control('dialog').getByRole('button', { name: 'Sign in' }).click();
+    await app.expectToast('Connect to the internet to open this content');
+    app.setOnline(true);
+    await follow(app, '/play/collection/evs3');
+    await asked;
+    await seeNo(SIGN_IN_PROMPT);
+    expect(app.inject(AppGlobalService).limitedShareQuizContent()).toBeUndefined();
+  });
+});
+
+describe("a channel's link", () => {
+  it.each([
+    ['&role=student&lang=hi', ['hi', 'Hindi', 'student']],
+    ['&role=admin&lang=xx', ['en', 'English', 'teacher']],
+  ])('with %s answers the questions of the first start', async (hints, choices) => {
+    const app = await firstStart();
+    await follow(app, CHANNEL_COURSE + hints);
+    await app.expectRoute(RouterLinks.ENROLLED_COURSE_DETAILS, { isFromChannelDeeplink: true });
+    expect(await choicesOf(app)).toEqual(choices);
+    expect(await app.preference(PreferenceKey.IS_ONBOARDING_COMPLETED)).toBe('true');
+    const profile = { handle: 'Guest1', profileType: choices[2], syllabus: ['vasantpur-board'] };
+    expect(await activeProfile(app.sdk.profileService)).toMatchObject(profile);
+  });
+
+  it('chooses a medium of the board and a class of that medium', async () => {
+    const term = (category: string, code: string, index: number, associations?: object[]) => ({
+      ...{ identifier: code, code, name: code, category, index, status: 'Live', associations },
+    });
+    const [urdu, class9] = [term('medium', 'urdu', 2), term('gradeLevel', 'class9', 9)];
+    const categories = [
+      { code: 'board', terms: [term('board', 'state', 1, [urdu])] },
+      { code: 'medium', terms: [term('medium', 'english', 1), { ...urdu, associations: [class9] }] },
+      { code: 'gradeLevel', terms: [term('gradeLevel', 'class1', 1), class9] },
+    ].map((category, index) => ({ ...category, index }));
+    server.answer('/api/framework/v1/read/narrow', { result: { framework: { identifier: 'narrow', categories } } });
+    server.answer('/api/org/v1/search', { result: { response: { content: [{ identifier: 'elsewhere' }] } } });
+    server.answer('/api/channel/v1/read/elsewhere', { result: { channel: { defaultFramework: 'narrow' } } });
+    const app = await firstStart();
+    await follow(app, '/explore-course?channel=elsewhere');
+    await app.expectRoute(RouterLinks.COURSE_TAB);
+    const chosen = { board: ['state'], medium: ['urdu'], grade: ['class9'] };
+    expect(await activeProfile(app.sdk.profileService)).toMatchObject(chosen);
+  });
+
+  it('goes the way of any link when the profile cannot be written', async () => {
+    const app = await firstStart();
+    vi.spyOn(app.sdk.profileService, 'updateProfile').mockReturnValueOnce(throwError(() => new Error('No room')));
+    await follow(app, CHANNEL_COURSE);
+    await app.expectRoute(RouterLinks.ENROLLED_COURSE_DETAILS, { isOnboardingSkipped: true });
+    await seeNo('Initilizing profile...');
+    expect(await app.preference(PreferenceKey.IS_ONBOARDING_COMPLETED)).not.toBe('true');
+  });
+
+  it("changes the courses tab and nothing of a known user's profile; the next link opens without the library", async () => {
+    const app = await openScreen(RouterLinks.SETTINGS);
+    const before = await activeProfile(app.sdk.profileService);
+    const changes = app.listen('COURSE_PAGE_ASSEMBLE_CHANNEL_CHANGE');
+    await follow(app, '/explore-course?channel=suryagarh&role=student');
+    await app.expectRoute(RouterLinks.COURSE_TAB);
+    await expect.poll(() => changes).toHaveLength(1);
+    expect(await app.preference(PreferenceKey.PAGE_ASSEMBLE_ORGANISATION_ID)).toBe('suryagarh-channel');
+    expect(await activeProfile(app.sdk.profileService)).toEqual(before);
+    await follow(app, '/play/collection/evs3');
+    await app.expectRoute(RouterLinks.COLLECTION_DETAIL_QRX);
+  });
+});

@@ -1,0 +1,152 @@
+import { inject, Injectable } from '@angular/core';
+import { onPause } from '@platform/lifecycle';
+import { scanner } from '@platform/scanner';
+import { ProfileType, TelemetryObject } from '@sdk';
+import { Environment, ImpressionSubtype, InteractSubtype, InteractType, PageId, RouterLinks } from '@src/app/constants';
+import { showScannerAlert } from '@src/app/qrscanner-alert/qrscanner-alert.page';
+import { screenTelemetry } from '@src/util/screen-telemetry';
+import { withLoader } from '@src/util/with-loader';
+import { AppGlobalService } from './app-global.service';
+import { CommonUtilService } from './common-util.service';
+import { ContainerService, GUEST_STUDENT_TABS, GUEST_TEACHER_TABS, initTabs } from './container.service';
+import { NavigationService } from './navigation.service';
+import { PopoverService } from './popover.service';
+import { QRScannerResultHandler } from './qrscanresulthandler.service';
+import { CameraPermissionService } from './scan/camera-permission.service';
+import { recognise } from './scan/recognise';
+import { QR, scanEnd, scanEnvironment } from './scan/scan-telemetry';
+import { TelemetryGeneratorService } from './telemetry-generator.service';
+
+const CANCELS = ['cancel', 'cancel_hw_back', 'cancel_nav_back'];
+/** Keeps the press that has closed the scanner from the page below it. */
+const CLOSING_TIME = 100;
+
+/** Reads the codes that are printed in textbooks, and has what they lead to opened. */
+@Injectable({ providedIn: 'root' })
+export class QuorvelQRScanner {
+  private readonly appGlobal = inject(AppGlobalService);
+  private readonly camera = inject(CameraPermissionService);
+  private readonly commonUtil = inject(CommonUtilService);
+  private readonly container = inject(ContainerService);
+  private readonly generator = inject(TelemetryGeneratorService);
+  private readonly handler = inject(QRScannerResultHandler);
+  private readonly navigation = inject(NavigationService);
+  private readonly popovers = inject(PopoverService);
+  private readonly telemetry = screenTelemetry(PageId.QRCodeScanner, Environment.HOME);
+  private readonly endScan = scanEnd();
+
+  private isScannerActive = false;
+
+  /**
+   * `source` is the page that asks; `showButton` offers to go on without a code. Answers the code's text, "skip" for that
+   * button, a text that begins with "cancel", or nothing when there was no scan. A failure is told to the user here.
+   */
+  async startScanner(source: PageId, showButton = false): Promise<string | undefined> {
+    this.recordStart(source);
+    try {
+      const permission = await this.camera.obtain();
+      if (permission === 'refused' || this.isScannerActive) return undefined;
+      if (permission === 'granted') this.recordStart(source);
+      const text = await this.startQRScanner(showButton);
+      if (text === 'skip') this.skip();
+      else if (text && CANCELS.includes(text)) this.recordCancel(source, text === 'cancel_nav_back');
+      else if (text) this.dispatch(text, source, showButton).catch((error) => this.fail(error));
+      return text;
+    } catch (error) {
+      this.fail(error);
+      return undefined;
+    }
+  }
+
+  stopScanner(): void {
+    scanner.stop();
+  }
+
+  private async startQRScanner(showButton: boolean): Promise<string | undefined> {
+    this.isScannerActive = true;
+    // Fetched while the user aims: most codes lead there.
+    import('@src/app/search/search.page').catch((error) => console.warn(error));
+    const stopWatching = onPause(() => this.stopScanner());
+    try {
+      return await scanner.start({
+        screenTitle: this.commonUtil.translateMessage('SCAN_QR_CODE'),
+        displayText: this.commonUtil.translateMessage('SCAN_QR_INSTRUCTION'),
+        displayTextColor: '#0b0b0b',
+        buttonText: this.commonUtil.translateMessage('NO_QR_CODE'),
+        backText: this.commonUtil.translateMessage('BACK'),
+        showButton,
+        isRtl: this.commonUtil.getAppDirection() === 'rtl',
+      });
+    } finally {
+      stopWatching();
+      setTimeout(() => {
+        this.stopScanner();
+        this.isScannerActive = false;
+      }, CLOSING_TIME);
+    }
+  }
+
+  private async dispatch(text: string, source: PageId, showButton: boolean): Promise<void> {
+    const page = this.navigation.url;
+    const zorvCode = await withLoader(this.commonUtil, this.handler.parseZorvCode(text));
+    if (this.navigation.url !== page) return;
+    if (zorvCode) return this.handler.handleZorvCode(source, text, zorvCode);
+    const { contentId, certificateId } = recognise(text);
+    if (contentId) return this.handler.handleContentId(source, text, contentId);
+    if (certificateId) return this.handler.handleCertsQR(text, certificateId);
+    this.handler.handleInvalidQRCode(source, text);
+    await this.showInvalidCodeAlert(source, showButton);
+  }
+
+  private async showInvalidCodeAlert(source: PageId, showButton: boolean): Promise<void> {
+    const where = { pageId: source, env: scanEnvironment(source) };
+    this.telemetry.interact(InteractType.OTHER, InteractSubtype.QR_CODE_INVALID, where);
+    if (source !== PageId.PERMISSION) return this.commonUtil.afterOnBoardQRErrorAlert('INVALID_QR', 'UNKNOWN_QR');
+    await showScannerAlert(
+      this.popovers,
+      { invalidContent: true, messageKey: 'UNKNOWN_QR' },
+      {
+        tryAgain: () => void this.startScanner(source, showButton),
+        cancel: () => showButton && void this.goOnWithoutCode(),
+      },
+    );
+  }
+
+  private skip(): void {
+    // Where the build has a page for board, medium and class, that page has asked, and goes on by itself.
+    if (!this.appGlobal.DISPLAY_ONBOARDING_CATEGORY_PAGE()) void this.openGuestTabs();
+    this.telemetry.touched(InteractSubtype.NO_QR_CODE_CLICKED, { env: Environment.ONBOARDING });
+    this.endScan(PageId.QRCodeScanner, '');
+  }
+
+  private goOnWithoutCode(): Promise<boolean> {
+    if (!this.appGlobal.DISPLAY_ONBOARDING_CATEGORY_PAGE()) return this.openGuestTabs();
+    return this.navigation.open(RouterLinks.PROFILE_SETTINGS, { stopScanner: true });
+  }
+
+  private openGuestTabs(): Promise<boolean> {
+    const isStudent = this.appGlobal.getCurrentUser()?.profileType === ProfileType.STUDENT;
+    initTabs(this.container, isStudent ? GUEST_STUDENT_TABS : GUEST_TEACHER_TABS);
+    return this.navigation.open(RouterLinks.TABS, { loginMode: 'guest' });
+  }
+
+  private fail(error: unknown): void {
+    console.error('A scan has failed', error);
+    this.commonUtil.showToast('SOMETHING_WENT_WRONG');
+  }
+
+  private recordStart(source: PageId): void {
+    this.telemetry.viewed({
+      subtype: ImpressionSubtype.QRCodeScanInitiate,
+      pageId: source,
+      env: scanEnvironment(source),
+    });
+    this.generator.generateStartTelemetry(PageId.QRCodeScanner, new TelemetryObject('', QR, ''));
+  }
+
+  private recordCancel(source: PageId, isNavBack: boolean): void {
+    this.telemetry.back(isNavBack, { env: scanEnvironment(source) });
+    this.telemetry.interact(InteractType.OTHER, InteractSubtype.QRCodeScanCancelled);
+    this.endScan(PageId.QRCodeScanner, '');
+  }
+}
