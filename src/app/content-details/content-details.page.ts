@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, DestroyRef, inject, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -15,6 +15,7 @@ import { CommonUtilService } from '@src/services/common-util.service';
 import { CardPictureService } from '@src/services/content/card-picture.service';
 import { ContentDeleteHandler } from '@src/services/content/content-delete-handler';
 import { ContentPlayerHandler } from '@src/services/content/player/content-player-handler';
+import { CourseContextService } from '@src/services/courses/course-context.service';
 import { Events } from '@src/services/events.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { PopoverService } from '@src/services/popover.service';
@@ -52,6 +53,7 @@ const AUTO_PLAY_AFTER = 1000;
 })
 export class ContentDetailsPage {
   private readonly commonUtil = inject(CommonUtilService);
+  private readonly courseContext = inject(CourseContextService);
   private readonly deleteHandler = inject(ContentDeleteHandler);
   private readonly events = inject(Events);
   private readonly header = inject(AppHeaderService);
@@ -83,6 +85,9 @@ export class ContentDetailsPage {
     onBack((isNavBack) => this.handleBack(isNavBack));
     onTopic(EventTopics.NEXT_CONTENT, (next) => this.showNextContent(next));
     this.download.imported$.pipe(takeUntilDestroyed()).subscribe(() => void this.showImported());
+    // A course may have been resumed without its own page.
+    if (this.loader.entry().isResumedCourse)
+      inject(DestroyRef).onDestroy(() => void this.courseContext.forgetOutsideCourse());
   }
 
   protected handleNavBackButton(): Promise<void> {

@@ -1,8 +1,9 @@
 import { computed, DestroyRef, inject, signal } from '@angular/core';
-import { type CourseBatch, type CourseContext, CourseEnrollmentType, type EnrolledCourse, LearningStatus } from '@sdk';
-import { PreferenceKey, RouterLinks } from '@src/app/constants';
-import { COURSE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import { type CourseBatch, CourseEnrollmentType, type EnrolledCourse, LearningStatus } from '@sdk';
+import { RouterLinks } from '@src/app/constants';
+import { COURSE_SERVICE } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
+import { CourseContextService } from '@src/services/courses/course-context.service';
 import { LocalCourseService } from '@src/services/local-course.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { firstValueFrom } from 'rxjs';
@@ -14,8 +15,8 @@ const { NOT_STARTED, COMPLETED } = LearningStatus;
 /** The batch of this course that the user is in. While the page lives, the SDK counts what is played for that batch. */
 export class CourseEnrolment {
   private readonly courses = inject(COURSE_SERVICE);
-  private readonly preferences = inject(SHARED_PREFERENCES);
   private readonly appGlobal = inject(AppGlobalService);
+  private readonly courseContext = inject(CourseContextService);
   private readonly localCourses = inject(LocalCourseService);
   private readonly navigation = inject(NavigationService);
   private readonly page = inject(DestroyRef);
@@ -61,7 +62,7 @@ export class CourseEnrolment {
     this.batchId.set(card.batchId || card.batch?.identifier);
     // However the page is closed, what is played afterwards is no part of this course. Another course sets its own.
     this.page.onDestroy(() => {
-      if (!this.navigation.url.includes(RouterLinks.ENROLLED_COURSE_DETAILS)) this.store('');
+      if (!this.navigation.url.includes(RouterLinks.ENROLLED_COURSE_DETAILS)) void this.courseContext.set();
     });
   }
 
@@ -101,15 +102,9 @@ export class CourseEnrolment {
   private saveContentContext(): void {
     if (this.page.destroyed) return;
     const record = this.record();
-    if (!record) return this.store('');
-    const { userId, courseId, batchId } = record;
-    const context: CourseContext = { userId, courseId, batchId, batchStatus: this.batch()?.status || undefined };
-    this.store(JSON.stringify(context));
-  }
-
-  private store(context: string): void {
-    firstValueFrom(this.preferences.putString(PreferenceKey.CONTENT_CONTEXT, context)).catch((error) =>
-      console.error('The present course was not noted', error),
+    const batchStatus = this.batch()?.status || undefined;
+    void this.courseContext.set(
+      record && { userId: record.userId, courseId: record.courseId, batchId: record.batchId, batchStatus },
     );
   }
 }

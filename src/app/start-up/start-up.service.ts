@@ -2,10 +2,11 @@ import { inject, Injectable } from '@angular/core';
 import { onPause, onResume } from '@platform/lifecycle';
 import { setStatusBarStyle } from '@platform/screen';
 import { makeEntryInQuorvelSupportFile } from '@platform/support-file';
-import { PreferenceKey, RouterLinks } from '@src/app/constants';
+import { PreferenceKey } from '@src/app/constants';
 import { AUTH_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { AppRatingService } from '@src/services/app-rating.service';
+import { CourseContextService } from '@src/services/courses/course-context.service';
 import { DeclaredLocationService } from '@src/services/declared-location.service';
 import { Events } from '@src/services/events.service';
 import { FormAndFrameworkUtilService } from '@src/services/form-and-framework-util.service';
@@ -28,7 +29,6 @@ import { WebViewService } from './web-view.service';
 
 /** The first screen is left alone for this long before an upgrade is offered. */
 const UPGRADE_DELAY = 5000;
-const COURSE_PAGES = [RouterLinks.ENROLLED_COURSE_DETAILS, RouterLinks.CONTENT_DETAILS, RouterLinks.PLAYER];
 
 /** What the app does once at each start. Nobody waits for it, and a step that fails doesn't stop the others. */
 @Injectable({ providedIn: 'root' })
@@ -36,6 +36,7 @@ export class StartUpService {
   private readonly auth = inject(AUTH_SERVICE);
   private readonly preferences = inject(SHARED_PREFERENCES);
   private readonly events = inject(Events);
+  private readonly courseContext = inject(CourseContextService);
   private readonly navigation = inject(NavigationService);
   private readonly appGlobal = inject(AppGlobalService);
   private readonly forms = inject(FormAndFrameworkUtilService);
@@ -82,7 +83,8 @@ export class StartUpService {
       () => this.deviceLocation.getDeviceProfile(),
       () => this.checkUser(),
       () => this.declaredLocation.send(),
-      () => this.forgetCourse(),
+      // After a reload in the middle of a course, what is played next still counts for it.
+      () => this.courseContext.forgetOutsideCourse(),
       () => setStatusBarStyle('black-translucent'),
       () => this.appRating.checkInitialDate(),
       () => this.splashScreen.followArrivals(),
@@ -104,12 +106,6 @@ export class StartUpService {
       void start(() => this.splashScreen.handleQuorvelSplashScreenActions());
       void start(() => this.codeUpdates.checkForCodeUpdates());
     });
-  }
-
-  /** Not after a reload in the middle of a course: what is played next still counts for it. */
-  private async forgetCourse(): Promise<void> {
-    const isInCourse = COURSE_PAGES.some((page) => this.navigation.url.startsWith(`/${page}`));
-    if (!isInCourse) await this.setPreference(PreferenceKey.CONTENT_CONTEXT, '');
   }
 
   private async setDefaultSyncType(): Promise<void> {

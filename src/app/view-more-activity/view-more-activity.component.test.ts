@@ -63,6 +63,9 @@ test('an ended batch is resumed at its last lesson, once the course is on the de
     contentState: { courseId: 'storytelling', batchId: 'storytelling-past' },
   });
   expect(JSON.parse((await app.preference(PreferenceKey.CONTENT_CONTEXT))!)).toMatchObject({ batchStatus: 2 });
+  // What is played later is no part of that batch.
+  await app.navigation.back();
+  await expect.poll(() => app.preference(PreferenceKey.CONTENT_CONTEXT)).toBeFalsy();
 });
 
 test.each([

@@ -17,6 +17,7 @@ import { CommonUtilService } from '../common-util.service';
 import { ImportRequestService } from '../content/import-request.service';
 import { NavigationService } from '../navigation.service';
 import { PopoverService } from '../popover.service';
+import { CourseContextService } from './course-context.service';
 
 /** Opens the lesson at which the user has left a course, and first fetches the course when the device lacks it. */
 @Injectable({ providedIn: 'root' })
@@ -25,6 +26,7 @@ export class CourseResumeService {
   private readonly downloads = inject(DOWNLOAD_SERVICE);
   private readonly sdkEvents = inject(EVENTS_BUS_SERVICE);
   private readonly commonUtil = inject(CommonUtilService);
+  private readonly courseContext = inject(CourseContextService);
   private readonly imports = inject(ImportRequestService);
   private readonly navigation = inject(NavigationService);
   private readonly popovers = inject(PopoverService);
@@ -75,8 +77,10 @@ export class CourseResumeService {
     return (await this.getContentDetails(courseId)).isAvailableLocally;
   }
 
-  private navigateToContentDetailsPage(record: EnrolledCourse, courseId: string): Promise<boolean> {
+  private async navigateToContentDetailsPage(record: EnrolledCourse, courseId: string): Promise<boolean> {
     const batchId = record.batchId ?? '';
+    // The lesson's page forgets it when it closes.
+    await this.courseContext.set({ userId: record.userId, courseId, batchId, batchStatus: record.batch?.status });
     return this.navigation.open(RouterLinks.CONTENT_DETAILS, {
       content: { identifier: record.lastReadContentId! },
       depth: '1',

@@ -1,15 +1,7 @@
 import { ChangeDetectionStrategy, Component, inject, input } from '@angular/core';
 import { type CourseBatch, type EnrolledCourse, LearningStatus, TelemetryObject } from '@sdk';
-import {
-  ContentType,
-  Environment,
-  EventTopics,
-  InteractSubtype,
-  PageId,
-  PreferenceKey,
-  RouterLinks,
-} from '@src/app/constants';
-import { AUTH_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import { ContentType, Environment, EventTopics, InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
+import { AUTH_SERVICE } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { CommonUtilService } from '@src/services/common-util.service';
 import { CourseResumeService } from '@src/services/courses/course-resume.service';
@@ -39,7 +31,6 @@ import { PopoverSheetComponent } from '../popups/popover-sheet/popover-sheet.com
 })
 export class EnrollmentDetailsComponent {
   private readonly auth = inject(AUTH_SERVICE);
-  private readonly preferences = inject(SHARED_PREFERENCES);
   private readonly commonUtil = inject(CommonUtilService);
   private readonly events = inject(Events);
   private readonly localCourses = inject(LocalCourseService);
@@ -77,15 +68,8 @@ export class EnrollmentDetailsComponent {
   });
 
   protected readonly resumeCourse = oneAtATime(async (record: EnrolledCourse) => {
-    await this.saveContentContext(record);
     await this.overlay.dismiss();
     if (record.lastReadContentId && record.status === LearningStatus.IN_PROGRESS) await this.resumption.resume(record);
     else await this.navigation.open(RouterLinks.ENROLLED_COURSE_DETAILS, { content: record });
   });
-
-  /** Tells the SDK which course the lessons that follow belong to. */
-  private async saveContentContext({ userId, courseId, batchId, batch }: EnrolledCourse): Promise<void> {
-    const context = JSON.stringify({ userId, courseId, batchId, batchStatus: batch?.status });
-    await firstValueFrom(this.preferences.putString(PreferenceKey.CONTENT_CONTEXT, context));
-  }
 }

@@ -1,0 +1,30 @@
+import { inject, Injectable } from '@angular/core';
+import type { CourseContext } from '@sdk';
+import { PreferenceKey, RouterLinks } from '@src/app/constants';
+import { SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import { firstValueFrom } from 'rxjs';
+import { NavigationService } from '../navigation.service';
+
+const COURSE_PAGES = [RouterLinks.ENROLLED_COURSE_DETAILS, RouterLinks.CONTENT_DETAILS, RouterLinks.PLAYER];
+
+/** Tells the SDK which batch the lessons that follow count for. Never rejects. */
+@Injectable({ providedIn: 'root' })
+export class CourseContextService {
+  private readonly preferences = inject(SHARED_PREFERENCES);
+  private readonly navigation = inject(NavigationService);
+
+  /** Without a context, they count for none. */
+  async set(context?: CourseContext): Promise<void> {
+    try {
+      const text = context ? JSON.stringify(context) : '';
+      await firstValueFrom(this.preferences.putString(PreferenceKey.CONTENT_CONTEXT, text));
+    } catch (error) {
+      console.error('The present course was not noted', error);
+    }
+  }
+
+  /** It stays while the user is on a page of the course or of its lessons. */
+  async forgetOutsideCourse(): Promise<void> {
+    if (!COURSE_PAGES.some((page) => this.navigation.url.startsWith(`/${page}`))) await this.set();
+  }
+}
