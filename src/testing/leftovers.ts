@@ -3,6 +3,15 @@ import { backButton } from '@platform/back-button';
 /** The events that services listen to for as long as the app runs. */
 const LASTING = /^(online|offline|visibilitychange|unhandledrejection|ion\w+WillPresent)$/;
 
+/** Noted for the page's whole life: some are made outside a run of the app, or just after its end. */
+const backClaims: (() => void)[] = [];
+const { subscribeWithPriority } = backButton;
+backButton.subscribeWithPriority = (...args) => {
+  const release = subscribeWithPriority(...args);
+  backClaims.push(release);
+  return release;
+};
+
 /**
  * On a phone, timers and listeners end with the page. Tests share one page, so from now on they are noted; without
  * Vitest's spies, which a test may clear. Answers how to end them all.
@@ -10,7 +19,6 @@ const LASTING = /^(online|offline|visibilitychange|unhandledrejection|ion\w+Will
 export function noteLeftovers(): () => void {
   const ends: (() => void)[] = [];
   const { setTimeout, setInterval } = window;
-  const { subscribeWithPriority } = backButton;
   const noted =
     (start: typeof setTimeout) =>
     (...args: Parameters<typeof setTimeout>) => {
@@ -19,12 +27,6 @@ export function noteLeftovers(): () => void {
       return id;
     };
   Object.assign(window, { setTimeout: noted(setTimeout), setInterval: noted(setInterval) });
-
-  backButton.subscribeWithPriority = (...args) => {
-    const unsubscribe = subscribeWithPriority(...args);
-    ends.push(unsubscribe);
-    return unsubscribe;
-  };
 
   for (const target of [window, document] as EventTarget[]) {
     target.addEventListener = (...args) => {
@@ -37,11 +39,12 @@ export function noteLeftovers(): () => void {
   return () => {
     for (const end of ends) end();
     Object.assign(window, { setTimeout, setInterval });
-    Object.assign(backButton, { subscribeWithPriority });
+    removeStrays();
   };
 }
 
-/** A toast or loader that was asked for as the app closed arrives after it, and would lie over the tests that follow. */
-export function removeStrayOverlays(): void {
+/** An overlay that was asked for as the app closed arrives after it, and would take the next tests' taps and back button. */
+export function removeStrays(): void {
+  for (const release of backClaims.splice(0)) release();
   for (const overlay of document.querySelectorAll('body > [id^="ion-overlay-"]')) overlay.remove();
 }

@@ -10,7 +10,7 @@ import { appConfig } from '@src/app/app.config';
 import { NavigationService } from '@src/services/navigation.service';
 import styles from '@src/styles.scss?inline';
 import { vi } from 'vitest';
-import { noteLeftovers, removeStrayOverlays } from './leftovers';
+import { noteLeftovers, removeStrays } from './leftovers';
 import { dropRequests } from './server';
 
 /** A stored telemetry event, flat. */
@@ -69,7 +69,7 @@ export class Run {
 
   /** Shows the screen that the history names. */
   async show(journal: Journal): Promise<void> {
-    removeStrayOverlays();
+    removeStrays();
     this.writeTo(journal);
     document.head.append(this.sheet);
     document.body.append(this.root);

@@ -7,7 +7,7 @@ it('reports the action of a button, and nothing for the close control and Escape
   for (const name of ['Download', 'Cancel', 'Close'])
     await page.getByRole('dialog').getByRole('button', { name }).click();
   await userEvent.keyboard('{Escape}');
-  expect(told).toEqual(['download', 'cancel', undefined, undefined]);
+  await expect.poll(() => told).toEqual(['download', 'cancel', undefined, undefined]);
 });
 
 it('can do without the close control', async () => {

@@ -1,7 +1,6 @@
 import { HttpErrorResponse } from '@angular/common/http';
 import { computed, inject, Injectable, signal } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import { webStorage } from '@platform/preferences';
 import { type ContentData, type PageAssemble, PageName, type PageSection, type StoredSearchRequest } from '@sdk';
 import { parseRecord } from '@sdk/util/parse-record';
 import { Environment, InteractSubtype, InteractType, PageId } from '@src/app/constants';
@@ -12,6 +11,7 @@ import { CvutilService } from '@src/services/cvutil.service';
 import { updateFilterInSearchQuery } from '@src/util/filter-util';
 import { newestOnly } from '@src/util/newest-only';
 import { screenTelemetry } from '@src/util/screen-telemetry';
+import { subOrgIds } from '@src/util/sub-org-ids';
 import { whileShown } from '@src/util/while-shown';
 import type { FilterMap } from '../page-filter/facets';
 
@@ -74,10 +74,11 @@ export class CourseSections {
   }
 
   private async assemble(): Promise<PageAssemble> {
-    const createdFor = await readOrganisations();
+    // Read for each request, as the partner names them some time after a sign-in.
+    const createdFor = await subOrgIds().catch(() => null);
     const filters = {
       ...this.appliedFilter(),
-      ...(createdFor.length && { createdFor }),
+      ...(createdFor?.length && { createdFor }),
       compatibilityLevel: { min: 1, max: 4 },
     };
     return this.partner.apiMiddleWare<PageAssemble>({
@@ -109,15 +110,5 @@ export class CourseSections {
   private report(trouble: Trouble): void {
     this.trouble.set(trouble);
     if (this.isShown()) this.commonUtil.showToast(trouble);
-  }
-}
-
-/** Those whose courses the user may see. Read for each request, as the partner names them some time after a sign-in. */
-async function readOrganisations(): Promise<string[]> {
-  try {
-    const stored: unknown = JSON.parse((await webStorage.getItem('subOrgIds')) ?? '');
-    return Array.isArray(stored) ? stored : [];
-  } catch {
-    return [];
   }
 }
