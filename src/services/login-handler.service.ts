@@ -68,8 +68,12 @@ export class LoginHandlerService {
       return 'offline';
     }
     if (this.running) {
-      this.running.window.focus();
-      return this.running.outcome;
+      const { window, outcome } = this.running;
+      // That the user has closed a window is noticed a moment later: a tap in between asks for a new one.
+      if (window.isClosed() && (await outcome) === 'cancelled')
+        return this.signIn({ keepPending, tab, isQuietOffline });
+      window.focus();
+      return outcome;
     }
     this.generateLoginInteractTelemetry(InteractType.TOUCH, InteractSubtype.LOGIN_INITIATE, '');
     try {
