@@ -120,6 +120,15 @@ export default tseslint.config(
     ],
     rules: { '@angular-eslint/component-selector': 'off' },
   },
+  {
+    files: ['**/*.browser.test.ts', '{src,widgets}/**/*.test.ts'],
+    rules: {
+      'no-restricted-properties': [
+        'error',
+        { object: 'vi', property: 'mock', message: "In a browser it doesn't always take: hand the stand-in over." },
+      ],
+    },
+  },
   { files: ['widgets/**/*.ts'], rules: forbid('src', 'sdk', 'platform', 'content-player', 'sample-platform') },
   { files: ['sdk/**/*.ts'], rules: forbid('src', 'widgets', 'content-player', 'sample-platform', 'angular', 'ionic') },
   {

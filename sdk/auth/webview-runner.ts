@@ -13,6 +13,8 @@ export interface WebviewPage {
 export class WebviewRunner {
   private inAppBrowser?: BrowserWindow;
 
+  constructor(private readonly phone = { openBrowser, customTabs }) {}
+
   static buildUrl({ host, path, params }: WebviewPage): string {
     const query = new URLSearchParams(params).toString().replaceAll('+', '%20');
     return `${host}${path}?${query}`;
@@ -20,7 +22,7 @@ export class WebviewRunner {
 
   launchWebview(page: WebviewPage): void {
     const options = 'zoom=no,clearcache=yes,clearsessioncache=yes,cleardata=yes';
-    const browser = openBrowser(WebviewRunner.buildUrl(page), '_blank', options);
+    const browser = this.phone.openBrowser(WebviewRunner.buildUrl(page), '_blank', options);
     browser.onExit(() => (this.inAppBrowser = undefined));
     this.inAppBrowser = browser;
   }
@@ -56,6 +58,7 @@ export class WebviewRunner {
    * `InterruptError` when the user closes the tab.
    */
   async launchCustomTab(address: string): Promise<Values> {
+    const { customTabs } = this.phone;
     const returned = (await customTabs.isAvailable())
       ? customTabs.launch(address)
       : customTabs.launchInBrowser(address);

@@ -5,9 +5,10 @@ import type { SdkTelemetryService } from '../telemetry/types';
 import type { WebviewReturnRule, WebviewSessionProviderConfig } from './types';
 import { WebviewLoginSessionProvider } from './webview-login-session-provider';
 import { WebviewManualMergeSessionProvider } from './webview-manual-merge-session-provider';
+import { WebviewRunner } from './webview-runner';
 
 /** The sign-in window: tests load its pages and close it in the user's place. */
-const browser = vi.hoisted(() => {
+function standInWindow() {
   const loads = new Set<(url: string) => void>();
   const exits = new Set<() => void>();
   const listenTo =
@@ -34,16 +35,16 @@ const browser = vi.hoisted(() => {
     },
     customTab: vi.fn<(url: string) => Promise<string>>(),
   };
-});
-vi.mock('@platform/browser', () => ({
-  openBrowser: (url: string) => {
-    browser.visited.push(url);
-    return browser.window;
-  },
-  customTabs: { isAvailable: async () => true, launch: browser.customTab },
-}));
-// The providers are given their services here.
-vi.mock('../quorvel-sdk', () => ({ QuorvelSdk: {} }));
+}
+const browser = standInWindow();
+const runner = () =>
+  new WebviewRunner({
+    openBrowser: (url) => {
+      browser.visited.push(url);
+      return browser.window;
+    },
+    customTabs: { isAvailable: async () => true, launch: browser.customTab, launchInBrowser: browser.customTab },
+  });
 beforeEach(() => void browser.visited.splice(0));
 
 const rule = (type: string, path: string, ...names: string[]): WebviewReturnRule => ({
@@ -79,9 +80,8 @@ function start(answer: (call: Call) => Reply = () => [200, tokens]) {
   return {
     calls,
     events,
-    login: () =>
-      new WebviewLoginSessionProvider(login, config('/merge-login', password), undefined, services).provide(),
-    mergeAccount: () => new WebviewManualMergeSessionProvider(merge, undefined, services).provide(),
+    login: () => new WebviewLoginSessionProvider(login, config('/merge-login', password), runner(), services).provide(),
+    mergeAccount: () => new WebviewManualMergeSessionProvider(merge, runner(), services).provide(),
   };
 }
 

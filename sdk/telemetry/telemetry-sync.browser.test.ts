@@ -1,6 +1,5 @@
-import { connectionType } from '@platform/network';
 import { firstValueFrom, type Observable, of, throwError } from 'rxjs';
-import { afterEach, beforeAll, beforeEach, describe, expect, inject, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, describe, expect, inject, onTestFinished, test, vi } from 'vitest';
 import { createServices } from '../api/testing/scripted-platform';
 import { NetworkError, type Request } from '../api/types';
 import { DbServiceImpl } from '../db/db-service-impl';
@@ -8,8 +7,6 @@ import { migrations } from '../db/migrations';
 import { NetworkStatus } from '../device/types';
 import { DAY, DEVICE_ID, telemetryServiceFor, TelemetrySurroundings } from './testing';
 import type { SdkTelemetryService } from './types';
-
-vi.mock('@platform/network', { spy: true });
 
 interface Packet {
   id: string;
@@ -139,13 +136,14 @@ test('syncs at the same time send nothing twice, and a forced one is more than a
 });
 
 test.each([
-  ['OVER_WIFI', 'cellular' as const, 'AUTO_SYNC_MODE: OVER_WIFI'],
-  ['OVER_WIFI', 'wifi' as const, undefined],
-  ['OVER_WIFI', 'unknown' as const, undefined],
-  ['ALWAYS_ON', 'cellular' as const, undefined],
-  ['', 'cellular' as const, undefined],
+  ['OVER_WIFI', 'cellular', 'AUTO_SYNC_MODE: OVER_WIFI'],
+  ['OVER_WIFI', 'wifi', undefined],
+  ['OVER_WIFI', 'unknown', undefined],
+  ['ALWAYS_ON', 'cellular', undefined],
+  ['', 'cellular', undefined],
 ])('mode "%s" on %s: %s', async (mode, type, message) => {
-  vi.mocked(connectionType).mockReturnValue(type);
+  Object.defineProperty(navigator, 'connection', { value: { type }, configurable: true });
+  onTestFinished(() => void Reflect.deleteProperty(navigator, 'connection'));
   surroundings.preferences['telemetry_auto_sync_mode'] = mode;
   await storeEvents(1);
   const { error } = await sync();

@@ -5,7 +5,7 @@ import { provideRouter, Router, RouteReuseStrategy } from '@angular/router';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import type { ExploreBooksNavState } from '@src/app/resources/explore-books/explore-books.page';
-import { beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { NavigationService } from './navigation.service';
 
 @Component({ selector: 'app-book', template: `{{ state.selectedGrade }}` })
@@ -39,7 +39,9 @@ beforeEach(async () => {
   await navigation.open('tabs');
 });
 
-it('opens a second book as a page of its own, and finds the first one again', async () => {
+it('opens a second book as a page of its own, even in the same millisecond, and finds the first one again', async () => {
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now());
+  onTestFinished(() => clock.mockRestore());
   await book('first');
   await book('second');
   await vi.waitFor(() => expect(shown()).toBe('second'));

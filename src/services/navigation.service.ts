@@ -40,6 +40,7 @@ export class NavigationService {
   private readonly router = inject(Router);
   private readonly location = inject(Location);
   private readonly controller = inject(NavController);
+  private lastPageMark = 0;
 
   /**
    * Opens a new page, or the tabs, which exist once. The page reads the small records of `state` with `state()`; they come
@@ -52,7 +53,7 @@ export class NavigationService {
     const isTab = isInTabs(path);
     const pagesBelow = isTab ? 0 : this.pagesBelow() + (replace ? 0 : 1);
     const small = Object.entries(state).filter(([name]) => !inMemory.includes(name));
-    const url = (isTab ? path : asNewPage(path)) + (query ? `?${new URLSearchParams(query)}` : '');
+    const url = (isTab ? path : this.asNewPage(path)) + (query ? `?${new URLSearchParams(query)}` : '');
     this.controller.setDirection(isTab ? 'root' : 'forward');
     return this.router.navigateByUrl(url, {
       state: { ...Object.fromEntries(small), pagesBelow },
@@ -94,6 +95,12 @@ export class NavigationService {
     if (!this.router.navigated || this.router.currentNavigation()) await this.nextPage();
   }
 
+  /** Ionic finds its pages by their address, so each one gets its own: also after a reload, or within one millisecond. */
+  private asNewPage(path: string): string {
+    this.lastPageMark = Math.max(Date.now(), this.lastPageMark + 1);
+    return `${path};n=${this.lastPageMark.toString(36)}`;
+  }
+
   private nextPage(): Promise<Event> {
     return firstValueFrom(this.router.events.pipe(filter(isLastEvent)));
   }
@@ -105,9 +112,6 @@ export class NavigationService {
 }
 
 const isInTabs = (url: string): boolean => url === TABS || url.startsWith(`${TABS}/`);
-
-/** Ionic finds its pages by their address, so each one gets its own. */
-const asNewPage = (path: string): string => `${path};n=${Date.now().toString(36)}`;
 
 function isLastEvent(event: Event): boolean {
   if (event instanceof NavigationCancel) return event.code !== NavigationCancellationCode.Redirect;
