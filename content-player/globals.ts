@@ -25,6 +25,7 @@ import { splashScreen } from './player/splash';
 import { showToaster } from './player/toast';
 import { deviceDispatcher, IDispatcher, webDispatcher } from './telemetry/dispatchers';
 import { TelemetryService } from './telemetry/telemetry-service';
+import { legacyTime } from './telemetry/telemetry-util';
 
 /** The base of services that plugins from outside bring. */
 const mainService = Class.extend({
@@ -35,6 +36,14 @@ const mainService = Class.extend({
   initialize: () => undefined,
   getAPISlug: () => state.globalConfig.value.apislug,
 });
+
+/** Loads views for plugins from outside. One of them may leave a loader of its own here for the others. */
+const controller = {
+  loadViewModules,
+  loadTemplates: undefined as ((...values: unknown[]) => void) | undefined,
+  injectTemplate: (loader: (...values: unknown[]) => void): void => void (controller.loadTemplates = loader),
+  inject: (first: unknown, second: unknown): void => controller.loadTemplates?.(first, second),
+};
 
 const registerPlguin = (id: string, type: PluginClass) => pluginManager._registerPlugin(id, undefined, type);
 
@@ -49,7 +58,7 @@ const drovan = {
   pluginframework: { pluginManager, resourceManager, iRepo },
   service: {
     content: contentService,
-    controller: { loadViewModules },
+    controller,
     mainService,
     renderer,
     web: webService,
@@ -90,7 +99,9 @@ const forPlugins = {
   exitApp,
   getAsseturl,
   getCurrentStageId: state.getCurrentStageId,
+  getCurrentTime: () => Date.now(),
   getPreviewMode,
+  getTime: (time: number) => (TelemetryService._version === '1.0' ? legacyTime(time) : Date.now()),
   getUrlParameter,
   isbrowserpreview,
   isMobile,

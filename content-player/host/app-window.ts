@@ -28,6 +28,10 @@ export function onUserSwitch(uid: string): void {
   appWindow?.onUserSwitch?.({ uid });
 }
 
+export function onPlayFailed(): void {
+  appWindow?.onPlayFailed?.();
+}
+
 /** Opens a web, mail or telephone address outside the player; refuses any other. */
 export async function openInBrowser(url: string): Promise<void> {
   if (!/^(https?|mailto|tel):/i.test(url)) throw new Error(`The address "${url}" can't be opened.`);

@@ -242,7 +242,8 @@ class Overlay {
     EventBus.dispatch(name, word);
     for (const id of OWN_BUTTONS[name] ?? []) {
       const button = PluginManager.getPluginObject<Plugin>(id);
-      if (button?._self && button._stage) button[word === 'off' ? 'show' : 'hide']();
+      // An option goes by its text, which may well be "next".
+      if (button?._self && button._stage && button._type !== 'option') button[word === 'off' ? 'show' : 'hide']();
     }
   }
 }

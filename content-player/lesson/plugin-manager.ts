@@ -8,7 +8,7 @@ export interface ElementEvent {
   target: object;
 }
 
-/** What every registered element can do: events by name, such as "enter" or "correct_answer". */
+/** What every element can do: events by name, such as "enter" or "correct_answer". */
 export interface ElementEvents {
   on(type: string, listener: (event: ElementEvent) => unknown): () => void;
   dispatchEvent(event: string | { type: string }): void;
@@ -16,7 +16,7 @@ export interface ElementEvents {
 
 const emitters = new WeakMap<object, Emitter<Record<string, ElementEvent>>>();
 
-const elementEvents: ElementEvents = {
+export const elementEvents: ElementEvents = {
   on(type, listener) {
     const emitter = emitters.get(this) ?? new Emitter();
     emitters.set(this, emitter);
@@ -36,10 +36,9 @@ class ElementRegistry {
   readonly pluginMap = pluginManager.plugins;
   readonly pluginObjMap: Record<string, object | undefined> = Object.create(null);
 
-  /** Gives the class `on` and `dispatchEvent`. A later class replaces the earlier one of its type. */
+  /** A later class replaces the earlier one of its type. */
   registerPlugin(type: string, elementClass: PluginClass): void {
     pluginManager._registerPlugin(type, undefined, elementClass);
-    Object.assign(elementClass.prototype, elementEvents);
   }
 
   isPlugin(type: string): boolean {

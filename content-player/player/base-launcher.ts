@@ -105,9 +105,9 @@ export class BaseLauncher extends Class implements RegisteredLauncher {
 
   endTelemetry(): void {
     if (this.sleepMode || !TelemetryService.instance?.telemetryStartActive()) return;
-    // An END without progress counts as half seen: what never opened must not complete a course's lesson.
     const progress = this.contentProgress();
-    TelemetryService.end({ stageid: getCurrentStageId(), progress: progress === 0 ? 1 : progress });
+    // What never opened must not complete a course's lesson: 0 would be sent as 50, and any number completes a web page.
+    TelemetryService.end({ stageid: getCurrentStageId(), ...(progress === 0 ? { summary: [] } : { progress }) });
   }
 
   heartBeatEvent(on: boolean): void {

@@ -63,7 +63,10 @@ export async function startGame(metadata: ContentMetadata): Promise<void> {
   await loadPhase(loadType.corePlugins, config.defaultPlugins);
   const repos = config.config.repos ?? (isMobile ? config.devicePluginspath : config.previewPluginspath);
   EventBus.dispatch('renderer:repo:create', undefined, [repos].flat());
-  await loadPhase(loadType.externalPlugins, configured);
+  // Plugins from outside derive from classes that only the lessons' launcher puts on the window.
+  const isOwn = ({ id }: PluginReference) => pluginManager.packaged.has(id);
+  const bases = configured.every(isOwn) ? [] : launchers.filter(isOwn);
+  await loadPhase(loadType.externalPlugins, [...bases, ...configured]);
   EventBus.dispatch('renderer:repo:create', undefined, { path: config.corePluginspath, position: 0 });
   await loadPhase(loadType.contentPlugins, [...launchers, ...controls()]);
 

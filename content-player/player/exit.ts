@@ -1,6 +1,7 @@
 import { EventBus } from '../core/event-bus';
 import { getCurrentStageId, lessonStageId } from '../core/state';
 import { AppMessages } from '../core/texts';
+import { onPlayFailed } from '../host/app-window';
 import { pelmaservice } from '../host/canvas-interface';
 import { isInApp, nativeBridge } from '../host/page';
 import { TelemetryService } from '../telemetry/telemetry-service';
@@ -26,6 +27,7 @@ export function exitWithMessage(message: string): void {
   // In a browser nothing follows: the message is all that the page has to show.
   showToaster('error', message, { timeOut: 200_000 });
   nativeBridge()?.showToast(plainText(message));
+  onPlayFailed();
   exitApp();
 }
 

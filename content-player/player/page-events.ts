@@ -1,6 +1,7 @@
 import { EventBus } from '../core/event-bus';
 import { getCurrentStageId } from '../core/state';
 import { AppLables } from '../core/texts';
+import { onPlayFailed } from '../host/app-window';
 import { isInApp } from '../host/page';
 import { TelemetryService } from '../telemetry/telemetry-service';
 import { logErrorEvent } from './errors';
@@ -23,6 +24,7 @@ export function addPageEvents(): void {
     showToaster(type, message, { ...custom, action });
     if (!errorInfo) return;
     logErrorEvent(errorInfo.errorStack, errorInfo.data);
+    onPlayFailed();
     // The content won't start; its menu is the way to try again.
     EventBus.dispatch('renderer:splash:hide');
     EventBus.dispatch('renderer:overlay:show');

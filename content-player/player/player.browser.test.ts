@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { HTML_MIMETYPE } from '../core/config';
 import { addPlainLauncher, PLAIN, plainSettings, playPlain, type Untyped } from '../testing/plain-launcher';
 import { contentRecord, loadPlayer, play, type Play } from '../testing/play';
 
@@ -145,6 +146,13 @@ describe('failures', () => {
     page.org.drovan.contentrenderer.baseLauncher.prototype.addToGameArea = undefined;
     app.start();
     await expect.poll(() => app.text()).toMatch(/^Sorry!!.. Unable to open the Content\s+Exit$/);
+  });
+
+  it('a web page that never opened reports no progress, since any would complete it in a course', async () => {
+    const app = await play({ content: contentRecord({ mimeType: HTML_MIMETYPE, basePath: '' }) });
+    await expect.poll(() => app.events('START')).toHaveLength(1);
+    await app.tap('Exit');
+    expect(app.events('END').map(({ edata }) => edata['summary'])).toEqual([[]]);
   });
 
   it('a launch that cannot be read closes the player, and the app says so', async () => {

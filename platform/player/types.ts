@@ -147,6 +147,8 @@ export interface PlayerHost {
   /** The user wants a content that the player can't play in place. */
   onContentNotFound?(identifier: string, hierarchyInfo?: PlayerHierarchy): void;
   onUserSwitch?(selectedUser: { uid: string }): void;
+  /** The content can't be played. The player tells the user, and may stay open. */
+  onPlayFailed?(): void;
 }
 
 /** The phone, as far as the player may use it. What a phone can't do is absent. */

@@ -3,7 +3,7 @@ import { files } from '../files';
 import { locate, makeFolder } from '../files/opfs';
 import { watchArrivals } from './arrivals';
 import { discardReceived, receive } from './inbox';
-import { type LaunchAction, queueLaunchAction, splashScreen } from './index';
+import { type LaunchAction, queueLaunchAction, splashScreen, takeLaunchLink } from './index';
 import { INBOX } from './received';
 import { takeShare } from './share.worker';
 
@@ -78,10 +78,10 @@ test('an installed app takes each launch once: not the link that opened it, and 
 });
 
 test.each([
-  ['', 2],
-  ['android-app://org.example.messenger/', 2],
-  ['https://stranger.example/', 0],
-])('of two files shared from "%s", %i are taken', async (referrer, count) => {
+  ['', 2, true],
+  ['android-app://org.example.messenger/', 2, undefined],
+  ['https://stranger.example/', 0, undefined],
+])('of two files shared from "%s", %i are taken', async (referrer, count, isSenderUnknown) => {
   const body = new FormData();
   for (const part of [fileNamed('a.vkar'), 'no file', fileNamed('b.vkpr')]) body.append('files', part);
   const request = new Request('/share-target', { method: 'POST', body });
@@ -90,4 +90,12 @@ test.each([
   const app = new URL((await takeShare(request)).headers.get('Location')!);
   const stored = await Promise.all(app.searchParams.getAll('received').map((path) => files.readAsText(path)));
   expect([app.pathname, stored]).toEqual(['/', Array(count).fill('bytes')]);
+
+  const before = location.href;
+  history.replaceState(null, '', app);
+  takeLaunchLink(() => false);
+  history.replaceState(null, '', before);
+  expect((await waiting()).map(({ payload }) => payload['isSenderUnknown'])).toEqual(
+    Array(count).fill(isSenderUnknown),
+  );
 });

@@ -1,5 +1,5 @@
 import { clearQueue, dropHandedOut, handOut, type LaunchAction, queueLaunchAction } from './queue';
-import { isReceived, RECEIVED } from './received';
+import { isReceived, RECEIVED, UNKNOWN_SENDER } from './received';
 
 export { type LaunchAction, queueLaunchAction };
 
@@ -19,6 +19,8 @@ export interface SplashScreen {
 
 const CONTENT_KEY = 'splash-content';
 const KEPT_LINK_KEY = 'launch-kept-link';
+/** In the session's storage: a link that makes the page hang must not come back for ever. */
+const OPENING_KEY = 'launch-opening-link';
 
 export const splashScreen: SplashScreen = {
   getActions: async () => JSON.stringify(handOut()),
@@ -55,6 +57,12 @@ export function takeKeptLink(): string | undefined {
   return url;
 }
 
+/** Runs `open`. When the page is reloaded before that has ended, the link is queued again. */
+export async function whileOpeningLink(url: string, open: () => Promise<void>): Promise<void> {
+  sessionStorage.setItem(OPENING_KEY, url);
+  await open().finally(() => sessionStorage.getItem(OPENING_KEY) === url && sessionStorage.removeItem(OPENING_KEY));
+}
+
 let brought: LaunchAction[] = [];
 
 /**
@@ -65,8 +73,12 @@ export function takeLaunchLink(isScreen: (path: string) => boolean): void {
   const { href, pathname, searchParams } = new URL(location.href);
   if (pathname === '/') {
     const paths = searchParams.getAll(RECEIVED).filter(isReceived);
-    brought = paths.map((filePath) => ({ type: 'IMPORT', payload: { filePath } }));
+    const sender = searchParams.has(UNKNOWN_SENDER) && { isSenderUnknown: true };
+    brought = paths.map((filePath) => ({ type: 'IMPORT', payload: { filePath, ...sender } }));
   } else brought = isScreen(pathname) ? [] : [{ type: 'DEEPLINK', payload: { url: href } }];
+  const interrupted = sessionStorage.getItem(OPENING_KEY);
+  sessionStorage.removeItem(OPENING_KEY);
+  if (interrupted && !brought.length) queueLaunchAction({ type: 'DEEPLINK', payload: { url: interrupted } });
   brought.forEach(queueLaunchAction);
   if (brought.length) history.replaceState(null, '', '/');
 }

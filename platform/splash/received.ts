@@ -2,6 +2,8 @@
 export const INBOX = '/device/internal/cache/inbox/';
 /** The parameter of the app's address by which the service worker names each file that it has put there. */
 export const RECEIVED = 'received';
+/** The parameter by which it tells that their sender hasn't named itself. */
+export const UNKNOWN_SENDER = 'unknown-sender';
 
 /** Anybody can write an address: only a file in a folder of the inbox is imported, and removed. */
 export const isReceived = (path: string): boolean =>

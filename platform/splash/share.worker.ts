@@ -1,5 +1,5 @@
 import { receive } from './inbox';
-import { RECEIVED } from './received';
+import { RECEIVED, UNKNOWN_SENDER } from './received';
 
 /** The share target of the web manifest. */
 export const isShare = ({ method }: Request, { pathname }: URL): boolean =>
@@ -14,5 +14,7 @@ export async function takeShare(request: Request): Promise<Response> {
   for (const file of form?.getAll('files') ?? []) {
     if (file instanceof File) app.searchParams.append(RECEIVED, await receive(file));
   }
+  // A page that hides its address looks like an app that gives none.
+  if (!request.referrer && app.search) app.searchParams.set(UNKNOWN_SENDER, 'true');
   return Response.redirect(app, 303);
 }

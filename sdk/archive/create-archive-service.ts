@@ -1,11 +1,12 @@
-import { defer, switchMap } from 'rxjs';
+import { defer, mergeAll } from 'rxjs';
 import type { Container } from '../container';
 import * as tokens from '../tokens';
+import { onDemand } from '../util/on-demand';
 import type { ArchiveService } from './types';
 
 /** Archives are rare, so their code is only loaded when one is written or read. */
 export function createArchiveService(c: Container): ArchiveService {
-  const service$ = defer(async () => {
+  const create = async () => {
     const { ArchiveServiceImpl } = await import('./archive-service-impl');
     return new ArchiveServiceImpl(
       c.get(tokens.FILE_SERVICE),
@@ -13,9 +14,11 @@ export function createArchiveService(c: Container): ArchiveService {
       c.get(tokens.TELEMETRY_SERVICE),
       c.get(tokens.ZIP_SERVICE),
     );
-  });
+  };
+  const exporter = onDemand('export', create);
+  const importer = onDemand('import', create);
   return {
-    export: (request) => service$.pipe(switchMap((service) => service.export(request))),
-    import: (request) => service$.pipe(switchMap((service) => service.import(request))),
+    export: (request) => defer(() => exporter.export(request)).pipe(mergeAll()),
+    import: (request) => defer(() => importer.import(request)).pipe(mergeAll()),
   };
 }

@@ -1,6 +1,7 @@
 import type { CachedItemStore } from '../store/types';
 import { groupBy } from '../util/group-by';
 import { digest } from '../util/hash';
+import { logFailure } from '../util/log-failure';
 import type { ContentList } from './content-list';
 import { ContentMapper } from './content-mapper';
 import type { ContentSearch } from './content-search';
@@ -56,7 +57,7 @@ export class TextbookPage {
       });
       return result.contentDataList ?? [];
     } catch (error) {
-      console.warn('Only the textbooks on this device are listed', error);
+      logFailure('Only the textbooks on this device are listed', error, 'warn');
       return undefined;
     }
   }

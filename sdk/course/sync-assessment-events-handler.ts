@@ -63,7 +63,7 @@ export class SyncAssessmentEventsHandler {
   }
 
   private async keep(captured: CapturedAnswers[]): Promise<void> {
-    // A batch that has ended takes no more answers.
+    // Answers in a batch that has ended are offered once and not kept: the server may refuse them for good.
     const open = captured.filter(({ context }) => context.batchStatus !== LearningStatus.COMPLETED);
     const rows = open.flatMap(({ context, events }) =>
       events.map((event) => {

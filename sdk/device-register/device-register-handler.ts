@@ -5,6 +5,7 @@ import type { AppInfo, DeviceInfo } from '../device/types';
 import type { FrameworkService } from '../framework/types';
 import { DeviceRegisterKeys } from '../preference-keys';
 import type { SharedPreferences } from '../preferences/types';
+import { logFailure } from '../util/log-failure';
 import type { GetDeviceProfileHandler } from './get-device-profile-handler';
 import type { DeviceLocation, DeviceRegisterRequest, DeviceRegisterResponse } from './types';
 
@@ -57,7 +58,7 @@ export class DeviceRegisterHandler {
       const { userDeclaredLocation } = await this.deviceProfileHandler.handle();
       if (userDeclaredLocation?.state && userDeclaredLocation.district) return location;
     } catch (error) {
-      console.error('The device profile could not be read', error);
+      logFailure('The device profile could not be read', error);
       return undefined;
     }
     await this.replaceLocation(stored, '');

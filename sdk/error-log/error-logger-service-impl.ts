@@ -7,6 +7,7 @@ import type { SharedPreferences } from '../preferences/types';
 import type { SystemSettingsService } from '../settings/types';
 import type { TelemetryErrorRequest } from '../telemetry/types';
 import { singleFlight } from '../util/concurrency';
+import { logFailure } from '../util/log-failure';
 import { ErrorStackMapper } from './error-stack-mapper';
 import type { ErrorStackSyncHandler } from './error-stack-sync-handler';
 import type { ErrorLoggerService } from './types';
@@ -58,7 +59,7 @@ export class ErrorLoggerServiceImpl implements ErrorLoggerService {
     if (!lastAttempt || lastAttempt + Number(frequency) >= Date.now()) return;
     await this.syncHandler
       .handle(Number.parseInt(bandwidth, 10))
-      .catch((error) => console.error('Errors not sent', error));
+      .catch((error) => logFailure('Errors not sent', error));
     await this.noteAttempt();
   }
 

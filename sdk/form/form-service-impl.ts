@@ -1,5 +1,5 @@
 import { defer, firstValueFrom, type Observable } from 'rxjs';
-import { type ApiService, HttpRequestType, Request } from '../api/types';
+import { type ApiService, HttpRequestType, NetworkError, Request } from '../api/types';
 import type { SdkConfig } from '../config';
 import type { FileService } from '../file/types';
 import type { CachedItemStore } from '../store/types';
@@ -25,7 +25,7 @@ export class FormServiceImpl implements FormService {
         itemKey: FORM_LOCAL_KEY,
         timeKey: `ttl_${FORM_LOCAL_KEY}`,
         fromServer: async () => {
-          if (deviceOnly) throw new Error(`The server isn't asked for the form ${id}.`);
+          if (deviceOnly) throw new NetworkError(`The server isn't asked for the form ${id}.`);
           return this.readFromServer<FormResult<Field>>(request);
         },
         fromFile: () => this.readFromFile<FormResult<Field>>(id),

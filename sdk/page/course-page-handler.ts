@@ -29,6 +29,12 @@ export class CoursePageHandler {
     return { ...(await this.pages.handle({ ...criteria, sections })), ssoSectionId };
   }
 
+  /** A link changes nothing for the member of an organisation. */
+  async withChannel(criteria: PageAssembleCriteria): Promise<PageAssembleCriteria> {
+    const linked = await this.forFollowedLink(criteria);
+    return linked === criteria || (await this.belongsToOrganisation()) ? criteria : linked;
+  }
+
   /** Guests, and users who signed up themselves, belong to the default channel. */
   private async belongsToOrganisation(): Promise<boolean> {
     const session = await firstValueFrom(this.auth.getSession());

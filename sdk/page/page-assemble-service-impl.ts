@@ -24,6 +24,10 @@ export class PageAssembleServiceImpl implements PageAssembleService {
     });
   }
 
+  withPageAssembleChannel(criteria: PageAssembleCriteria): Observable<PageAssembleCriteria> {
+    return defer(() => this.coursePages.withChannel(criteria));
+  }
+
   private handlerOf({ name }: PageAssembleCriteria) {
     if (name === PageName.COURSE) return this.coursePages;
     return name === PageName.ZORV_CODE ? this.zorvPages : this.pages;

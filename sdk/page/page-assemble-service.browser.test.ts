@@ -68,6 +68,8 @@ describe('the course page', () => {
     await firstValueFrom(member.auth.setSession({ provide: async () => session }));
     member.service.setPageAssembleChannel({ channelId: 'vasantpur-channel' });
     expect(await sectionsOf(member)).toEqual(['state-courses', 'state-courses', ...usual]);
+    const plain = { name: PageName.COURSE };
+    expect(await firstValueFrom(member.service.withPageAssembleChannel(plain))).toEqual(plain);
   });
 
   it("shows members their organisation's own courses", async () => {

@@ -56,4 +56,6 @@ export interface PageAssembleService {
   getPageAssemble(criteria: PageAssembleCriteria): Observable<PageAssemble>;
   /** Makes the course page that of another channel. */
   setPageAssembleChannel(request: { channelId: string }): void;
+  /** The criteria of a course page with that channel and its page, for a caller who asks another server for it. */
+  withPageAssembleChannel(criteria: PageAssembleCriteria): Observable<PageAssembleCriteria>;
 }

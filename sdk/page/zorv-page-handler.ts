@@ -1,4 +1,5 @@
 import type { ContentData } from '../content/types';
+import { logFailure } from '../util/log-failure';
 import type { DefaultPageHandler } from './default-page-handler';
 import type { PageAssemble, PageAssembleCriteria, PageSection } from './types';
 
@@ -31,7 +32,7 @@ export class ZorvPageHandler {
 
   async handle(criteria: PageAssembleCriteria): Promise<PageAssemble> {
     const page = await this.pages.handle(criteria).catch((error) => {
-      console.warn('Only what this device has of the code is listed', error);
+      logFailure('Only what this device has of the code is listed', error, 'warn');
       return undefined;
     });
     const code = criteria.filters?.['zorvcodes'];

@@ -5,6 +5,7 @@ import type { FrameworkService } from '../framework/types';
 import { ProfileKeys } from '../preference-keys';
 import type { SharedPreferences } from '../preferences/types';
 import { Actor, AuditState, ObjectType, type SdkTelemetryService } from '../telemetry/types';
+import { logFailure } from '../util/log-failure';
 import { generateUniqueId } from '../util/unique-id';
 import { ContentAccessLog } from './content-access-log';
 import { ObjectUtil } from './object-util';
@@ -210,7 +211,7 @@ export class ProfileServiceImpl implements ProfileService {
       const { rootOrg } = await this.users.getServerProfilesDetails({ userId: uid, requiredFields: [] });
       if (rootOrg?.hashTagId) await firstValueFrom(this.frameworks.setActiveChannelId(rootOrg.hashTagId));
     } catch (error) {
-      console.warn("The user's channel is unknown: the present one stays active", error);
+      logFailure("The user's channel is unknown: the present one stays active", error, 'warn');
     }
   }
 

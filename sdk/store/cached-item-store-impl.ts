@@ -1,6 +1,7 @@
 import { firstValueFrom, from } from 'rxjs';
 import type { SdkConfig } from '../config';
 import type { SharedPreferences } from '../preferences/types';
+import { logFailure } from '../util/log-failure';
 import { type CachedItemRequest, CachedItemRequestSourceFrom, type CachedItemStore, type KeyValueStore } from './types';
 
 export class CachedItemStoreImpl implements CachedItemStore {
@@ -67,7 +68,7 @@ export class CachedItemStoreImpl implements CachedItemStore {
     try {
       await this.keep(request, await fromServer(request));
     } catch (error) {
-      console.warn(`${key} could not be refreshed`, error);
+      logFailure(`${key} could not be refreshed`, error, 'warn');
     } finally {
       this.refreshing.delete(key);
     }

@@ -64,6 +64,7 @@ test('what two learners played gives the reports by user and by question', async
     55,
   );
   await play('asha', 'on-device', [[1, 1]], 10);
+  await play('asha', 'unknown', [[1, 0]], 15);
   await play('stranger', contentId, [[1, 1]], 5);
   const request = { uids: ['asha', 'ravi', 'absent'], contentId };
 
@@ -86,16 +87,12 @@ test('what two learners played gives the reports by user and by question', async
     ...{ totalScore: 1.33, maxTotalScore: 3, totalTime: 40 },
     reportDetailsList: [{ qindex: 1, correct: 1, res: '[{"chosen":1}]' }, { score: 0.33 }, { correct: 0 }],
   });
-  expect(await firstValueFrom(reports.getSummary({ uids: ['asha'] }))).toMatchObject([
+  // What she played online is named as soon as the server has told of it.
+  const summary = () => firstValueFrom(reports.getSummary({ uids: ['asha'] }));
+  await expect.poll(summary).toMatchObject([
     { name: 'Plants', totalQuestionsScore: 5, noOfQuestions: 1 },
-    {
-      name: contentId,
-      totalQuestionsScore: 0,
-      noOfQuestions: 3,
-      correctAnswers: 2,
-      totalTimespent: 15,
-      totalScore: 1.33,
-    },
+    { name: 'What Have You Learned?', noOfQuestions: 3, correctAnswers: 2, totalTimespent: 15, totalScore: 1.33 },
+    { name: 'unknown', totalQuestionsScore: 0 },
   ]);
   expect(await firstValueFrom(reports.getSummary({ contentId }))).toHaveLength(3);
   await expect(firstValueFrom(reports.getSummary({}))).rejects.toThrow('needs users or a content');

@@ -27,11 +27,14 @@ export const SummarizerQueries = {
     args: [contentId],
   }),
 
-  /** Name and declared score of those of the contents that can be played on this device. */
-  getContentNamesQuery: (contentIds: string[]): Statement => ({
-    sql: `SELECT identifier, local_data ->> 'name' AS name, local_data ->> 'totalScore' AS total_score FROM content
-      WHERE ${oneOf('identifier')} AND content_state = ? AND mime_type <> ? AND json_valid(local_data)`,
-    args: [JSON.stringify(contentIds), State.ARTIFACT_AVAILABLE, MimeType.COLLECTION],
+  /** Name and declared score of contents: as these users' markers know them, and last as the device has them. */
+  getContentNamesQuery: (contentIds: string[], uids: string[]): Statement => ({
+    sql: `SELECT identifier, data ->> 'name' AS name, data ->> 'totalScore' AS total_score FROM (
+        SELECT identifier, data, 0 AS on_device FROM content_marker WHERE ${oneOf('uid')}
+        UNION ALL
+        SELECT identifier, local_data, 1 FROM content WHERE content_state = ? AND mime_type <> ?
+      ) WHERE ${oneOf('identifier')} AND json_valid(data) ORDER BY on_device`,
+    args: [JSON.stringify(uids), State.ARTIFACT_AVAILABLE, MimeType.COLLECTION, JSON.stringify(contentIds)],
   }),
 
   getDetailReportsQuery: (uids: string[], contentId: string): Statement =>

@@ -58,13 +58,13 @@ export interface LearnerAssessmentSummary {
   hierarchyData: string;
   totalMaxScore: number;
   totalScore: number;
-  /** The score that the content declares; 0 when it isn't on the device. */
+  /** The score that the content declares; 0 when it is unknown here. */
   totalQuestionsScore: number;
-  /** The content's name, or its id when it isn't on the device. */
+  /** The content's name, or its id when it is neither on the device nor was opened here by these users. */
   name: string;
 }
 
-/** What the reports need to know of a content on the device. */
+/** What the reports need to know of a content. */
 export class ContentCache {
   identifier = '';
   name = '';

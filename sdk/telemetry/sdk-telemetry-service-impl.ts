@@ -5,6 +5,7 @@ import type { ErrorLoggerService } from '../error-log/types';
 import { TelemetryKeys } from '../preference-keys';
 import type { SharedPreferences } from '../preferences/types';
 import { serialQueue } from '../util/concurrency';
+import { logFailure } from '../util/log-failure';
 import type { EventRecorder } from './event-recorder';
 import type { TelemetryArchiveImport } from './telemetry-archive-import';
 import type { TelemetrySyncHandler } from './telemetry-sync-handler';
@@ -131,7 +132,7 @@ export class SdkTelemetryServiceImpl implements SdkTelemetryService {
   }
 
   error(request: TelemetryErrorRequest): Observable<boolean> {
-    this.errorLogger.logError(request).subscribe({ error: (error) => console.error('Error not logged', error) });
+    this.errorLogger.logError(request).subscribe({ error: (error) => logFailure('Error not logged', error) });
     const { errorCode, errorType, stacktrace, pageId } = request;
     return this.record(new QuorvelTelemetry.Error(errorCode, errorType, stacktrace, pageId));
   }

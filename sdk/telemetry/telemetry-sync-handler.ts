@@ -1,6 +1,7 @@
 import type { SdkConfig } from '../config';
 import { TelemetryEntry } from '../db/schema';
 import type { DbService } from '../db/types';
+import { logFailure } from '../util/log-failure';
 import type { ClockOffset } from './clock-offset';
 import type { RegistrationSchedule } from './registration-schedule';
 import type { TelemetryPacker } from './telemetry-packer';
@@ -39,7 +40,7 @@ export class TelemetrySyncHandler {
       await this.registration.registerWhenDue();
       return true;
     } catch (error) {
-      console.error('Device Registration Failed', error);
+      logFailure('Device Registration Failed', error);
       return false;
     }
   }

@@ -76,7 +76,8 @@ test('stored packets that can not be sent are dropped and hold up no others', as
 test('450 events arrive as 200, 200 and 50, oldest first and unchanged', async () => {
   const texts = await storeEvents(450);
   const stat = await sync();
-  expect(stat).toMatchObject({ syncedEventCount: 450 });
+  const sent = uploads.reduce((bytes, { body }) => bytes + (body as Uint8Array).length, 0);
+  expect(stat).toMatchObject({ syncedEventCount: 450, syncedFileSize: sent });
   expect(stat.error).toBeUndefined();
 
   expect(uploads[0]).toMatchObject({

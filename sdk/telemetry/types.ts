@@ -37,6 +37,7 @@ export interface TelemetrySyncRequest {
 export interface TelemetrySyncStat {
   syncedEventCount: number;
   syncTime: number;
+  /** Bytes of the compressed packets, as they were sent. */
   syncedFileSize: number;
   /** What ended the upload, when something did. The events uploaded before it are counted all the same. */
   error?: unknown;

@@ -1,4 +1,5 @@
-type Operation = (...args: never[]) => Promise<unknown>;
+type Operation = (...args: never[]) => unknown;
+type Deferred<O extends Operation> = (...args: Parameters<O>) => Promise<Awaited<ReturnType<O>>>;
 
 /**
  * Stands in for an object whose code the start of the app doesn't need. `create` loads and makes it at the first call of
@@ -7,12 +8,12 @@ type Operation = (...args: never[]) => Promise<unknown>;
 export function onDemand<Name extends string, T extends Record<Name, Operation>>(
   operation: Name,
   create: () => Promise<T>,
-): Pick<T, Name> {
+): Record<Name, Deferred<T[Name]>> {
   let made: Promise<T> | undefined;
   const forget = (error: unknown) => {
     made = undefined;
     throw error;
   };
   const call: Operation = async (...args) => (await (made ??= create().catch(forget)))[operation](...args);
-  return { [operation]: call } as Pick<T, Name>;
+  return { [operation]: call } as Record<Name, Deferred<T[Name]>>;
 }

@@ -1,5 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import type { DeviceLocation, Location } from '@sdk';
+import { logFailure } from '@sdk/util/log-failure';
 import { PreferenceKey } from '@src/app/constants';
 import { DEVICE_REGISTER_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { filter, firstValueFrom } from 'rxjs';
@@ -37,7 +38,7 @@ export class DeclaredLocationService {
       const location: DeviceLocation = JSON.parse(stored || '{}');
       if (location.declaredOffline) await firstValueFrom(this.deviceRegister.registerDevice());
     } catch (error) {
-      console.warn('The location will be sent again', error);
+      logFailure('The location will be sent again', error, 'warn');
     }
   }
 }

@@ -1,4 +1,5 @@
 import { inject, Injectable } from '@angular/core';
+import { logFailure } from '@sdk/util/log-failure';
 import type { TenantMessages } from '@src/app/components/popups/teacher-id-verification-popup/teacher-id-verification-popup.component';
 import { AUTH_SERVICE, PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { serverProfile } from '@src/util/active-profile';
@@ -40,7 +41,7 @@ export class ExternalIdVerificationService {
       this.appGlobal.isSignInOnboardingCompleted.set(true);
       if (await this.checkQuizContent()) return;
       if (!this.commonUtil.networkInfo().isNetworkAvailable) return;
-      await ask?.().catch((error) => console.warn('The teacher id was not asked for', error));
+      await ask?.().catch((error) => logFailure('The teacher id was not asked for', error, 'warn'));
       await this.checkJoinTraining();
     } catch (error) {
       console.error('What waited for the sign-in was not resumed', error);

@@ -10,6 +10,7 @@ import {
   SignInError,
   type WebviewSessionProviderConfig,
 } from '@sdk';
+import { logFailure } from '@sdk/util/log-failure';
 import { ContentFilterConfig, ContentType, PreferenceKey, SystemSettingsIds } from '@src/app/constants';
 import { FORM_SERVICE, FRAMEWORK_SERVICE, SHARED_PREFERENCES, SYSTEM_SETTINGS_SERVICE } from '@src/config/sdk-tokens';
 import { dueUpgrade, type UpgradeFormField } from '@src/util/due-upgrade';
@@ -115,7 +116,7 @@ export class FormAndFrameworkUtilService {
       this.rootOrganizations = (await firstValueFrom(this.frameworkService.searchOrganization(search))).content;
       return this.rootOrganizations;
     } catch (error) {
-      console.error('The root organisations were not read', error);
+      logFailure('The root organisations were not read', error);
       return undefined;
     }
   }
@@ -167,7 +168,7 @@ export class FormAndFrameworkUtilService {
 
   private async readOrNone(key: string, request: FormRequest): Promise<FormField[]> {
     const fields = await this.read(request).catch((error) => {
-      console.error(`The form ${key} was not read`, error);
+      logFailure(`The form ${key} was not read`, error);
       return [];
     });
     if (!fields.length) this.forms.delete(key);

@@ -10,6 +10,7 @@ import {
   type Rollup,
   type TelemetryObject,
 } from '@sdk';
+import { logFailure } from '@sdk/util/log-failure';
 import {
   Environment,
   EventTopics,
@@ -79,6 +80,18 @@ export class LocalCourseService {
     }
   }
 
+  /** The same behind a loader. A success is told to the user, and to the screens that show the course. */
+  async join(enrolment: EnrollCourse): Promise<void> {
+    await withLoader(this.commonUtil, this.enrollIntoBatch(enrolment));
+    const { batchId, courseId } = this.prepareEnrollCourseRequest(
+      enrolment.userId,
+      enrolment.batch,
+      enrolment.courseId,
+    );
+    this.commonUtil.showToast('COURSE_ENROLLED');
+    this.events.publish(EventTopics.ENROL_COURSE_SUCCESS, { batchId, courseId });
+  }
+
   prepareEnrollCourseRequest(userId: string, batch: EnrollCourse['batch'], courseId = ''): EnrollCourseRequest {
     return { batchId: batch.id, courseId: batch.courseId || courseId, userId, batchStatus: batch.status };
   }
@@ -106,7 +119,7 @@ export class LocalCourseService {
       this.appGlobal.setEnrolledCourseList([...courses]);
       return courses;
     } catch (error) {
-      console.error("The user's courses were not read", error);
+      logFailure("The user's courses were not read", error);
       return undefined;
     }
   }
@@ -153,12 +166,7 @@ export class LocalCourseService {
     const enrolled = { batchId: batch.id, courseId: batch.courseId };
     let failure: unknown;
     try {
-      await withLoader(
-        this.commonUtil,
-        this.enrollIntoBatch({ userId, batch, pageId: PageId.COURSE_BATCHES, ...about }),
-      );
-      this.commonUtil.showToast('COURSE_ENROLLED');
-      this.events.publish(EventTopics.ENROL_COURSE_SUCCESS, enrolled);
+      await this.join({ userId, batch, pageId: PageId.COURSE_BATCHES, ...about });
       const appName = await this.commonUtil.getAppName();
       this.events.publish(EventTopics.COACH_MARK_SEEN, { showWalkthroughBackDrop: false, appName });
     } catch (error) {

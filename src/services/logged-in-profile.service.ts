@@ -1,5 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { type CategoryTerm, FrameworkCategoryCodesGroup, type Profile, type ServerProfile } from '@sdk';
+import { logFailure } from '@sdk/util/log-failure';
 import { FRAMEWORK_UTIL_SERVICE, PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { firstValueFrom } from 'rxjs';
 import { Events } from './events.service';
@@ -62,7 +63,7 @@ export class LoggedInProfileService {
         return term ? { code: term.code, name } : [];
       });
     } catch (error) {
-      console.error(`The ${category} of the signed-in user was not found`, error);
+      logFailure(`The ${category} of the signed-in user was not found`, error);
       return undefined;
     }
   }

@@ -52,7 +52,8 @@ export class SplashScreenService {
       case 'IMPORT': {
         const { SplashscreenImportActionHandlerDelegate } =
           await import('./quorvel-splashscreen/import-action-handler-delegate');
-        return this.injector.get(SplashscreenImportActionHandlerDelegate).onAction(String(payload['filePath']));
+        const delegate = this.injector.get(SplashscreenImportActionHandlerDelegate);
+        return delegate.onAction(String(payload['filePath']), !!payload['isSenderUnknown']);
       }
       default:
         throw new Error('The app knows no such action.');

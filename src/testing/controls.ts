@@ -32,7 +32,10 @@ export const seeNo = (what: Locator | Name) => untilShown(what, false);
 async function untilShown(what: Locator | Name, isWanted: boolean): Promise<void> {
   const locator = typeof what === 'string' || what instanceof RegExp ? page.getByText(what) : what;
   await vi.waitFor(() => {
-    if (locator.elements().some((element) => element.checkVisibility()) === isWanted) return;
+    // A popover becomes a dialog only when it has risen: until then it would pass for gone.
+    const isRising = locator.selector.includes('role=dialog') && !!document.querySelector('ion-popover:not([role])');
+    const isShown = locator.elements().some((element) => element.checkVisibility());
+    if (isWanted ? isShown : !isShown && !isRising) return;
     const fault = isWanted ? 'is not shown' : 'is still shown';
     throw new Error(`${locator.selector} ${fault}. The screen says:\n${document.body.innerText.slice(0, 1000)}`);
   });

@@ -27,11 +27,15 @@ export async function withLoader<T>(commonUtil: CommonUtilService, work: Promise
 }
 
 /** Loads what a select offers. A failure shows a toast, or the select would stay locked without a reason. */
-export async function loadChoices(commonUtil: CommonUtilService, work: () => Promise<void>): Promise<void> {
+export async function loadChoices(
+  commonUtil: CommonUtilService,
+  work: () => Promise<void>,
+  isLeft = () => false,
+): Promise<void> {
   try {
     await withLoader(commonUtil, work());
   } catch (error) {
     console.error('A list to choose from was not loaded', error);
-    commonUtil.showToast('NO_DATA_FOUND');
+    if (!isLeft()) commonUtil.showToast('NO_DATA_FOUND');
   }
 }

@@ -7,6 +7,7 @@ import { BaseLauncher } from '../../player/base-launcher';
 import { logErrorEvent } from '../../player/errors';
 import { exitWithMessage } from '../../player/exit';
 import { TelemetryService } from '../../telemetry/telemetry-service';
+import { showPlainOverlay } from '../plain-overlay';
 
 /** What the launchers of films share: they count the seconds watched and report what the viewer does. Times are in ms. */
 export abstract class FilmLauncher extends BaseLauncher {
@@ -15,7 +16,7 @@ export abstract class FilmLauncher extends BaseLauncher {
   /** The seconds watched: seeking adds nothing, and a part watched twice counts twice. */
   currentTime = 1;
   private progressTime?: number;
-  private overlayTime?: number;
+  private awake?: AbortController;
 
   /** Stops the film because the app has gone to the background. */
   protected abstract interrupt(): void;
@@ -27,7 +28,8 @@ export abstract class FilmLauncher extends BaseLauncher {
   override start(): void {
     super.start();
     this.heartBeatData = { stageId: this.stage };
-    this.configOverlay();
+    this.awake = new AbortController();
+    showPlainOverlay(this.awake.signal);
   }
 
   override replay(): void {
@@ -40,7 +42,7 @@ export abstract class FilmLauncher extends BaseLauncher {
     if (this.sleepMode) return;
     super.cleanUp();
     this.progressTimer(false);
-    clearTimeout(this.overlayTime);
+    this.awake?.abort();
     EventBus.dispatch('renderer:next:show');
     EventBus.dispatch('renderer:stagereload:show');
     EventBus.dispatch('renderer:previous:show');
@@ -99,15 +101,6 @@ export abstract class FilmLauncher extends BaseLauncher {
     // START and ERROR leave on the next turn; END has to follow them.
     if (isInApp) setTimeout(() => exitWithMessage(AppMessages.NO_INTERNET));
     else this.throwError(new Error(AppMessages.NO_INTERNET));
-  }
-
-  private configOverlay(): void {
-    this.overlayTime = window.setTimeout(() => {
-      EventBus.dispatch('renderer:overlay:show');
-      EventBus.dispatch('renderer:next:hide');
-      EventBus.dispatch('renderer:stagereload:hide');
-      EventBus.dispatch('renderer:previous:hide');
-    }, 100);
   }
 
   private progressTimer(on: boolean): void {

@@ -8,10 +8,16 @@ const LINK = 'https://example.org/rain';
 const playLink = (artifactUrl: string) =>
   play({ content: contentRecord({ mimeType: 'text/x-url', contentData: { artifactUrl } }) });
 
-test('in the app a tap on the card opens the link in the browser', async () => {
+test('in the app a tap on the card opens the link in the browser, which completes that play', async () => {
   const app = await playLink(LINK);
   await app.tap(/^No Preview available/);
   expect(app.opened).toEqual([LINK]);
+
+  await app.tap('Menu');
+  await app.tap('Replay');
+  await expect.poll(() => app.events('START')).toHaveLength(2);
+  app.dispatch('renderer:telemetry:end');
+  expect(app.events('END').map(({ edata }) => edata['summary'])).toEqual([[{ progress: 100 }], [{ progress: 50 }]]);
 });
 
 test.each(['javascript:alert(1)', 'file:///device/internal/', ''])(

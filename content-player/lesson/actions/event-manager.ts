@@ -5,6 +5,7 @@ import { pageElement } from '../../player/view';
 import { TelemetryService } from '../../telemetry/telemetry-service';
 import { flagOf, listOf, textOf } from '../document/attributes';
 import type { ElementRecord, EventRecord } from '../document/types';
+import { eventsOf } from '../elements/declared-events';
 import type { Plugin } from '../elements/element';
 import { PluginManager } from '../plugin-manager';
 import { isPointerType, PageElementNode, type PointerType, type SceneNode, type ScenePointerEvent } from '../scene';
@@ -30,8 +31,7 @@ const PAGE_EVENTS = {
 class Events {
   registerEvents(element: Plugin, data: ElementRecord): void {
     try {
-      const events = data.events ? listOf(data.events).flatMap(({ event }) => listOf(event)) : listOf(data.event);
-      for (const event of events) this.registerEvent(event, element);
+      for (const event of eventsOf(data)) this.registerEvent(event, element);
     } catch (error) {
       showToaster('error', 'Event fails to register');
       console.warn('An event could not be wired', error);

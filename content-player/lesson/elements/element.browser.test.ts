@@ -70,3 +70,17 @@ it('builds element types from outside, and reports one that fails', async () => 
   await expect.poll(() => lesson.text(), PATIENCE).toContain('broken:Plugin failed');
   await expect.poll(() => lesson.events('ERROR'), PATIENCE).toHaveLength(1);
 });
+
+it('gives the elements of a configured plugin their events, and destroys one without its type', async () => {
+  const bell = (id: string) =>
+    `<bell id="${id}"><event type="ring"><action command="toggleShow" asset="lamp"/></event></bell>`;
+  const lesson = await playLesson(oneStage(square('lamp') + bell('first')), {
+    config: { repos: 'testing/plugins', plugins: [{ id: 'bell', ver: '1.0', type: 'plugin' }] },
+  });
+  lesson.run({ command: 'event', asset: 'first', value: 'ring' });
+  expect(lesson.element('lamp')._self.visible).toBe(false);
+
+  lesson.element('first').destroy();
+  lesson.stage.invokeChildren({ bell: { id: 'second' } });
+  expect(['first', 'second'].map((id) => lesson.element(id)?._type)).toEqual([undefined, 'bell']);
+});

@@ -2,7 +2,6 @@ import { isRecord } from '../../core/config';
 import { GlobalContext, nextParamValue } from '../../core/global-context';
 import { logErrorEvent } from '../../player/errors';
 import { Plugin as PagePlugin } from '../../player/plugin';
-import { pluginManager } from '../../player/plugins/plugin-manager';
 import type { PluginManifest } from '../../player/plugins/repositories';
 import { showToaster } from '../../player/toast';
 import type { Action } from '../actions/action';
@@ -12,7 +11,7 @@ import type { BoxRecord, DocumentRecord, ElementRecord, Many } from '../document
 import { conditionValue, evaluate, substitute, type Scopes } from '../expressions/expressions';
 import { readPath } from '../expressions/paths';
 import { isPresent } from '../expressions/values';
-import { PluginManager, type ElementEvents } from '../plugin-manager';
+import { elementEvents, PluginManager, type ElementEvents } from '../plugin-manager';
 import { ContainerNode, rect, ShapeNode, type SceneNode } from '../scene';
 import { boxIn, sizeIn, type Box } from './box';
 import { makeDraggable } from './drag';
@@ -63,6 +62,10 @@ export class Plugin<
 
   declare on: ElementEvents['on'];
   declare dispatchEvent: ElementEvents['dispatchEvent'];
+
+  static {
+    Object.assign(this.prototype, elementEvents);
+  }
 
   override init(data?: unknown, parent?: Plugin, stage?: StagePlugin, theme?: ThemePlugin): void {
     if (!parent && !(isRecord(data) && data['canvasId'])) return super.init(data as PluginManifest);
@@ -349,9 +352,9 @@ export class Plugin<
     lacks('restart');
   }
 
-  /** Takes the element's class out of the registry. */
+  /** Takes the element out of the registry. Its class stays, for the other elements of its type. */
   destroy(): void {
-    delete pluginManager.plugins[this._type];
+    PluginManager.forget(this);
     console.info(`${this._type} plugin instance got destroyed`);
   }
 

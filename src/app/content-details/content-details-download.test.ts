@@ -134,6 +134,17 @@ test('follows a download that another screen has ordered, and is on the device o
   expect(updates).toEqual([]);
 });
 
+test('a lesson is neither played nor deleted while its update is being imported', async () => {
+  const app = await openLesson('well-depth', { downloaded: ['well-depth'] });
+  const payload = { identifier: 'well-depth', progress: 100, status: DownloadStatus.STATUS_SUCCESSFUL };
+  emit(app, EventNamespace.DOWNLOADS, DownloadEventType.PROGRESS, payload);
+  await see('Updating');
+  await seeNo(button('Play'));
+  await expect.element(button('Delete')).toBeDisabled();
+  emit(app, EventNamespace.CONTENT, ContentEventType.IMPORT_COMPLETED, { contentId: 'well-depth' });
+  await see(button('Play'));
+});
+
 test('download and play: the lesson plays from the device after its download, once', async () => {
   const app = await beginLesson('well-depth', { state: { downloadAndPlay: true } });
   await app.expectRoute(RouterLinks.PLAYER);

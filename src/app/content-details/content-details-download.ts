@@ -48,6 +48,8 @@ export class ContentDetailsDownload {
   });
   readonly isDownloadStarted = computed(() => this.downloadProgress() !== undefined);
   readonly showDownload = computed(() => this.isDownloadStarted() && this.downloadProgress() !== 100);
+  /** The files of the older version are being replaced. Until the new one has arrived, the older one can be played. */
+  readonly isUpdating = computed(() => this.loader.contentDownloadable() && this.downloadProgress() === 100);
 
   private readonly imported = new Subject<void>();
   /** The package has been taken in: the device has a new record of the lesson. */

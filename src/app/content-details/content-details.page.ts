@@ -70,6 +70,7 @@ export class ContentDetailsPage {
 
   protected readonly showMoreFlag = signal(false);
   protected readonly mainControl = computed(() => {
+    if (this.download.isUpdating()) return 'updating';
     if (this.loader.contentDownloadable()) return 'play';
     if (!this.commonUtil.networkInfo().isNetworkAvailable) return 'offline';
     return this.loader.streamingUrl() ? 'stream' : 'download';
@@ -150,7 +151,10 @@ export class ContentDetailsPage {
     if (!this.loader.entry().isResumedCourse) this.telemetry.generateTelemetry();
 
     const errand = this.play.endErrand();
-    const wasPlayed = this.playerHandler.getLastPlayedContentId() === this.loader.identifier();
+    const playedId = this.playerHandler.getLastPlayedContentId();
+    const wasPlayed = playedId === this.loader.identifier();
+    // The user may have gone on from a lesson that never started.
+    if (!playedId) this.previous = undefined;
     if (errand?.to === 'player' || wasPlayed) {
       this.playerHandler.setContentPlayerLaunchStatus(false);
       this.playerHandler.setLastPlayedContentId('');

@@ -2,10 +2,11 @@ import { HttpErrorResponse } from '@angular/common/http';
 import { computed, inject, Injectable, signal } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { type ContentData, type PageAssemble, PageName, type PageSection, type StoredSearchRequest } from '@sdk';
+import { logFailure } from '@sdk/util/log-failure';
 import { parseRecord } from '@sdk/util/parse-record';
 import { Environment, InteractSubtype, InteractType, PageId } from '@src/app/constants';
 import { AppConfig } from '@src/config/app-config';
-import { FRAMEWORK_SERVICE } from '@src/config/sdk-tokens';
+import { FRAMEWORK_SERVICE, PAGE_ASSEMBLE_SERVICE } from '@src/config/sdk-tokens';
 import { CommonUtilService } from '@src/services/common-util.service';
 import { CvutilService } from '@src/services/cvutil.service';
 import { updateFilterInSearchQuery } from '@src/util/filter-util';
@@ -13,6 +14,7 @@ import { newestOnly } from '@src/util/newest-only';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { subOrgIds } from '@src/util/sub-org-ids';
 import { whileShown } from '@src/util/while-shown';
+import { firstValueFrom } from 'rxjs';
 import type { FilterMap } from '../page-filter/facets';
 
 export interface CourseSection extends Pick<PageSection, 'id' | 'name' | 'searchQuery'> {
@@ -26,6 +28,7 @@ type Trouble = 'NO_CONTENTS_FOUND' | 'ERROR_NO_INTERNET_MESSAGE' | 'ERROR_FETCHI
 @Injectable()
 export class CourseSections {
   private readonly frameworks = inject(FRAMEWORK_SERVICE);
+  private readonly pages = inject(PAGE_ASSEMBLE_SERVICE);
   private readonly commonUtil = inject(CommonUtilService);
   private readonly partner = inject(CvutilService);
   private readonly translate = inject(TranslateService);
@@ -52,7 +55,7 @@ export class CourseSections {
       this.show(page);
     } catch (error) {
       if (isOutdated()) return;
-      console.error('The sections of courses were not read', error);
+      logFailure('The sections of courses were not read', error);
       const isLineDown = error instanceof HttpErrorResponse && !error.status;
       this.report(isLineDown ? 'ERROR_NO_INTERNET_MESSAGE' : 'ERROR_FETCHING_DATA');
     }
@@ -81,10 +84,13 @@ export class CourseSections {
       ...(createdFor?.length && { createdFor }),
       compatibilityLevel: { min: 1, max: 4 },
     };
+    const usual = { name: PageName.COURSE, filters };
+    // A link may have given the tab to an organisation. While its page isn't known, the usual one will do.
+    const request = await firstValueFrom(this.pages.withPageAssembleChannel(usual)).catch(() => usual);
     return this.partner.apiMiddleWare<PageAssemble>({
       url: AppConfig.environment + AppConfig.apiConstants.pageAssemble,
       method: 'POST',
-      body: { request: { name: PageName.COURSE, filters } },
+      body: { request },
     });
   }
 

@@ -1,6 +1,7 @@
 import { webStorage } from '@platform/preferences';
 import { EventTopics, PreferenceKey, RouterLinks, ViewMore } from '@src/app/constants';
 import { Events } from '@src/services/events.service';
+import { QRScannerResultHandler } from '@src/services/qrscanresulthandler.service';
 import { button, control, heading, openScreen, see, seeNo, server } from '@src/testing';
 import { firstValueFrom } from 'rxjs';
 import { expect, test } from 'vitest';
@@ -70,6 +71,14 @@ test("the rows follow the user's organisation, whose own section lists only its 
     source: 'app',
     filters: { createdFor: ['vasantpur-channel'], compatibilityLevel: { min: 1, max: 4 } },
   });
+});
+
+test("a channel's link brings the rows of that channel", async () => {
+  const app = await openScreen(RouterLinks.COURSE_TAB);
+  await expect.poll(rows).toEqual(SECTIONS);
+  await app.inject(QRScannerResultHandler).switchChannel('vasantpur');
+  await expect.poll(() => rows().map(([title]) => title)).toEqual(['Courses of my state', 'New courses']);
+  expect(server.requests(ASSEMBLE).at(-1)?.body.request.organisationId).toBe('vasantpur-channel');
 });
 
 test('the only course that is left goes from the tab', async () => {

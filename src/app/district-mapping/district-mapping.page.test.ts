@@ -2,7 +2,7 @@ import { CachedItemRequestSourceFrom } from '@sdk';
 import { PreferenceKey, RouterLinks } from '@src/app/constants';
 import { button, choose, control, openScreen, pick, see, seeNo, select, server, type TestApp } from '@src/testing';
 import { firstValueFrom } from 'rxjs';
-import { describe, expect, test } from 'vitest';
+import { describe, expect, test, vi } from 'vitest';
 
 const { DEVICE_LOCATION, IP_LOCATION, IS_ONBOARDING_COMPLETED } = PreferenceKey;
 const { DISTRICT_MAPPING } = RouterLinks;
@@ -109,6 +109,18 @@ describe('a signed-in user', () => {
     await submitHimsagar();
     await app.expectRoute(RouterLinks.TABS);
     expect(await onServer(app)).toMatchObject({ firstName: 'Meera', lastName: 'Joshi' });
+  });
+
+  test('is not sent back once more by an answer that comes after she has left', async () => {
+    const app = await openScreen(RouterLinks.SETTINGS, { user });
+    await app.navigation.open(DISTRICT_MAPPING, { profile: await onServer(app) });
+    const release = server.hold('/api/user/v1/update');
+    await button('Submit').click();
+    await app.navigation.back();
+    const back = vi.spyOn(app.navigation, 'back');
+    release();
+    await app.expectToast('Your details have been saved');
+    expect(back).not.toHaveBeenCalled();
   });
 
   test.each([

@@ -23,6 +23,7 @@ import { LocationChooser } from '@src/util/location-chooser';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { saveServerProfile } from '@src/util/save-server-profile';
+import { whenLeft } from '@src/util/when-left';
 import { loadChoices, withLoader } from '@src/util/with-loader';
 import { addIcons } from 'ionicons';
 import { arrowBack } from 'ionicons/icons';
@@ -48,7 +49,7 @@ const OPENS_AFTER = 500;
   selector: 'app-district-mapping',
   imports: [FormsModule, IonContent, IonFooter, IonIcon, IonInput, SelectFieldComponent, TranslatePipe],
   templateUrl: './district-mapping.page.html',
-  styleUrl: './district-mapping.page.scss',
+  styleUrls: ['../profile/edit-form.scss', './district-mapping.page.scss'],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class DistrictMappingPage {
@@ -65,6 +66,7 @@ export class DistrictMappingPage {
 
   private readonly navParams = this.navigation.state<DistrictMappingNavState>();
   private readonly isGuestEdit = this.navParams.source === PageId.GUEST_PROFILE;
+  private readonly isLeft = whenLeft();
   private readonly telemetry = new DistrictMappingTelemetry(this.isGuestEdit);
   protected readonly profile = this.navParams.profile;
   protected readonly isShowBackButton = this.navParams.isShowBackButton !== false;
@@ -91,7 +93,7 @@ export class DistrictMappingPage {
     this.telemetry.viewed();
     void this.checkLocationMandatory();
     this.suggestion = await this.checkLocationAvailability();
-    await loadChoices(this.commonUtil, () => this.getStates());
+    await loadChoices(this.commonUtil, () => this.getStates(), this.isLeft);
   }
 
   ionViewWillLeave(): void {
@@ -104,7 +106,7 @@ export class DistrictMappingPage {
       this.suggestion = { ...this.suggestion, district: undefined };
     }
     const state = this.locations.stateList().find((each) => each.id === id);
-    await loadChoices(this.commonUtil, () => this.getDistricts(state));
+    await loadChoices(this.commonUtil, () => this.getDistricts(state), this.isLeft);
   }
 
   protected selectDistrict([id]: string[]): void {
@@ -128,17 +130,24 @@ export class DistrictMappingPage {
     if (!state || !district) return;
     const chosen = { state: state.name, district: district.name };
     this.telemetry.submitted(chosen, this.suggestion ?? {}, this.isPopulatedLocationChanged);
-    if (this.appGlobal.isUserLoggedIn()) return this.saveUserLocation(state, district);
-
-    if (this.isGuestEdit) this.telemetry.captured(!!this.suggestion, true);
-    await this.declaredLocation.declare(state, district);
-    if (this.isGuestEdit) {
-      this.events.publish('refresh:profile');
-      return this.navigation.back();
-    }
-    await this.appGlobal.setOnBoardingCompleted();
-    await this.navigation.open(RouterLinks.TABS, { loginMode: 'guest' }, { replace: true });
+    if (this.appGlobal.isUserLoggedIn()) await this.saveUserLocation(state, district);
+    else await this.saveGuestLocation(state, district);
   });
+
+  private async saveGuestLocation(state: Location, district: Location): Promise<void> {
+    if (this.isGuestEdit) this.telemetry.captured(!!this.suggestion, true);
+    try {
+      await this.declaredLocation.declare(state, district);
+      if (this.isGuestEdit) this.events.publish('refresh:profile');
+      else await this.appGlobal.setOnBoardingCompleted();
+    } catch (error) {
+      console.error("The device's location was not stored", error);
+      return this.commonUtil.showToast('PROFILE_UPDATE_FAILED');
+    }
+    if (this.isLeft()) return;
+    if (this.isGuestEdit) await this.navigation.back();
+    else await this.navigation.open(RouterLinks.TABS, { loginMode: 'guest' }, { replace: true });
+  }
 
   private async saveUserLocation(state: Location, district: Location): Promise<void> {
     if (!this.commonUtil.networkInfo().isNetworkAvailable) {
@@ -163,8 +172,10 @@ export class DistrictMappingPage {
       console.error("The user's location was not saved", error);
       this.commonUtil.showToast('PROFILE_UPDATE_FAILED');
     }
-    if (this.profile || returnsToCourse) await this.navigation.back();
-    else await this.navigation.open(RouterLinks.TABS, undefined, { replace: true });
+    if (!this.isLeft()) {
+      if (this.profile || returnsToCourse) await this.navigation.back();
+      else await this.navigation.open(RouterLinks.TABS, undefined, { replace: true });
+    }
     if (!this.profile) await this.externalId.showExternalIdVerificationPopup();
   }
 
@@ -180,7 +191,7 @@ export class DistrictMappingPage {
 
   private async getDistricts(state?: Location): Promise<void> {
     await this.locations.chooseState(state);
-    if (!state || this.locations.state() !== state) return;
+    if (!state || this.locations.state() !== state || this.isLeft()) return;
     const districts = this.locations.districtList();
     const { district: name } = this.suggestion ?? {};
     const suggested = name && districts.find((each) => each.name === name);

@@ -1,11 +1,12 @@
 import { computed, DestroyRef, inject, signal } from '@angular/core';
 import { type CourseBatch, CourseEnrollmentType, type EnrolledCourse, LearningStatus } from '@sdk';
 import { RouterLinks } from '@src/app/constants';
-import { COURSE_SERVICE } from '@src/config/sdk-tokens';
+import { COURSE_SERVICE, PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { CourseContextService } from '@src/services/courses/course-context.service';
 import { LocalCourseService } from '@src/services/local-course.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { serverProfile } from '@src/util/active-profile';
 import { firstValueFrom } from 'rxjs';
 import { identifierOf } from '../collection-detail-qrx/nav-state';
 import type { CourseCard } from './nav-state';
@@ -15,6 +16,7 @@ const { NOT_STARTED, COMPLETED } = LearningStatus;
 /** The batch of this course that the user is in. While the page lives, the SDK counts what is played for that batch. */
 export class CourseEnrolment {
   private readonly courses = inject(COURSE_SERVICE);
+  private readonly profiles = inject(PROFILE_SERVICE);
   private readonly appGlobal = inject(AppGlobalService);
   private readonly courseContext = inject(CourseContextService);
   private readonly localCourses = inject(LocalCourseService);
@@ -82,6 +84,7 @@ export class CourseEnrolment {
     if (!batch || batchId !== this.record()?.batchId) return;
     this.lastReadBatch.set({ ...batch, id: batchId });
     this.saveContentContext();
+    await this.getBatchCreatorName();
   }
 
   takeAsJoined(batchId: string): void {
@@ -97,6 +100,16 @@ export class CourseEnrolment {
     this.batchId.set(batchId);
     this.justJoined.set(undefined);
     await this.read();
+  }
+
+  /** The creator may have been renamed since the batch was made. */
+  private async getBatchCreatorName(): Promise<void> {
+    const batch = this.lastReadBatch();
+    if (!batch?.createdBy || !batch.creatorDetails) return;
+    const creator = await serverProfile(this.profiles, batch.createdBy).catch(() => undefined);
+    if (!creator || batch !== this.lastReadBatch()) return;
+    const creatorDetails = { firstName: creator.firstName ?? '', lastName: creator.lastName ?? '' };
+    this.lastReadBatch.set({ ...batch, creatorDetails });
   }
 
   private saveContentContext(): void {

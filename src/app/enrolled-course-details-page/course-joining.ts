@@ -1,11 +1,12 @@
 import { computed, inject, signal } from '@angular/core';
 import { type ContentData, type CourseBatch, NetworkError } from '@sdk';
+import { logFailure } from '@sdk/util/log-failure';
 import { ContentActionsComponent } from '@src/app/components/content-actions/content-actions.component';
-import { QvGenericPopoverComponent } from '@src/app/components/popups/qv-generic-popover/qv-generic-popover.component';
 import { EventTopics, InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
 import { COURSE_SERVICE } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { CommonUtilService } from '@src/services/common-util.service';
+import { ConfirmService } from '@src/services/confirm.service';
 import { CourseJoinService } from '@src/services/courses/course-join.service';
 import { isJoinable, openBatchesOf, splitBatches } from '@src/services/courses/open-batches';
 import { Events } from '@src/services/events.service';
@@ -30,6 +31,7 @@ export class CourseJoining {
   private readonly localCourses = inject(LocalCourseService);
   private readonly navigation = inject(NavigationService);
   private readonly popovers = inject(PopoverService);
+  private readonly questions = inject(ConfirmService);
   private readonly isShown = whileShown();
   private readonly beginSearch = newestOnly();
 
@@ -59,7 +61,7 @@ export class CourseJoining {
       this.wasOffline.set(false);
     } catch (error) {
       if (isOutdated()) return;
-      console.error(`The batches of ${this.courseId} were not read`, error);
+      logFailure(`The batches of ${this.courseId} were not read`, error);
       this.wasOffline.set(error instanceof NetworkError);
       if (!this.wasOffline() && this.isShown()) this.commonUtil.showToast('ERROR_FETCHING_DATA');
     }
@@ -109,17 +111,9 @@ export class CourseJoining {
     if (batchId) this.events.publish(EventTopics.ENROL_COURSE_SUCCESS, { batchId, courseId: this.courseId });
   }
 
-  private async showConfirmAlert(): Promise<boolean> {
-    const inputs = {
-      qvPopoverHeading: this.commonUtil.translateMessage('LEAVE_TRAINING_HEADING'),
-      qvPopoverMainTitle: this.commonUtil.translateMessage('UNENROLL_CONFIRMATION_MESSAGE'),
-      actionsButtons: [
-        { btntext: this.commonUtil.translateMessage('CANCEL'), btnClass: 'qv-btn qv-btn-sm qv-btn-outline-info' },
-        { btntext: this.commonUtil.translateMessage('CONFIRM'), btnClass: 'popover-color' },
-      ],
-    };
-    const answer = await this.popovers.openPopover(QvGenericPopoverComponent, inputs, { cssClass: 'qv-popover info' });
-    return answer?.isLeftButtonClicked === false;
+  private showConfirmAlert(): Promise<boolean> {
+    const question = { heading: 'LEAVE_TRAINING_HEADING', text: 'UNENROLL_CONFIRMATION_MESSAGE' } as const;
+    return this.questions.confirm({ ...question, yes: 'CONFIRM' });
   }
 
   private async handleUnenrollment(): Promise<void> {

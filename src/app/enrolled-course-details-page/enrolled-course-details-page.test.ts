@@ -186,6 +186,7 @@ describe('in a batch', () => {
     await see(button('How Deep Is Our Well? Done'));
     await app.expectAccessible();
     await seeNo(button('Done Before You Go'));
+    await expect.poll(() => server.requests('/api/user/v2/read/user-rohan-das')).toHaveLength(1);
 
     const update = { userId: app.userId, courseId: 'field-trip', batchId: 'field-trip-now', status: 2 };
     await firstValueFrom(app.sdk.courseService.updateContentState({ ...update, contentId: 'why-stories' }));

@@ -3,6 +3,7 @@ import { AppGlobalService } from '@src/services/app-global.service';
 import { button, control, heading, openScreen, see, server } from '@src/testing';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { FaqDocuments } from './faq-documents';
 
 const inLanguage = (code: string) => ({ preferences: { [PreferenceKey.SELECTED_LANGUAGE_CODE]: code } });
 const QUESTION = 'What is the square code in my textbook?';
@@ -37,6 +38,17 @@ test('a page that is no document, as of a network that wants a login, gives way 
   server.answer('/help/faq-hi.json', '<html>Log in</html>');
   await openScreen(RouterLinks.FAQ_HELP, inLanguage('hi'));
   await see(heading('Help'));
+});
+
+test('without any document a problem can still be reported', async () => {
+  vi.spyOn(FaqDocuments.prototype, 'read').mockRejectedValue(new Error('No document'));
+  const app = await openScreen(RouterLinks.FAQ_HELP);
+  await button('Report a problem').click();
+  await app.expectRoute(RouterLinks.FAQ_REPORT_ISSUE);
+  const mails = watchMails();
+  await control('textbox', 'Please describe the problem here').fill('No help');
+  await button('Submit').click();
+  await expect.poll(() => mails[0]?.searchParams.get('body')).toContain('No help');
 });
 
 test('a link in an answer opens outside the app, and a script address not at all', async () => {

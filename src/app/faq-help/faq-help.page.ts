@@ -6,6 +6,7 @@ import { Environment, InteractSubtype, PageId, RouterLinks } from '@src/app/cons
 import { OutsideLinksDirective } from '@src/directives/outside-links.directive';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppHeaderService } from '@src/services/app-header.service';
+import { CommonUtilService } from '@src/services/common-util.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { SupportFileService } from '@src/services/support-file.service';
 import { oneAtATime } from '@src/util/one-at-a-time';
@@ -25,6 +26,7 @@ import { type HelpMessage, onHelpMessage, postHelpMessage } from './help-channel
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class FaqHelpPage {
+  private readonly commonUtil = inject(CommonUtilService);
   private readonly documents = inject(FaqDocuments);
   private readonly header = inject(AppHeaderService);
   private readonly navigation = inject(NavigationService);
@@ -72,6 +74,16 @@ export class FaqHelpPage {
     this.telemetry.touched(InteractSubtype.REPORT_ISSUE_CLICKED);
     return this.navigation.open(RouterLinks.FAQ_REPORT_ISSUE, { data });
   });
+
+  /** The report's page takes its texts from the document, so the app's own stand in for the few that it needs. */
+  protected reportWithoutDocument(): Promise<void> {
+    const constants = {
+      reportIssue: this.commonUtil.translateMessage('REPORT_PROBLEM'),
+      tellMoreMsg: this.commonUtil.translateMessage('MORE_DETAILS'),
+      initiateEmailButton: this.commonUtil.translateMessage('BTN_SUBMIT'),
+    };
+    return this.navigateToReportIssue({ constants, faqs: [] });
+  }
 
   private receiveMessage(message: HelpMessage): void {
     if (message.action === 'initiate-email-clicked') return;

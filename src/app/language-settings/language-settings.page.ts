@@ -86,10 +86,11 @@ export class LanguageSettingsPage {
     if (!selected) return;
     this.report(selected.code);
     this.isConfirmed = true;
+    // A choice that can't be stored still holds for this run.
     await Promise.all([
       firstValueFrom(this.preferences.putString(PreferenceKey.SELECTED_LANGUAGE_CODE, selected.code)),
       firstValueFrom(this.preferences.putString(PreferenceKey.SELECTED_LANGUAGE, selected.label)),
-    ]);
+    ]).catch((error) => console.error('The language was not stored', error));
     this.events.publish('onAfterLanguageChange:update', { selectedLanguage: selected.code });
     this.notifications.setupLocalNotification(selected.code);
     if (this.isFromSettings) await this.navigation.back();

@@ -21,6 +21,8 @@ export interface FilterOption {
 export interface PageFilterFacet {
   code: string;
   name: string;
+  /** A second label. */
+  orgName?: string;
   options: Signal<readonly FilterOption[]>;
   /** In the order of choosing. Absent until something is chosen. */
   selected: WritableSignal<string[] | undefined>;
@@ -48,9 +50,10 @@ export class FacetReader {
     let framework: Promise<Source> | undefined;
     for (const field of fields) {
       const { code } = field;
+      const orgName = field['orgName'] as string | undefined;
       const add = (options: PageFilterFacet['options']) => {
         const selected = signal(applied[code]?.length ? applied[code] : undefined);
-        facets.push({ code, name: this.labelOf(field), options, selected });
+        facets.push({ code, name: this.labelOf(field), orgName, options, selected });
       };
       if (code === CONTENT_TYPE) add(signal(this.configured(field)));
       else if (isForCourses && !field['frameworkCategory']) add(this.organisations());

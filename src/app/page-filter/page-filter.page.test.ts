@@ -123,6 +123,16 @@ test('a facet that the framework lacks is left out; organisations and types are 
   });
 });
 
+test('says so when the framework of the courses cannot be read', async () => {
+  // One that the app has no copy of.
+  server.answer('/api/data/v1/system/settings/get/courseFrameworkId', { result: { response: { value: 'newer' } } });
+  server.fail('/api/framework/v1/read/newer');
+  await openScreen(RouterLinks.COURSE_TAB);
+  await button('filter').click();
+  await see(sheet().getByText('This could not be loaded. Please try again.'));
+  await seeNo(facet('Medium'));
+});
+
 test.each([
   ['a guest holds one board', 'guest', ['Vasantpur State Board']],
   ['a signed-in user holds several', 'meera.joshi', ['Open School', 'Vasantpur State Board']],

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, input, type OnInit, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, input, type OnInit, signal } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { Environment, InteractSubtype, InteractType, PageId } from '@src/app/constants';
@@ -43,6 +43,11 @@ export class PageFilterPage implements OnInit {
 
   /** Absent while the options are read. */
   protected readonly facetsFilter = signal<readonly PageFilterFacet[] | undefined>(undefined);
+  /** A single category may be one that the framework doesn't have; when all are missing, it wasn't read. */
+  protected readonly isFrameworkUnread = computed(() => {
+    const asked = this.filter().flatMap((field) => (field['frameworkCategory'] ? field.code : []));
+    return asked.length > 0 && !this.facetsFilter()?.some(({ code }) => asked.includes(code));
+  });
   protected readonly serverText = serverText;
 
   constructor() {

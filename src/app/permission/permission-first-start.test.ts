@@ -1,5 +1,7 @@
 import { RouterLinks } from '@src/app/constants';
+import { AndroidPermissionsService, type AndroidPermissionsStatus } from '@src/services/android-permissions.service';
 import { button, control, openScreen, see, seeNo } from '@src/testing';
+import { Subject } from 'rxjs';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { PermissionNavState } from './permission.component';
 
@@ -55,6 +57,21 @@ test.each([
   expect(asked).toEqual([]);
   expect(await app.preference('app_permission_asked')).not.toContain('true');
   await app.expectTelemetry({ ...where, subtype: 'skip-clicked', values: { permissionAllowed: false } });
+});
+
+test("an answer to the browser's question that comes after the user went on leads nowhere", async () => {
+  browserWithMicrophone();
+  const app = await open({ showTabsPage: true });
+  const answer = new Subject<AndroidPermissionsStatus>();
+  vi.spyOn(app.inject(AndroidPermissionsService), 'requestPermissions').mockReturnValue(answer);
+  await button('Allow').click();
+  await expect.poll(() => answer.observed).toBe(true);
+  await button('Not now').click();
+  await see(button(/^Board/));
+  const opened = vi.spyOn(app.navigation, 'open');
+  answer.next({ hasPermission: true });
+  await button(/^Board/).click();
+  expect(opened).not.toHaveBeenCalled();
 });
 
 test('from the settings it shows what is granted, and no step of the first start', async () => {

@@ -19,6 +19,7 @@ import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import type { ValueMap } from '@src/util/telemetryutil';
+import { whenLeft } from '@src/util/when-left';
 import { firstValueFrom } from 'rxjs';
 
 export interface PermissionNavState {
@@ -69,6 +70,7 @@ export class PermissionComponent {
   private readonly navigation = inject(NavigationService);
   private readonly telemetry = screenTelemetry(PageId.PERMISSION, Environment.ONBOARDING);
   private readonly navParams = this.navigation.state<PermissionNavState>();
+  private readonly isLeft = whenLeft();
 
   protected readonly changePermissionAccess = !!this.navParams.changePermissionAccess;
   protected readonly appName = signal('');
@@ -99,8 +101,9 @@ export class PermissionComponent {
   protected readonly grantAccess = oneAtATime(async () => {
     for (const key of Object.values(PermissionAskedEnum)) this.appGlobal.setIsPermissionAsked(key, true);
     this.report(InteractSubtype.GRANT_ACCESS_CLICKED, { permissionAllowed: true });
-    await this.requestAppPermissions();
-    await this.goOn(!!this.navParams.showProfileSettingPage);
+    await this.requestAppPermissions().catch((error) => console.error('The permissions were not asked for', error));
+    // A browser's question doesn't lock the page: the user may be far ahead when she answers it.
+    if (!this.isLeft()) await this.goOn(!!this.navParams.showProfileSettingPage);
   });
 
   protected readonly skipAccess = oneAtATime(async () => {

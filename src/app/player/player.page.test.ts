@@ -5,6 +5,7 @@ import { EventTopics, RouterLinks } from '@src/app/constants';
 import type { ContentInfo } from '@src/services/content/content-info';
 import { ContentPlayerHandler } from '@src/services/content/player/content-player-handler';
 import { button, control, openScreen, see, seeNo, type TestApp } from '@src/testing';
+import { platformUrl } from '@src/testing/server';
 import { ContentUtil } from '@src/util/content-util';
 import { firstValueFrom, of, Subject } from 'rxjs';
 import { describe, expect, it, onTestFinished, test, vi } from 'vitest';
@@ -127,6 +128,7 @@ describe('leaving', () => {
       .toEqual(['DEVICE_BACK_BTN', 'ALERT_CANCEL', 'DEVICE_BACK_BTN', 'ALERT_OK', 'END']);
     expect(closed).toEqual([{ selectedUser: undefined }]);
     expect(frames()).toEqual([]);
+    expect(app.inject(ContentPlayerHandler).getLastPlayedContentId()).toBe(LINK);
   });
 
   it('happens once, and takes an open question along', async () => {
@@ -171,6 +173,21 @@ describe('leaving', () => {
     onTestFinished(() => window.removeEventListener('message', unheard));
     await launch(app, await details(app, LINK));
     await button('Close').click();
+    await app.expectRoute(RouterLinks.TABS);
+    expect(app.inject(ContentPlayerHandler).getLastPlayedContentId()).toBe('');
+  });
+
+  test.each([
+    ['application/x-unknown', 'Plugin not available'],
+    ['application/vnd.drovan.vkml-archive', 'Unable to open the content.'],
+  ])('a content of the type %s that fails to start leaves nothing to rate', async (mimeType, message) => {
+    const app = await openScreen(RouterLinks.TABS);
+    const content = await details(app, LINK);
+    const missing = `${platformUrl}/missing`;
+    const contentData = { ...content.contentData, mimeType, streamingUrl: missing, artifactUrl: missing };
+    await launch(app, { ...content, mimeType, contentData });
+    await expect.poll(() => frames()[0]?.contentDocument?.body?.textContent).toContain(message);
+    host.handleAction('endPelmaCanvas');
     await app.expectRoute(RouterLinks.TABS);
     expect(app.inject(ContentPlayerHandler).getLastPlayedContentId()).toBe('');
   });

@@ -71,7 +71,7 @@ export class PlayerPage {
   protected readonly isLoading = signal(true);
 
   /** From entering the screen until the play is closed, which happens once. */
-  private play?: { frame: PlayerFrame; visit: Visit };
+  private play?: { frame: PlayerFrame; visit: Visit; hasFailed?: boolean };
 
   constructor() {
     this.canvasPlayer.handleAction();
@@ -83,12 +83,12 @@ export class PlayerPage {
   protected async closeIframe(content?: NextContent): Promise<void> {
     const { config, isFromTOC, corRelation } = this.navParams;
     if (!this.play || !config) return;
-    const { frame } = this.play;
+    const { frame, hasFailed } = this.play;
     this.play = undefined;
     frame.endTelemetry();
     frame.remove();
     // Nothing was played, so there is nothing to rate.
-    if (this.isLoading()) this.playerHandler.setLastPlayedContentId('');
+    if (this.isLoading() || hasFailed) this.playerHandler.setLastPlayedContentId('');
     this.events.publish(EventTopics.PLAYER_CLOSED, { selectedUser: this.appGlobal.getSelectedUser() });
     if (!isFromTOC) return this.navigation.back();
     const state = { content: content ?? config.metadata, corRelation, shouldNavigateBack: true };
@@ -150,7 +150,12 @@ export class PlayerPage {
     await this.navigation.open(RouterLinks.TABS, undefined, { replace: true });
   }
 
+  private noteFailure(): void {
+    if (this.play) this.play.hasFailed = true;
+  }
+
   private giveUp(): void {
+    this.noteFailure();
     this.commonUtil.showToast('ERROR_CONTENT_NOT_AVAILABLE');
     void this.closeIframe();
   }
@@ -170,9 +175,12 @@ export class PlayerPage {
       onContentNotFound: (identifier, hierarchyInfo) =>
         this.onContentNotFound(structuredClone({ identifier, hierarchyInfo }), visit),
       onUserSwitch: ({ uid }) => this.appGlobal.setSelectedUser({ uid } as Profile),
+      onPlayFailed: () => this.noteFailure(),
     };
     Object.assign(window, host);
-    visit.add(() => Object.assign(window, { onContentNotFound: undefined, onUserSwitch: undefined }));
+    visit.add(() =>
+      Object.assign(window, { onContentNotFound: undefined, onUserSwitch: undefined, onPlayFailed: undefined }),
+    );
   }
 
   private onContentNotFound(content: NextContent, visit: Visit): void {

@@ -13,11 +13,11 @@ import { ActivatedRoute } from '@angular/router';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { TranslateService } from '@ngx-translate/core';
 import { type Profile, ProfileType } from '@sdk';
 import { SelectFieldComponent } from '@src/app/components/select-field/select-field.component';
 import { Environment, InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
-import { FRAMEWORK_SERVICE, FRAMEWORK_UTIL_SERVICE, PROFILE_SERVICE } from '@src/config/sdk-tokens';
+import { frameworkCascade } from '@src/app/profile/category-selects/category-form';
+import { PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { AppHeaderService } from '@src/services/app-header.service';
@@ -29,10 +29,10 @@ import { QuorvelQRScanner } from '@src/services/quorvelqrscanner.service';
 import { SplashScreenService } from '@src/services/splash-screen.service';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
 import { activeProfile } from '@src/util/active-profile';
-import { FrameworkCascade } from '@src/util/framework-cascade';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
+import { whenLeft } from '@src/util/when-left';
 import { loadChoices } from '@src/util/with-loader';
 import { addIcons } from 'ionicons';
 import { arrowBack, arrowForward, chevronDown } from 'ionicons/icons';
@@ -73,18 +73,14 @@ export class ProfileSettingsPage {
   private readonly splashScreen = inject(SplashScreenService);
   private readonly generator = inject(TelemetryGeneratorService);
   private readonly telemetry = screenTelemetry(ONBOARDING_PROFILE_PREFERENCES, Environment.ONBOARDING);
-  private readonly translate = inject(TranslateService);
+  private readonly isLeft = whenLeft();
   private readonly scanner = inject(QuorvelQRScanner);
 
   private readonly navParams = this.navigation.state<ProfileSettingsNavState>();
   /** The user goes through the first start again, from here backwards. */
   private readonly isReOnboarding = inject(ActivatedRoute).snapshot.queryParamMap.has('reOnboard');
 
-  protected readonly cascade = new FrameworkCascade(
-    inject(FRAMEWORK_SERVICE),
-    inject(FRAMEWORK_UTIL_SERVICE),
-    () => this.translate.getCurrentLang() ?? 'en',
-  );
+  protected readonly cascade = frameworkCascade();
   protected readonly showQRScanner = signal(!this.isReOnboarding && !this.navParams.showFrameworkCategoriesMenu);
   protected readonly hideBackButton = !this.isReOnboarding && !!this.navParams.hideBackButton;
   protected readonly appName = toSignal(from(this.commonUtil.getAppName()).pipe(map((name) => name.toUpperCase())));
@@ -111,11 +107,11 @@ export class ProfileSettingsPage {
   }
 
   protected async chooseSyllabus(codes: readonly string[]): Promise<void> {
-    await loadChoices(this.commonUtil, () => this.cascade.choose('syllabus', codes));
+    await loadChoices(this.commonUtil, () => this.cascade.choose('syllabus', codes), this.isLeft);
   }
 
   protected async chooseMedium(codes: readonly string[]): Promise<void> {
-    await loadChoices(this.commonUtil, () => this.cascade.choose('medium', codes));
+    await loadChoices(this.commonUtil, () => this.cascade.choose('medium', codes), this.isLeft);
   }
 
   protected chooseGrade(codes: readonly string[]): void {
@@ -176,10 +172,11 @@ export class ProfileSettingsPage {
   }
 
   private fetchSyllabusList(): Promise<void> {
-    return loadChoices(this.commonUtil, async () => {
+    const load = async () => {
       await this.cascade.load();
       if (!this.cascade.lists.syllabus().length) throw new Error('The platform suggests no framework');
-    });
+    };
+    return loadChoices(this.commonUtil, load, this.isLeft);
   }
 
   private async submitProfileSettingsForm(): Promise<void> {
@@ -197,7 +194,7 @@ export class ProfileSettingsPage {
     }
     // At the top: the next screen has its button at the bottom.
     this.commonUtil.showToast('PROFILE_UPDATE_SUCCESS', false, '', 3000, 'top');
-    await this.goOn();
+    if (!this.isLeft()) await this.goOn();
   }
 
   private async saveProfile(): Promise<void> {

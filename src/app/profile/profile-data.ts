@@ -3,18 +3,27 @@ import {
   CachedItemRequestSourceFrom,
   type ContentData,
   type EnrolledCourse,
+  type FrameworkCategory,
   LearningStatus,
   SearchType,
   type ServerProfile,
   SortOrder,
 } from '@sdk';
+import { logFailure } from '@sdk/util/log-failure';
 import { ContentFilterConfig } from '@src/app/constants';
-import { AUTH_SERVICE, CONTENT_SERVICE, COURSE_SERVICE, PROFILE_SERVICE } from '@src/config/sdk-tokens';
+import {
+  AUTH_SERVICE,
+  CONTENT_SERVICE,
+  COURSE_SERVICE,
+  FRAMEWORK_SERVICE,
+  PROFILE_SERVICE,
+} from '@src/config/sdk-tokens';
 import { Events } from '@src/services/events.service';
 import { FormAndFrameworkUtilService } from '@src/services/form-and-framework-util.service';
 import { activeProfile, serverProfile } from '@src/util/active-profile';
 import { newestOnly } from '@src/util/newest-only';
 import { firstValueFrom } from 'rxjs';
+import { readCategories } from './framework-categories';
 import { mapTrainingsToCertificates, type TrainingCertificateEntry } from './profile-facts';
 
 const MOST_CONTRIBUTIONS = 100;
@@ -26,12 +35,16 @@ export class ProfileData {
   private readonly profiles = inject(PROFILE_SERVICE);
   private readonly courses = inject(COURSE_SERVICE);
   private readonly contents = inject(CONTENT_SERVICE);
+  private readonly frameworks = inject(FRAMEWORK_SERVICE);
   private readonly forms = inject(FormAndFrameworkUtilService);
   private readonly events = inject(Events);
   private readonly beginRead = newestOnly();
   private readonly beginLists = newestOnly();
+  private readonly beginTrainings = newestOnly();
 
   readonly profile = signal<Partial<ServerProfile>>({});
+  /** Of the user's framework: her record has the names of her terms in one language only. */
+  readonly categories = signal<FrameworkCategory[]>([]);
   /** The user belongs to no state: she keeps her name and place herself. */
   readonly isCustodianOrgId = signal(false);
   readonly isDefaultChannelProfile = signal(false);
@@ -44,26 +57,33 @@ export class ProfileData {
     try {
       const userId = await this.refreshProfileData();
       if (!userId || isOutdated()) return true;
-      void this.getEnrolledCourses(userId, isOutdated);
+      void this.getEnrolledCourses(userId);
       void this.searchContent(userId, isOutdated);
       this.events.publish('refresh:profile');
       return true;
     } catch (error) {
-      console.error('Error while Fetching Data', error);
+      logFailure('Error while Fetching Data', error);
       return false;
     }
+  }
+
+  /** For a return to the tab: a course may have been finished meanwhile. */
+  async refreshTrainings(): Promise<void> {
+    const { userId } = this.profile();
+    if (userId) await this.getEnrolledCourses(userId);
   }
 
   /** After an edit on another screen. Saved categories hold even when only the device's older copy can be read. */
   async takeEdit(framework?: ServerProfile['framework']): Promise<void> {
     if (framework) this.profile.update((profile) => ({ ...profile, framework }));
-    await this.refreshProfileData(framework).catch((error) => console.error('Error while Fetching Data', error));
+    await this.refreshProfileData(framework).catch((error) => logFailure('Error while Fetching Data', error));
   }
 
   /** The next person at this phone must see nothing of the last one. */
   forget(): void {
     this.beginRead();
     this.beginLists();
+    this.beginTrainings();
     this.profile.set({});
     this.isCustodianOrgId.set(false);
     this.mappedTrainingCertificates.set([]);
@@ -83,6 +103,7 @@ export class ProfileData {
     if (isOutdated()) return userId;
     const profile = { ...read, ...(framework && { framework }) };
     this.profile.set(profile);
+    void this.readTerms(profile.framework?.id?.[0], isOutdated);
     this.isCustodianOrgId.set(!!custodianOrgId && profile.rootOrg?.rootOrgId === custodianOrgId);
     this.isDefaultChannelProfile.set(isDefaultChannel);
     const local = await activeProfile(this.profiles);
@@ -91,12 +112,23 @@ export class ProfileData {
     return userId;
   }
 
-  private async getEnrolledCourses(userId: string, isOutdated: () => boolean): Promise<void> {
-    const courses = await this.readCourses(userId).catch((error) => {
-      console.error('error while loading enrolled courses', error);
-      return [];
-    });
-    if (!isOutdated()) this.mappedTrainingCertificates.set(mapTrainingsToCertificates(courses));
+  private async readTerms(frameworkId: string | undefined, isOutdated: () => boolean): Promise<void> {
+    try {
+      const categories = await readCategories(this.frameworks, frameworkId);
+      if (!isOutdated()) this.categories.set(categories);
+    } catch (error) {
+      logFailure("The user's categories stay untranslated", error);
+    }
+  }
+
+  private async getEnrolledCourses(userId: string): Promise<void> {
+    const isOutdated = this.beginTrainings();
+    try {
+      const courses = await this.readCourses(userId);
+      if (!isOutdated()) this.mappedTrainingCertificates.set(mapTrainingsToCertificates(courses));
+    } catch (error) {
+      logFailure('error while loading enrolled courses', error);
+    }
   }
 
   /** The device counts lessons by itself, but only the platform closes a course and issues its certificate. */
@@ -122,7 +154,7 @@ export class ProfileData {
       const { contentDataList } = await firstValueFrom(search);
       if (!isOutdated()) this.contentCreatedByMe.set(contentDataList);
     } catch (error) {
-      console.error("The user's contributions were not read", error);
+      logFailure("The user's contributions were not read", error);
     }
   }
 }

@@ -1,8 +1,8 @@
 import { RouterLinks } from '@src/app/constants';
 import { Events } from '@src/services/events.service';
-import { button, control, heading, openScreen, see, seeNo, server } from '@src/testing';
+import { button, control, heading, openScreen, see, seeNo, server, type TestApp } from '@src/testing';
 import { firstValueFrom } from 'rxjs';
-import { expect, test } from 'vitest';
+import { describe, expect, test } from 'vitest';
 
 const { PROFILE_TAB } = RouterLinks;
 const user = 'anita.rao';
@@ -14,8 +14,7 @@ test('a teacher of the state sees her roles, school, badges, trainings and contr
   await see('Block: Purana Bazar');
   await see('Classes: Class 6, Class 7');
   await see(button(/rao\.family@example\.org/));
-  for (const name of [/^My badges \(3\)/, /^Completed trainings \(3\)/, /^Contributions \(4\)/])
-    await see(heading(name));
+  for (const name of [/^My badges \(3\)/, /^Completed courses \(3\)/, /^Contributions \(4\)/]) await see(heading(name));
   await seeNo(heading('Location'));
   await app.expectAccessible();
 
@@ -68,19 +67,31 @@ test('without a connection the copy on the device is shown', async () => {
   await see('Board: Vasantpur State Board');
 });
 
-test('a course that was finished on this phone is among the trainings, with its certificate', async () => {
-  await openScreen(PROFILE_TAB, {
-    user: 'suresh.pillai',
-    async arrange({ courseService, profileService }) {
-      const { uid: userId } = await firstValueFrom(profileService.getActiveProfileSession());
-      const enrolment = { userId, courseId: 'water-lessons', batchId: 'water-lessons-now' };
-      await firstValueFrom(courseService.enrollCourse(enrolment));
-      for (const contentId of ['well-depth', 'water-cycle', 'water-exam'])
-        await firstValueFrom(courseService.updateContentState({ ...enrolment, contentId, status: 2 }));
-    },
+describe('a course that was finished on this phone is among the trainings, with its certificate,', () => {
+  async function finishCourse({ courseService, profileService }: TestApp['sdk']): Promise<void> {
+    const { uid: userId } = await firstValueFrom(profileService.getActiveProfileSession());
+    const enrolment = { userId, courseId: 'water-lessons', batchId: 'water-lessons-now' };
+    await firstValueFrom(courseService.enrollCourse(enrolment));
+    for (const contentId of ['well-depth', 'water-cycle', 'water-exam'])
+      await firstValueFrom(courseService.updateContentState({ ...enrolment, contentId, status: 2 }));
+  }
+
+  test('when the tab is first opened', async () => {
+    await openScreen(PROFILE_TAB, { user: 'suresh.pillai', arrange: finishCourse });
+    await see('Teaching about Water');
+    await see(button('Download'));
   });
-  await see('Teaching about Water');
-  await see(button('Download'));
+
+  test('when the user comes back to the tab', async () => {
+    const app = await openScreen(PROFILE_TAB, { user: 'suresh.pillai' });
+    await see('District: Sonbarsa');
+    await control('tab', 'Library').click();
+    await seeNo('District: Sonbarsa');
+    await finishCourse(app.sdk);
+    await control('tab', 'Profile').click();
+    await see('Teaching about Water');
+    await see(button('Download'));
+  });
 });
 
 test("a certificate that can't be had says so", async () => {
@@ -93,9 +104,9 @@ test("a certificate that can't be had says so", async () => {
 
 test('nothing of a user is left for the next one', async () => {
   const app = await openScreen(PROFILE_TAB, { user });
-  await see(heading(/^Completed trainings/));
+  await see(heading(/^Completed courses/));
   await firstValueFrom(app.sdk.authService.resignSession());
   app.inject(Events).publish('user-profile-changed');
   await seeNo('Anita Rao');
-  await seeNo(heading(/^Completed trainings/));
+  await seeNo(heading(/^Completed courses/));
 });

@@ -6,6 +6,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { TranslateService } from '@ngx-translate/core';
 import { type ContentData, type CourseCertificate, type ServerProfile, TelemetryObject } from '@sdk';
 import { ProfileAvatarComponent } from '@src/app/components/profile-avatar/profile-avatar.component';
 import { RqFooterComponent } from '@src/app/components/rq-footer/rq-footer.component';
@@ -66,6 +67,7 @@ const RESOURCE_TYPES: string[] = [ContentType.STORY, ContentType.WORKSHEET];
 })
 export class ProfilePage {
   private readonly courses = inject(COURSE_SERVICE);
+  private readonly language = inject(TranslateService).currentLang;
   private readonly navigation = inject(NavigationService);
   private readonly sharing = inject(SharingService);
   private readonly telemetry = screenTelemetry(PageId.PROFILE, Environment.HOME);
@@ -102,13 +104,25 @@ export class ProfilePage {
   });
 
   protected readonly categories = computed(() => {
-    const { board, medium, gradeLevel, subject } = this.profile().framework ?? {};
-    const text = (names?: string[]) => this.commonUtil.arrayToString(names ?? []);
-    return linesOf({ BOARD: text(board), MEDIUM: text(medium), CLASSES: text(gradeLevel), SUBJECTS: text(subject) });
+    // The names follow the app's language.
+    this.language();
+    const text = (category: 'board' | 'medium' | 'gradeLevel' | 'subject') => {
+      const names = this.profile().framework?.[category] ?? [];
+      return this.commonUtil.arrayToString(names.map((name) => this.translateTerm(category, name)));
+    };
+    return linesOf({
+      BOARD: text('board'),
+      MEDIUM: text('medium'),
+      CLASSES: text('gradeLevel'),
+      SUBJECTS: text('subject'),
+    });
   });
 
   constructor() {
-    whileShown((visit) => visit.keepHeader((header) => header.showHeaderWithHomeButton()));
+    whileShown((visit) => {
+      visit.keepHeader((header) => header.showHeaderWithHomeButton());
+      void this.data.refreshTrainings();
+    });
     onTopic('loggedInProfile:update', (saved) => this.data.takeEdit('userId' in saved ? undefined : saved));
     onTopic('user-profile-changed', () => {
       this.data.forget();
@@ -185,6 +199,11 @@ export class ProfilePage {
     this.telemetry.touched(InteractSubtype.EDIT_CLICKED);
     await open();
   });
+
+  private translateTerm(category: string, name: string): string {
+    const terms = this.data.categories().find(({ code }) => code === category)?.terms;
+    return this.commonUtil.getTranslatedValue(terms?.find((term) => term.name === name)?.translations ?? '', name);
+  }
 
   private refuseOffline(): boolean {
     const isOffline = !this.commonUtil.networkInfo().isNetworkAvailable;

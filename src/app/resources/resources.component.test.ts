@@ -1,3 +1,4 @@
+import { keepLink } from '@platform/splash';
 import { ContentAccessStatus, MarkerType, type QuorvelSdk } from '@sdk';
 import { PreferenceKey, RouterLinks } from '@src/app/constants';
 import { button, heading, openScreen, see, seeNo, server, type Situation } from '@src/testing';
@@ -77,11 +78,25 @@ test('in Hindi the pills are translated, and the server is asked by the names th
   expect(shelves()).toEqual(['गणित']);
 });
 
-test('a server that fails is not taken for a class without books', async () => {
-  server.fail(SEARCH);
+test('a server that fails is not taken for a class without books, and the next visit asks for the same class', async () => {
+  const mend = server.fail(SEARCH);
   const app = await openHome();
   await app.expectToast('This could not be loaded. Please try again.');
   await app.expectTelemetry({ subtype: 'page-error', values: { isNetworkAvailable: 'Y' } });
+
+  await button('Class 5').click();
+  await button('Find more').click();
+  await app.expectRoute(RouterLinks.EXPLORE_BOOK);
+  mend();
+  await app.navigation.back();
+  await see(card('Maths in Daily Life'));
+});
+
+test('opens a link that has waited for the library', async () => {
+  const app = await openScreen(RouterLinks.SETTINGS);
+  keepLink('https://learn.example/play/collection/evs3');
+  await app.navigation.open(RouterLinks.RESOURCES);
+  await app.expectRoute(RouterLinks.COLLECTION_DETAIL_QRX, { content: { identifier: 'evs3' } });
 });
 
 test('offline, only what is on the device opens, from the shelves and from the recently viewed', async () => {

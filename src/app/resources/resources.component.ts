@@ -40,6 +40,7 @@ import { CardPictureService } from '@src/services/content/card-picture.service';
 import { FormAndFrameworkUtilService } from '@src/services/form-and-framework-util.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { NotificationService } from '@src/services/notification.service';
+import { LinksService } from '@src/services/quorvel-splashscreen/links.service';
 import { QuorvelQRScanner } from '@src/services/quorvelqrscanner.service';
 import { ContentUtil } from '@src/util/content-util';
 import { newestOnly } from '@src/util/newest-only';
@@ -85,6 +86,7 @@ export class ResourcesComponent {
   private readonly commonUtil = inject(CommonUtilService);
   private readonly tabs = inject(ContainerService);
   private readonly forms = inject(FormAndFrameworkUtilService);
+  private readonly links = inject(LinksService);
   private readonly navigation = inject(NavigationService);
   private readonly scanner = inject(QuorvelQRScanner);
   private readonly telemetry = screenTelemetry(PageId.LIBRARY, Environment.HOME);
@@ -196,12 +198,15 @@ export class ResourcesComponent {
       visit.add(timer(COACH_MARK_DELAY).subscribe(() => void this.appGlobal.showCouchMarkScreen()));
     }
     this.readAllButTextbooks();
-    if (!this.shelves.pageLoadedSuccess()) void this.shelves.getPopularContent();
+    void this.shelves.loadUnlessComplete();
+    this.links.libraryEntered();
   }
 
   private subscribeUtilityEvents(): void {
     onTopic('savedResources:update', ({ update }) => update && this.readDevice());
     onTopic('event:update_recently_viewed', () => this.readDevice());
+    // Elsewhere the tab bar answers it; this screen has none.
+    onTopic('force_optional_upgrade', (upgrade) => this.appGlobal.openPopover(upgrade));
     onTopic(
       'onAfterLanguageChange:update',
       ({ selectedLanguage }) => selectedLanguage && this.shelves.getPopularContent(true),

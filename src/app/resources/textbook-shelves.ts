@@ -44,13 +44,15 @@ export class TextbookShelves {
   /** What is on the device, by identifier. */
   readonly locallyDownloadResources = signal<ReadonlySet<string>>(new Set());
   readonly searchApiLoader = signal(true);
-  readonly pageLoadedSuccess = signal(false);
 
   private readonly terms = signal<Partial<Record<string, CategoryTerm[]>>>({});
   private readonly sections = signal<readonly Section[]>([]);
   private readonly nextSearch = newestOnly();
   private readonly nextTerms = newestOnly();
   private userOfChoice?: string;
+  /** A pill was tapped since the profile last set them. */
+  private hasChosen = false;
+  private pageLoadedSuccess = false;
 
   /** The user's own medium stands first. */
   private readonly categoryMediums = computed(() => {
@@ -103,11 +105,17 @@ export class TextbookShelves {
     this.choose(this.currentGrade, this.categoryGradeLevels()[index]!.name, InteractSubtype.CLASS_CLICKED);
   }
 
+  /** Searches again as long as the server hasn't answered. Who comes back from a book finds the pills as they were. */
+  async loadUnlessComplete(): Promise<void> {
+    if (!this.pageLoadedSuccess) await (this.hasChosen ? this.getGroupByPage() : this.getPopularContent());
+  }
+
   /** Searches by the profile. Where that says nothing, a pill that the same user has tapped holds. */
   getPopularContent(isAfterLanguageChange = false): Promise<void> {
     const { uid, medium, grade } = this.appGlobal.getCurrentUser() ?? {};
     const isSameUser = uid === this.userOfChoice;
     this.userOfChoice = uid;
+    this.hasChosen = false;
     this.currentMedium.update((tapped) => this.namesInProfile(MEDIUM, medium)[0] ?? (isSameUser ? tapped : undefined));
     this.currentGrade.update(
       (tapped) => this.namesInProfile(GRADE_LEVEL, grade)[0] ?? (isSameUser ? tapped : undefined),
@@ -128,7 +136,7 @@ export class TextbookShelves {
       this.sections.set(sections);
       if (isIncomplete && this.isOnline()) this.reportFailure(isAfterLanguageChange);
       else this.reportLoaded(request);
-      this.pageLoadedSuccess.set(!isIncomplete);
+      this.pageLoadedSuccess = !isIncomplete;
     } catch (error) {
       if (isOutdated()) return;
       console.error('The textbooks were not read', error);
@@ -142,6 +150,7 @@ export class TextbookShelves {
     this.telemetry.touched(subtype, { values: { currentSelected: name, previousSelected } });
     if (plain(name) === plain(previousSelected)) return;
     current.set(name);
+    this.hasChosen = true;
     void this.getGroupByPage();
   }
 

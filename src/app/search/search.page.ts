@@ -13,6 +13,7 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { hideKeyboard } from '@platform/keyboard';
 import type { ContentData, ContentSearchCriteria, CorrelationData, SearchEntry } from '@sdk';
+import { logFailure } from '@sdk/util/log-failure';
 import { TextBookCardComponent } from '@src/app/components/text-book-card/text-book-card.component';
 import { CorReleationDataType, RouterLinks } from '@src/app/constants';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
@@ -205,7 +206,7 @@ export class SearchPage {
         this.show(found);
       },
       error: (error) => {
-        console.error('The search failed', error);
+        logFailure('The search failed', error);
         const { isNetworkAvailable } = this.commonUtil.networkInfo();
         this.commonUtil.showToast(isNetworkAvailable ? 'SOMETHING_WENT_WRONG' : 'ERROR_OFFLINE_MODE');
       },

@@ -3,6 +3,7 @@ import { ApplicationRef, inject, Injectable, Injector, signal } from '@angular/c
 import { webStorage } from '@platform/preferences';
 import { splashScreen } from '@platform/splash';
 import { AuthEventType, ErrorEventType, EventNamespace } from '@sdk';
+import { logFailure } from '@sdk/util/log-failure';
 import { EventTopics, PreferenceKey, RouterLinks } from '@src/app/constants';
 import { AppConfig } from '@src/config/app-config';
 import { AUTH_SERVICE, EVENTS_BUS_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
@@ -39,8 +40,8 @@ export class SignInService {
   triggerSignInEvent(): void {
     this.events.subscribe(EventTopics.SIGN_IN_RELOAD, async (tab) => {
       await this.reloadScreens(tab || RouterLinks.TABS);
-      this.checkAccessAPI().catch((error) => console.warn('The partner was not asked', error));
-      await this.reloadSigninEvents().catch((error) => console.warn('The user was not checked', error));
+      this.checkAccessAPI().catch((error) => logFailure('The partner was not asked', error, 'warn'));
+      await this.reloadSigninEvents().catch((error) => logFailure('The user was not checked', error, 'warn'));
     });
   }
 

@@ -2,6 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { onPause, onResume } from '@platform/lifecycle';
 import { setStatusBarStyle } from '@platform/screen';
 import { makeEntryInQuorvelSupportFile } from '@platform/support-file';
+import { logFailure } from '@sdk/util/log-failure';
 import { PreferenceKey } from '@src/app/constants';
 import { AUTH_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
@@ -141,6 +142,6 @@ async function start(task: () => unknown): Promise<void> {
   try {
     await task();
   } catch (error) {
-    console.warn('A step of the start failed', error);
+    logFailure('A step of the start failed', error, 'warn');
   }
 }

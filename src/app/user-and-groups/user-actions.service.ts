@@ -1,10 +1,10 @@
 import { inject, Injectable } from '@angular/core';
 import { type Group, type Profile, TelemetryObject } from '@sdk';
-import { QvGenericPopoverComponent } from '@src/app/components/popups/qv-generic-popover/qv-generic-popover.component';
 import { Environment, InteractSubtype, ObjectType, PageId, RouterLinks } from '@src/app/constants';
 import { OverflowMenuComponent } from '@src/app/profile/overflow-menu/overflow-menu.component';
 import { GROUP_SERVICE } from '@src/config/sdk-tokens';
 import { CommonUtilService } from '@src/services/common-util.service';
+import { ConfirmService, type Question } from '@src/services/confirm.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { PopoverService } from '@src/services/popover.service';
 import type { TextKey } from '@src/texts';
@@ -15,14 +15,6 @@ import { firstValueFrom } from 'rxjs';
 /** The entries of a menu in their order, each with what it does; false leaves one out. */
 type Menu = Partial<Record<TextKey, (() => Promise<unknown>) | false>>;
 
-interface Question {
-  heading: TextKey;
-  /** Fills the heading's placeholder. */
-  about?: string | number;
-  text: TextKey;
-  yes?: TextKey;
-}
-
 /** What the screens of users and groups have in common: their menus, questions and failures, and the ways between them. */
 @Injectable({ providedIn: 'root' })
 export class UserActionsService {
@@ -30,6 +22,7 @@ export class UserActionsService {
   private readonly commonUtil = inject(CommonUtilService);
   private readonly navigation = inject(NavigationService);
   private readonly popovers = inject(PopoverService);
+  private readonly questions = inject(ConfirmService);
   private readonly telemetry = screenTelemetry(PageId.GROUPS, Environment.USER);
 
   /** Opens a menu at the tapped icon. */
@@ -41,17 +34,8 @@ export class UserActionsService {
     if (action) await action();
   }
 
-  async confirm({ heading, about, text, yes = 'YES' }: Question): Promise<boolean> {
-    const inputs = {
-      qvPopoverHeading: this.commonUtil.translateMessage(heading, about),
-      qvPopoverMainTitle: this.commonUtil.translateMessage(text),
-      actionsButtons: [
-        { btntext: this.commonUtil.translateMessage('CANCEL'), btnClass: 'qv-btn qv-btn-sm qv-btn-outline-info' },
-        { btntext: this.commonUtil.translateMessage(yes), btnClass: 'popover-color' },
-      ],
-    };
-    const answer = await this.popovers.openPopover(QvGenericPopoverComponent, inputs, { cssClass: 'qv-popover info' });
-    return answer?.isLeftButtonClicked === false;
+  confirm(question: Question): Promise<boolean> {
+    return this.questions.confirm(question);
   }
 
   /** Waits under a loader, and answers whether the work was done. A failure says so. */

@@ -114,6 +114,7 @@ export class UserTypeSelectionPage {
       await this.goOn(role.profileType);
     } catch (error) {
       console.error('The profile was not written', error);
+      this.commonUtil.showToast('PROFILE_UPDATE_FAILED');
     }
   });
 

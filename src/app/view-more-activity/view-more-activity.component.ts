@@ -4,10 +4,8 @@ import type { Content, ContentData, EnrolledCourse, StoredSearchRequest } from '
 import { ViewAllCardComponent } from '@src/app/components/view-all-card/view-all-card.component';
 import {
   ContentFilterConfig,
-  ContentType,
   Environment,
   InteractSubtype,
-  MimeType,
   type PageId,
   RouterLinks,
   ViewMore,
@@ -21,6 +19,7 @@ import { CourseOpener } from '@src/services/courses/course-opener.service';
 import { FormAndFrameworkUtilService } from '@src/services/form-and-framework-util.service';
 import { LocalCourseService } from '@src/services/local-course.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { detailsRouteOf } from '@src/util/details-route';
 import { newestOnly } from '@src/util/newest-only';
 import { onTopic } from '@src/util/on-topic';
 import { oneAtATime } from '@src/util/one-at-a-time';
@@ -135,11 +134,7 @@ export class ViewMoreActivityComponent {
   }
 
   private navigateToDetailsPage(content: Content | ContentData): Promise<boolean> {
-    if (content.contentType === ContentType.COURSE)
-      return this.navigation.open(RouterLinks.ENROLLED_COURSE_DETAILS, { content });
-    if (content.mimeType === MimeType.COLLECTION)
-      return this.navigation.open(RouterLinks.COLLECTION_DETAIL_QRX, { content });
-    return this.navigation.open(RouterLinks.CONTENT_DETAILS, { content });
+    return this.navigation.open(detailsRouteOf(content), { content });
   }
 
   private readonly load = oneAtATime(async () => {

@@ -1,14 +1,12 @@
 import { inject, Injectable } from '@angular/core';
 import type { ContentData, CorrelationData, CourseBatch, Rollup, TelemetryObject } from '@sdk';
 import { QvPopoverComponent } from '@src/app/components/popups/qv-popover/qv-popover.component';
-import { Environment, EventTopics, InteractSubtype, PageId, PreferenceKey } from '@src/app/constants';
+import { Environment, InteractSubtype, PageId, PreferenceKey } from '@src/app/constants';
 import { AUTH_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import type { TextKey } from '@src/texts';
 import { screenTelemetry } from '@src/util/screen-telemetry';
-import { withLoader } from '@src/util/with-loader';
 import { firstValueFrom } from 'rxjs';
 import { CommonUtilService } from '../common-util.service';
-import { Events } from '../events.service';
 import { LocalCourseService } from '../local-course.service';
 import { LoginHandlerService } from '../login-handler.service';
 import { PopoverService } from '../popover.service';
@@ -27,7 +25,6 @@ export class CourseJoinService {
   private readonly auth = inject(AUTH_SERVICE);
   private readonly preferences = inject(SHARED_PREFERENCES);
   private readonly commonUtil = inject(CommonUtilService);
-  private readonly events = inject(Events);
   private readonly localCourses = inject(LocalCourseService);
   private readonly loginHandler = inject(LoginHandlerService);
   private readonly popovers = inject(PopoverService);
@@ -46,14 +43,10 @@ export class CourseJoinService {
     const { course, ...about } = joined;
     const courseId = batch.courseId || course.identifier;
     const request = { ...about, userId: session.userToken, batch, courseId, pageId: PageId.COURSE_BATCHES };
-    try {
-      await withLoader(this.commonUtil, this.localCourses.enrollIntoBatch(request));
-    } catch {
-      return false;
-    }
-    this.commonUtil.showToast('COURSE_ENROLLED');
-    this.events.publish(EventTopics.ENROL_COURSE_SUCCESS, { batchId: batch.id, courseId });
-    return true;
+    return this.localCourses.join(request).then(
+      () => true,
+      () => false,
+    );
   }
 
   /** For a tap on a lesson of a course that the user isn't in. Answers whether the user wants to join. */

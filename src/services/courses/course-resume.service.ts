@@ -1,6 +1,7 @@
 import { inject, Injectable, signal } from '@angular/core';
 import {
   type Content,
+  type ContentImportResponse,
   ContentImportStatus,
   DownloadEventType,
   type DownloadProgressEvent,
@@ -10,10 +11,11 @@ import {
 } from '@sdk';
 import { ResumeOverlayComponent } from '@src/app/components/resume-overlay/resume-overlay.component';
 import { CorReleationDataType, RouterLinks } from '@src/app/constants';
-import { CONTENT_SERVICE, DOWNLOAD_SERVICE, EVENTS_BUS_SERVICE } from '@src/config/sdk-tokens';
+import { CONTENT_SERVICE, EVENTS_BUS_SERVICE } from '@src/config/sdk-tokens';
 import { withLoader } from '@src/util/with-loader';
-import { filter, firstValueFrom } from 'rxjs';
+import { filter, firstValueFrom, lastValueFrom } from 'rxjs';
 import { CommonUtilService } from '../common-util.service';
+import { DownloadWatchService } from '../content/download-watch.service';
 import { ImportRequestService } from '../content/import-request.service';
 import { NavigationService } from '../navigation.service';
 import { PopoverService } from '../popover.service';
@@ -23,10 +25,10 @@ import { CourseContextService } from './course-context.service';
 @Injectable({ providedIn: 'root' })
 export class CourseResumeService {
   private readonly contents = inject(CONTENT_SERVICE);
-  private readonly downloads = inject(DOWNLOAD_SERVICE);
   private readonly sdkEvents = inject(EVENTS_BUS_SERVICE);
   private readonly commonUtil = inject(CommonUtilService);
   private readonly courseContext = inject(CourseContextService);
+  private readonly downloads = inject(DownloadWatchService);
   private readonly imports = inject(ImportRequestService);
   private readonly navigation = inject(NavigationService);
   private readonly popovers = inject(PopoverService);
@@ -57,9 +59,12 @@ export class CourseResumeService {
       .subscribe(({ payload }) => downloadPercentage.set(Math.max(0, payload?.progress ?? 0)));
     const overlay = await this.popovers.showModal(ResumeOverlayComponent, { downloadPercentage });
     const cancelled = overlay.closed.then(() => 'cancelled' as const);
-    const outcome = await Promise.race([this.importContent(courseId).catch(() => false), cancelled]);
+    const order = this.imports.importContent([courseId], false, { statuses: [] });
+    const outcome = await Promise.race([this.hasArrived(order, courseId).catch(() => false), cancelled]);
     watching.unsubscribe();
     if (outcome === 'cancelled') {
+      // Only what is queued can be cancelled.
+      await order.catch(() => undefined);
       await firstValueFrom(this.contents.cancelDownload(courseId));
       return false;
     }
@@ -68,12 +73,11 @@ export class CourseResumeService {
     return outcome;
   }
 
-  /** A download that fails leaves the queue too, so what counts is whether the course is on the device afterwards. */
-  private async importContent(courseId: string): Promise<boolean> {
-    const [order] = await this.imports.importContent([courseId], false, { statuses: [] });
-    if (order?.status !== ContentImportStatus.ENQUEUED_FOR_DOWNLOAD) return false;
-    const isGone = (requests: { identifier: string }[]) => requests.every(({ identifier }) => identifier !== courseId);
-    await firstValueFrom(this.downloads.getActiveDownloadRequests().pipe(filter(isGone)));
+  /** Waits for the end of the download, good or bad. */
+  private async hasArrived(order: Promise<ContentImportResponse[]>, courseId: string): Promise<boolean> {
+    const [answer] = await order;
+    if (answer?.status !== ContentImportStatus.ENQUEUED_FOR_DOWNLOAD) return false;
+    await lastValueFrom(this.downloads.remaining([courseId]));
     return (await this.getContentDetails(courseId)).isAvailableLocally;
   }
 

@@ -1,5 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { CachedItemRequestSourceFrom, type Profile, type ServerProfile } from '@sdk';
+import { logFailure } from '@sdk/util/log-failure';
 import { PreferenceKey, RouterLinks } from '@src/app/constants';
 import { AUTH_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { activeProfile, serverProfile } from '@src/util/active-profile';
@@ -93,7 +94,7 @@ export class TncUpdateHandlerService {
       await this.appGlobal.closeSigninOnboardingLoader();
       if ((await this.signedInUser()) === userId) await this.take(step);
     } catch (error) {
-      console.warn('The checks of the signed-in user were cut short', error);
+      logFailure('The checks of the signed-in user were cut short', error, 'warn');
       if (run === this.lastRun) await this.externalId.resumePending();
     }
   }

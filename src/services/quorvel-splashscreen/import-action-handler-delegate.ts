@@ -23,6 +23,7 @@ import {
 import type { TextKey } from '@src/texts';
 import { firstValueFrom, lastValueFrom } from 'rxjs';
 import { CommonUtilService } from '../common-util.service';
+import { ConfirmService } from '../confirm.service';
 import { Events } from '../events.service';
 import { PopoverService } from '../popover.service';
 import { UtilityService } from '../utility.service';
@@ -34,6 +35,8 @@ const FAILURES: Partial<Record<ContentImportStatus, { code: string; text: TextKe
   [ContentImportStatus.IMPORT_FAILED]: { code: 'CONTENT_IMPORTED_FAILED', text: 'CONTENT_IMPORTED_FAILED' },
   [ContentImportStatus.NOT_FOUND]: { code: 'NOT_FOUND', text: 'CONTENT_IMPORTED_FAILED' },
 };
+
+const ARCHIVES = ['vkpr', 'psa', 'zip'];
 
 /** Imports a file that another app has handed over, by its extension. The device's copy goes, however that ends. */
 @Injectable({ providedIn: 'root' })
@@ -48,18 +51,24 @@ export class SplashscreenImportActionHandlerDelegate {
   private readonly events = inject(Events);
   private readonly links = inject(LinksService);
   private readonly popovers = inject(PopoverService);
+  private readonly questions = inject(ConfirmService);
   private readonly utility = inject(UtilityService);
 
   /** One popover at a time. */
   private readonly inTurn = serialQueue();
 
-  /** Never rejects. It doesn't wait for a package, which is the user's to load. */
-  async onAction(filePath: string): Promise<void> {
+  /**
+   * Never rejects. It doesn't wait for what is the user's to load: a package, or an archive from an unknown sender, which
+   * may be any web page.
+   */
+  async onAction(filePath: string, isSenderUnknown = false): Promise<void> {
     const fileUrl = `file://${filePath}`;
     const extension = fileUrl.slice(fileUrl.lastIndexOf('.') + 1);
-    if (extension === 'vkar') void this.inTurn(() => this.useUp(filePath, () => this.offerPackage(fileUrl)));
-    else
-      await this.useUp(filePath, async () => this.commonUtil.showToast(await this.importArchive(extension, fileUrl)));
+    const offer = (work: () => Promise<void>) => void this.inTurn(() => this.useUp(filePath, work));
+    const load = async () => this.commonUtil.showToast(await this.importArchive(extension, fileUrl));
+    if (extension === 'vkar') offer(() => this.offerPackage(fileUrl));
+    else if (isSenderUnknown && ARCHIVES.includes(extension)) offer(() => this.offerArchive(fileUrl, load));
+    else await this.useUp(filePath, load);
   }
 
   private async useUp(filePath: string, work: () => Promise<void>): Promise<void> {
@@ -92,6 +101,12 @@ export class SplashscreenImportActionHandlerDelegate {
     }
     this.events.publish('savedResources:update', { update: true });
     return 'CONTENT_IMPORTED';
+  }
+
+  private async offerArchive(sourceFilePath: string, load: () => Promise<void>): Promise<void> {
+    // Isolated, or the extension would change sides among right-to-left words.
+    const about = `\u2068${sourceFilePath.split('/').pop()}\u2069`;
+    if (await this.questions.confirm({ heading: 'LOAD_FILE', text: 'FILE_NAME', about, yes: 'LOAD' })) await load();
   }
 
   private async offerPackage(sourceFilePath: string): Promise<void> {

@@ -137,6 +137,23 @@ it('imports archives without a question, refuses other files, and keeps a copy o
   await expectNoCopy();
 });
 
+it('imports an archive from an unknown sender only when the user agrees', async () => {
+  const app = await openScreen(RouterLinks.SETTINGS);
+  const imports = vi.spyOn(app.sdk.profileService, 'importProfile');
+  for (const name of ['forged.vkpr', 'class.vkpr']) {
+    const filePath = await receive(new File([await sample('class.vkpr')], name));
+    queueLaunchAction({ type: 'IMPORT', payload: { filePath, isSenderUnknown: true } });
+  }
+  await app.inject(SplashScreenService).handleQuorvelSplashScreenActions();
+  await see('forged.vkpr');
+  await button('Cancel').click();
+  await see('class.vkpr');
+  await button('Load').click();
+  await app.expectToast(LOADED);
+  await expectNoCopy();
+  expect(imports.mock.calls).toEqual([[{ sourceFilePath: expect.stringMatching(/class\.vkpr$/) }]]);
+});
+
 it('says so when the phone had no room for the copy', async () => {
   const app = await openScreen(RouterLinks.SETTINGS);
   const full = new DOMException('No room', 'QuotaExceededError');

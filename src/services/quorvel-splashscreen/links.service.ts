@@ -1,5 +1,5 @@
 import { inject, Injectable, Injector, signal } from '@angular/core';
-import { takeKeptLink } from '@platform/splash';
+import { takeKeptLink, whileOpeningLink } from '@platform/splash';
 import { CommonUtilService } from '../common-util.service';
 
 /** The door to what opens links. That is loaded only when one comes: most starts have none. No operation rejects. */
@@ -19,10 +19,11 @@ export class LinksService {
   }
 
   openLink(url: string): Promise<void> {
-    return this.attempt(async () => {
+    const open = async () => {
       const { SplaschreenDeeplinkActionHandlerDelegate } = await import('./deeplink-action-handler-delegate');
       await this.injector.get(SplaschreenDeeplinkActionHandlerDelegate).checkDeeplinkMatch(url);
-    });
+    };
+    return this.attempt(() => whileOpeningLink(url, open));
   }
 
   /** Opens a course, book, lesson or quiz as a link to it would. */

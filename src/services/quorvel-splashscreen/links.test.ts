@@ -1,4 +1,4 @@
-import { splashScreen, takeKeptLink } from '@platform/splash';
+import { splashScreen, takeKeptLink, takeLaunchLink } from '@platform/splash';
 import { passFirstStart } from '@sdk/testing/situations';
 import { PreferenceKey, RouterLinks } from '@src/app/constants';
 import { control, openScreen, see, seeNo, server, type TestApp } from '@src/testing';
@@ -79,6 +79,22 @@ describe('in the library', () => {
     release();
     await older;
     expect(paths(app)).toEqual(['tabs/resources', 'collection-detail-qrx']);
+  });
+
+  it('queues a link again for a start that interrupts its look-up, but not once it has opened', async () => {
+    const app = await openScreen(RouterLinks.SETTINGS);
+    const queuedByStart = async () => {
+      takeLaunchLink(() => true);
+      return JSON.parse(await splashScreen.getActions());
+    };
+    await follow(app, '/play/collection/evs3');
+    expect(await queuedByStart()).toEqual([]);
+    const release = server.hold('/api/content/v1/read/birds');
+    const opening = follow(app, '/play/content/birds');
+    await vi.waitUntil(() => server.requests('/api/content/v1/read/birds').length);
+    expect(await queuedByStart()).toEqual([{ type: 'DEEPLINK', payload: { url: `${SITE}/play/content/birds` } }]);
+    release();
+    await opening;
   });
 
   it('opens a lesson of the device without a connection, and no other', async () => {

@@ -1,5 +1,5 @@
 import { inject } from '@angular/core';
-import { type CorrelationData, TelemetryObject } from '@sdk';
+import { type CorrelationData, type Rollup, TelemetryObject } from '@sdk';
 import { Environment, Mode, PageId } from '@src/app/constants';
 import { TelemetryGeneratorService } from '../telemetry-generator.service';
 
@@ -13,9 +13,9 @@ export const scanEnvironment = (source?: PageId): Environment =>
 /** Answers how to record the end of a scan in the name of a page; without a page nothing is. Call it where `inject` works. */
 export function scanEnd() {
   const generator = inject(TelemetryGeneratorService);
-  return (pageId: PageId | undefined, scanned: string, correlation?: CorrelationData[]): void => {
+  return (pageId: PageId | undefined, scanned: string, correlation?: CorrelationData[], rollup?: Rollup): void => {
     if (!pageId) return;
     const object = new TelemetryObject(scanned, QR, '');
-    generator.generateEndTelemetry(QR, Mode.PLAY, pageId, Environment.HOME, object, undefined, correlation);
+    generator.generateEndTelemetry(QR, Mode.PLAY, pageId, Environment.HOME, object, rollup, correlation);
   };
 }

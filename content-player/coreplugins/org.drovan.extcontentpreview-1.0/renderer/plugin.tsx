@@ -19,6 +19,7 @@ export default class LinkLauncher extends BaseLauncher {
     events: { launchEvent: 'renderer:launch:extcontent' },
   } as const;
   private play?: AbortController;
+  private wasOpened = false;
 
   override initLauncher(): void {
     addStyles(css);
@@ -27,10 +28,15 @@ export default class LinkLauncher extends BaseLauncher {
 
   override start(): void {
     super.start();
+    this.wasOpened = false;
     const { identifier, artifactUrl: link = '' } = content.value;
     if (!/^https?:\/\//i.test(link)) return this.throwError(new Error('Sorry!!.. Unable to open the Content'));
 
-    const open = () => (isInApp ? openInBrowser(link).catch(reportFailure) : openThroughPortal(link, identifier));
+    const open = () =>
+      (isInApp ? openInBrowser(link) : openThroughPortal(link, identifier)).then(
+        () => (this.wasOpened = true),
+        reportFailure,
+      );
     const { signal } = (this.play = new AbortController());
     void getExtUrlMeta(link).then((metadata) => {
       if (signal.aborted) return;
@@ -43,17 +49,21 @@ export default class LinkLauncher extends BaseLauncher {
     });
   }
 
+  /** Opening the link is all there is to do, and a course counts it as done only at 100. */
+  override contentProgress(): number {
+    return this.wasOpened ? 100 : 50;
+  }
+
   override cleanUp(): void {
     this.play?.abort();
     super.cleanUp();
   }
 }
 
-function openThroughPortal(link: string, contentId: string): void {
+async function openThroughPortal(link: string, contentId: string): Promise<void> {
   const handOver = { redirectUrl: redirectUrl(link, contentId, parentPath()), timetobethere: 500 };
-  setTimeout(() => {
-    const opened = window.open(`${location.origin}/learn/redirect`, '_blank');
-    if (opened) Object.assign(opened, handOver);
-    else reportFailure(new Error('The browser opens no window.'));
-  }, 200);
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  const opened = window.open(`${location.origin}/learn/redirect`, '_blank');
+  if (!opened) throw new Error('The browser opens no window.');
+  Object.assign(opened, handOver);
 }

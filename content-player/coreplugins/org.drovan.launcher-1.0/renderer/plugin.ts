@@ -4,6 +4,7 @@ import type { RegisteredLauncher } from '../../../core/events';
 import { GlobalContext } from '../../../core/global-context';
 import { content, pageId } from '../../../core/state';
 import { AppMessages } from '../../../core/texts';
+import { onPlayFailed } from '../../../host/app-window';
 import { isOnline } from '../../../host/page';
 import { BaseLauncher } from '../../../player/base-launcher';
 import { logErrorEvent } from '../../../player/errors';
@@ -69,6 +70,7 @@ export default class LauncherRegistry extends Plugin {
     const text = needsConnection ? AppMessages.NO_INTERNET : 'Plugin not available';
     const data = `No plugin available to handle '${mimeType}' Mimetype`;
     logErrorEvent({ stack: `${data} in launch manager` }, { severity: 'fatal', type: 'content', action: 'play' });
+    onPlayFailed();
     EventBus.dispatch('renderer:splash:hide');
     EventBus.dispatch('renderer:alert:show', undefined, { title: 'Error', text, type: 'error', data: { text, data } });
   }

@@ -160,3 +160,9 @@ test('a typed answer counts while the field has the focus, is judged once, and c
   await back(lesson);
   expect([field().value, field().checkVisibility({ visibilityProperty: true })]).toEqual(['1,000 ', true]);
 });
+
+test('options that read like the names of buttons stay in sight', async () => {
+  const words = ['next', 'previous', 'validate'];
+  const lesson = await quiz({ ...choice(), options: words.map((word) => option(word, { answer: word === 'next' })) });
+  expect(lesson.texts()).toEqual(words);
+});

@@ -92,7 +92,7 @@ describe('the bar', () => {
       actionButtons: ['filter-applied', 'home', 'more', 'search'],
     });
     expect(header.nativeElement.querySelector('h1').textContent).toBe('Maths');
-    expect(buttons()).toEqual(['BACK', 'search', 'filter applied', 'MORE']);
+    expect(buttons()).toEqual(['BACK', 'HEADER_SEARCH', 'HEADER_FILTER_APPLIED', 'MORE']);
     buttons().forEach(tap);
     expect(told).toEqual(['back', 'search', 'filter', 'more']);
   });
@@ -159,16 +159,17 @@ describe('the side menu', () => {
     await vi.waitFor(() => expect(heading()).toEqual(['State', 'assets/imgs/ic_launcher.png']));
   });
 
-  it('opens with its button, and is closed before an entry is told', async () => {
+  it('opens with its button, and is closed before an entry is told, once for a double tap', async () => {
     const clicked = vi.fn();
     TestBed.inject(Events).subscribe('HAMBURGER_MENU_CLICKED', clicked);
     await create({});
     const menu = all('ion-menu')[0] as HTMLIonMenuElement;
     await vi.waitFor(async () => expect(await menu.isActive()).toBe(true));
-    tap('burger menu');
+    tap('HEADER_MENU');
     await vi.waitFor(() => expect(generateInteractTelemetry).toHaveBeenCalledOnce());
     expect(generateInteractTelemetry.mock.calls[0]).toEqual(['TOUCH', 'menu-clicked', 'home', 'home']);
 
+    tap('help');
     tap('help');
     await vi.waitFor(() => expect(told).toEqual(['HELP']));
     expect(await menu.isOpen()).toBe(false);

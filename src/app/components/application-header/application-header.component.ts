@@ -23,24 +23,29 @@ import { SideMenuComponent, type SideMenuItemEvent } from './side-menu/side-menu
 addIcons({ arrowBack, ellipsisVertical, notificationsOutline, personOutline, settingsOutline, shareSocialOutline });
 
 /** A button at the end of the bar, with an icon of Ionic or a picture of ours. */
-type ActionButton = {
+interface ActionButton {
   name: string;
   /** What screens are told, if it isn't the name. */
   event?: string;
-} & (
-  | { img: string; alt: string; icon?: never; label?: never }
-  | { img?: never; alt?: never; icon?: string; label: TextKey }
-);
+  label: TextKey;
+  icon?: string;
+  img?: string;
+}
 
 /** In the order in which they stand, whatever order a screen names them in. */
 const ACTION_BUTTONS: ActionButton[] = [
   { name: 'download', label: 'DOWNLOADING_2' },
   { name: 'settings', icon: 'settings-outline', label: 'SETTINGS' },
   { name: 'notification', icon: 'notifications-outline', label: 'NOTIFICATIONS' },
-  { name: 'search', img: 'assets/imgs/ic_search.png', alt: 'search' },
+  { name: 'search', img: 'assets/imgs/ic_search.png', label: 'HEADER_SEARCH' },
   { name: 'person', icon: 'person-outline', label: 'PROFILE_BNAV' },
-  { name: 'filter', img: 'assets/imgs/ic_action_filter.svg', alt: 'filter' },
-  { name: 'filter-applied', event: 'filter', img: 'assets/imgs/ic_action_filter_applied.png', alt: 'filter applied' },
+  { name: 'filter', img: 'assets/imgs/ic_action_filter.svg', label: 'HEADER_FILTER' },
+  {
+    name: 'filter-applied',
+    event: 'filter',
+    img: 'assets/imgs/ic_action_filter_applied.png',
+    label: 'HEADER_FILTER_APPLIED',
+  },
   { name: 'share', icon: 'share-social-outline', label: 'SHARE' },
   { name: 'more', icon: 'ellipsis-vertical', label: 'MORE' },
 ];

@@ -11,6 +11,7 @@ import {
 } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { type FormResult, LogLevel } from '@sdk';
+import { logFailure } from '@sdk/util/log-failure';
 import {
   Environment,
   ImpressionSubtype,
@@ -102,7 +103,7 @@ export class ContentRatingAlertComponent implements OnInit {
     this.sdkTelemetry.log({ ...log, params: [{ PopupType: this.popupType() }] }).subscribe({ error: console.error });
     this.invokeContentRatingFormApi().then(
       (table) => this.contentRatingOptions.set(table),
-      (error) => console.error('The reasons for a rating were not loaded', error),
+      (error) => logFailure('The reasons for a rating were not loaded', error),
     );
   }
 

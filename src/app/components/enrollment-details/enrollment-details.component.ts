@@ -1,16 +1,13 @@
 import { ChangeDetectionStrategy, Component, inject, input } from '@angular/core';
 import { type CourseBatch, type EnrolledCourse, LearningStatus, TelemetryObject } from '@sdk';
-import { ContentType, Environment, EventTopics, InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
+import { ContentType, Environment, InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
 import { AUTH_SERVICE } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { CourseResumeService } from '@src/services/courses/course-resume.service';
-import { Events } from '@src/services/events.service';
 import { LocalCourseService } from '@src/services/local-course.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
-import { withLoader } from '@src/util/with-loader';
 import { firstValueFrom } from 'rxjs';
 import { BatchListComponent } from '../batch-list/batch-list.component';
 import { ownPopover } from '../popups/own-popover';
@@ -31,8 +28,6 @@ import { PopoverSheetComponent } from '../popups/popover-sheet/popover-sheet.com
 })
 export class EnrollmentDetailsComponent {
   private readonly auth = inject(AUTH_SERVICE);
-  private readonly commonUtil = inject(CommonUtilService);
-  private readonly events = inject(Events);
   private readonly localCourses = inject(LocalCourseService);
   private readonly navigation = inject(NavigationService);
   private readonly resumption = inject(CourseResumeService);
@@ -51,16 +46,11 @@ export class EnrollmentDetailsComponent {
     const { courseId } = enrollReq;
     this.telemetry.touched(InteractSubtype.ENROLL_CLICKED, { values: { enrollReq } });
     try {
-      await withLoader(
-        this.commonUtil,
-        this.localCourses.enrollIntoBatch({ userId, batch, courseId, pageId: PageId.COURSE_BATCHES }),
-      );
+      await this.localCourses.join({ userId, batch, courseId, pageId: PageId.COURSE_BATCHES });
     } catch {
       // The user has been told, and may try again.
       return;
     }
-    this.commonUtil.showToast('COURSE_ENROLLED');
-    this.events.publish(EventTopics.ENROL_COURSE_SUCCESS, { batchId: batch.id, courseId });
     await this.overlay.dismiss({ isEnrolled: true });
     const object = new TelemetryObject(batch.identifier ?? batch.id, ContentType.COURSE, '');
     this.telemetry.touched(InteractSubtype.CONTENT_CLICKED, { object, values: {} });

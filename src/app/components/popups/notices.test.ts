@@ -66,7 +66,7 @@ it('a popup that is still closing leaves the back button to what lies below it',
   await app.expectRoute(RouterLinks.TABS);
 });
 
-it('the dialog opens the store and stays', async () => {
+it('the dialog opens the store and stays, and says when it cannot', async () => {
   const app = await openScreen(RouterLinks.SETTINGS);
   const store = vi.spyOn(qvutility, 'openPlayStore').mockResolvedValue();
   onTestFinished(() => store.mockRestore());
@@ -74,6 +74,9 @@ it('the dialog opens the store and stays', async () => {
   await button('Install').click();
   await button('Install').click();
   expect(store.mock.calls).toEqual([['org.xwalk.core'], ['org.xwalk.core']]);
+  store.mockRejectedValue(new Error('No store'));
+  await button('Install').click();
+  await expect.poll(() => app.toasts).toHaveLength(1);
 });
 
 it('the storage notice leads to the storage settings', async () => {

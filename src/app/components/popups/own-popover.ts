@@ -19,8 +19,11 @@ export function ownPopover<Result = never>(): OwnPopover<Result> {
   const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   const destroyRef = inject(DestroyRef);
   const overlay = () => host.closest<HTMLIonPopoverElement | HTMLIonModalElement>('ion-popover, ion-modal');
+  const claims: (() => void)[] = [];
   return {
     async dismiss(result) {
+      // Ionic begins to close a popover only when it has risen, and a press until then is meant for what lies below.
+      if (overlay()) for (const stop of claims) stop();
       await overlay()?.dismiss(result);
     },
     onBack(close) {
@@ -28,6 +31,7 @@ export function ownPopover<Result = never>(): OwnPopover<Result> {
         stop();
         close();
       });
+      claims.push(stop);
       // Heard on the document: the component isn't in its popover yet.
       const onClosing = ({ target }: Event) => target === overlay() && stop();
       for (const type of CLOSING) document.addEventListener(type, onClosing);

@@ -76,6 +76,21 @@ describe('the standard popover', () => {
     expect(await answer()).toBe('by its opener');
   });
 
+  it('leaves the back button to the popover below, also when it was closed while it still rose', async () => {
+    const below = await open(QvPopoverComponent, {});
+    const above = await TestBed.inject(PopoverController).create({
+      component: QvPopoverComponent,
+      componentProps: { actionsButtons },
+    });
+    above.addEventListener('ionPopoverWillPresent', () => {
+      TestBed.tick();
+      above.querySelector('button')!.click();
+      backButton.press();
+    });
+    await above.present();
+    await vi.waitFor(() => expect(below.popover.isConnected).toBe(false));
+  });
+
   it('follows texts and buttons that change', async () => {
     const title = new BehaviorSubject('0 of 2');
     const isDone = new BehaviorSubject(false);

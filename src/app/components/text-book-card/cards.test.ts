@@ -59,3 +59,13 @@ it.each([
   fixture.detectChanges();
   expect(looksOffline()).toBe(isOffline);
 });
+
+it("finds the picture of a list's downloaded entry in its folder", () => {
+  const content = {
+    contentData: { ...BOOK, appIcon: 'b/cover.svg' },
+    basePath: 'file:///b/',
+    isAvailableLocally: true,
+  };
+  const picture = draw(ViewAllCardComponent, { content }).nativeElement.querySelector('img');
+  expect(picture.getAttribute('src')).toBe('file:///b/b/cover.svg');
+});

@@ -1,7 +1,7 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input } from '@angular/core';
 import type { Content } from '@sdk';
 import { CSAPipe } from '@src/pipes/csa.pipe';
-import { CommonUtilService } from '@src/services/common-util.service';
+import { CardPictureService } from '@src/services/content/card-picture.service';
 
 /** A content of a "view all" list. The list listens for taps. */
 @Component({
@@ -33,10 +33,8 @@ import { CommonUtilService } from '@src/services/common-util.service';
 export class ViewAllCardComponent {
   readonly content = input.required<Content>();
 
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly pictures = inject(CardPictureService);
   protected readonly data = computed(() => this.content().contentData);
-  protected readonly image = computed(() => this.commonUtil.getContentImg(this.data()));
-  protected readonly isOffline = computed(
-    () => !this.content().isAvailableLocally && !this.commonUtil.networkInfo().isNetworkAvailable,
-  );
+  protected readonly image = computed(() => this.pictures.ofContent(this.content()));
+  protected readonly isOffline = computed(() => !this.pictures.isInReach(this.content()));
 }

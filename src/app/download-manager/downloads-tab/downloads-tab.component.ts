@@ -21,7 +21,6 @@ import {
   MenuOverflow,
   MimeType,
   PageId,
-  RouterLinks,
 } from '@src/app/constants';
 import { OverflowMenuComponent } from '@src/app/profile/overflow-menu/overflow-menu.component';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
@@ -29,6 +28,7 @@ import { CommonUtilService } from '@src/services/common-util.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { PopoverService } from '@src/services/popover.service';
 import { ContentUtil } from '@src/util/content-util';
+import { detailsRouteOf } from '@src/util/details-route';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { CardGroupDirective, InGroupsPipe } from '@widgets/layouts/card-groups';
@@ -136,21 +136,13 @@ export class DownloadsTabComponent {
   protected readonly navigateToDetailsPage = oneAtATime(async (content: Content) => {
     const { identifier, mimeType, contentData } = content;
     if (this.selectedIds().has(identifier)) return;
-    const isCollection = mimeType === MimeType.COLLECTION;
-    const type = isCollection ? (contentData.contentType ?? '') : ContentType.RESOURCE;
+    const type = mimeType === MimeType.COLLECTION ? (contentData.contentType ?? '') : ContentType.RESOURCE;
     this.telemetry.touched(InteractSubtype.CONTENT_CLICKED, {
       object: new TelemetryObject(identifier, type, String(contentData.pkgVersion ?? '')),
       rollup: ContentUtil.generateRollUp(undefined, identifier),
       correlation: [{ id: CorReleationDataType.DOWNLOADS, type: CorReleationDataType.SECTION }],
     });
-    if (this.selectedIds().size) return;
-    if (contentData.contentType === ContentType.COURSE) {
-      await this.navigation.open(RouterLinks.ENROLLED_COURSE_DETAILS, { content });
-    } else if (isCollection) {
-      await this.navigation.open(RouterLinks.COLLECTION_DETAIL_QRX, { content });
-    } else {
-      await this.navigation.open(RouterLinks.CONTENT_DETAILS, { content });
-    }
+    if (!this.selectedIds().size) await this.navigation.open(detailsRouteOf(content), { content });
   });
 
   private answerBar(answer: BarAnswer): void {

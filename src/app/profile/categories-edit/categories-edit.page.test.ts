@@ -25,7 +25,7 @@ test('what is chosen in Hindi is saved under the names that the platform knows, 
   await choose('कक्षा', 'नर्सरी');
   await button(/सेव/).click();
   await app.expectRoute(RouterLinks.PROFILE_TAB);
-  await see('Nursery');
+  await see('कक्षाएँ: नर्सरी');
   expect(sent()).toEqual([
     { id: ['early-years'], board: ['Council for Pre-primary Education'], medium: ['Urdu'], gradeLevel: ['Nursery'] },
   ]);

@@ -131,6 +131,7 @@ export class GuestEditPage {
       () => true,
       (error) => console.error('A list to choose from was not loaded', error),
     );
+    if (!this.isShown()) return;
     if (!this.cascade.lists.syllabus().length) return this.commonUtil.showToast('NO_DATA_FOUND');
     this.isFormValid = !!isLoaded;
     if (!isLoaded) this.commonUtil.showToast('NEED_INTERNET_TO_CHANGE');

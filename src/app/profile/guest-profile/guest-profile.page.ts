@@ -6,13 +6,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslateService } from '@ngx-translate/core';
-import {
-  type DeviceLocation,
-  type FrameworkCategory,
-  FrameworkCategoryCodesGroup,
-  type Profile,
-  ProfileType,
-} from '@sdk';
+import { type DeviceLocation, type FrameworkCategory, type Profile, ProfileType } from '@sdk';
 import { RqFooterComponent } from '@src/app/components/rq-footer/rq-footer.component';
 import { SignInCardComponent } from '@src/app/components/sign-in-card/sign-in-card.component';
 import { Environment, InteractSubtype, PageId, PreferenceKey, RouterLinks } from '@src/app/constants';
@@ -31,6 +25,7 @@ import { withLoader } from '@src/util/with-loader';
 import { addIcons } from 'ionicons';
 import { pencil } from 'ionicons/icons';
 import { firstValueFrom } from 'rxjs';
+import { readCategories } from '../framework-categories';
 import { USER_TYPE_LABELS } from '../user-type-labels';
 
 addIcons({ pencil });
@@ -149,18 +144,11 @@ export class GuestProfilePage {
       if (isOutdated()) return;
       this.profile.set(profile);
       this.deviceLocation.set(JSON.parse(location || '{}'));
-      const categories = await this.getFrameworkDetails(profile.syllabus?.[0]);
+      const categories = await readCategories(this.frameworks, profile.syllabus?.[0]);
       if (!isOutdated()) this.categories.set(categories);
     } catch (error) {
       console.error("The guest's profile was not read", error);
     }
-  }
-
-  private async getFrameworkDetails(frameworkId?: string): Promise<FrameworkCategory[]> {
-    if (!frameworkId) return [];
-    const requiredCategories = FrameworkCategoryCodesGroup.DEFAULT_FRAMEWORK_CATEGORIES;
-    const framework = await firstValueFrom(this.frameworks.getFrameworkDetails({ frameworkId, requiredCategories }));
-    return framework.categories ?? [];
   }
 
   /** In the framework's order, without the codes that it doesn't know. */

@@ -17,6 +17,7 @@ import { LocationChooser } from '@src/util/location-chooser';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { saveServerProfile } from '@src/util/save-server-profile';
+import { whenLeft } from '@src/util/when-left';
 import { whileShown } from '@src/util/while-shown';
 import { loadChoices, withLoader } from '@src/util/with-loader';
 
@@ -39,7 +40,7 @@ export class PersonalDetailsEditPage {
   private readonly header = inject(AppHeaderService);
   private readonly navigation = inject(NavigationService);
   private readonly profile = this.navigation.state<PersonalDetailsEditNavState>().profile;
-  private readonly isShown = whileShown(() => this.enter());
+  private readonly isLeft = whenLeft();
 
   protected readonly name = signal(fullName(this.profile));
   protected readonly isNameEdited = computed(() => this.name().trim() !== fullName(this.profile));
@@ -51,11 +52,12 @@ export class PersonalDetailsEditPage {
 
   constructor() {
     onBack(() => this.goBack());
+    whileShown(() => this.enter());
   }
 
   protected async selectState([id]: string[]): Promise<void> {
     this.isStatePicked.set(true);
-    await loadChoices(this.commonUtil, () => this.getDistrict(id));
+    await loadChoices(this.commonUtil, () => this.getDistrict(id), this.isLeft);
   }
 
   protected readonly onSubmit = oneAtATime(async () => {
@@ -76,12 +78,12 @@ export class PersonalDetailsEditPage {
     }
     this.commonUtil.showToast('PROFILE_UPDATE_SUCCESS');
     this.events.publish('loggedInProfile:update', request);
-    if (this.isShown()) await this.goBack();
+    if (!this.isLeft()) await this.goBack();
   });
 
   private async enter(): Promise<void> {
     this.header.showHeaderWithBackButton();
-    await (this.profile ? loadChoices(this.commonUtil, () => this.getStates()) : this.goBack());
+    await (this.profile ? loadChoices(this.commonUtil, () => this.getStates(), this.isLeft) : this.goBack());
   }
 
   private goBack(): Promise<void> {
@@ -101,6 +103,6 @@ export class PersonalDetailsEditPage {
     const state = this.locations.stateList().find(({ id }) => id === stateId);
     await this.locations.chooseState(state);
     const isEmpty = state && this.locations.state() === state && !this.locations.districtList().length;
-    if (isEmpty) this.commonUtil.showToast('NO_DATA_FOUND');
+    if (isEmpty && !this.isLeft()) this.commonUtil.showToast('NO_DATA_FOUND');
   }
 }

@@ -6,6 +6,7 @@ import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslateService } from '@ngx-translate/core';
 import { hideKeyboard, onKeyboard } from '@platform/keyboard';
 import type { CorrelationData } from '@sdk';
+import { logFailure } from '@sdk/util/log-failure';
 import { KindPillsComponent, type MimeTypePill } from '@src/app/components/kind-pills/kind-pills.component';
 import { TextBookCardComponent } from '@src/app/components/text-book-card/text-book-card.component';
 import {
@@ -259,7 +260,7 @@ export class ExploreBooksPage {
     return this.partner.request<ExploreAnswer>(searchRequest(criteria)).pipe(
       tap((answer) => this.show(answer)),
       catchError((error) => {
-        console.error('The search failed', error);
+        logFailure('The search failed', error);
         this.hasFailed.set(true);
         if (!this.networkInfo().isNetworkAvailable) this.commonUtil.showToast('ERROR_OFFLINE_MODE');
         return of(undefined);

@@ -4,6 +4,7 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { files } from '@platform/files';
 import { emptyOutbox } from '@platform/sharing';
 import { ArchiveObjectType, ObjectNotFoundError, TelemetryAutoSyncModes, type TelemetrySyncStat } from '@sdk';
+import { logFailure } from '@sdk/util/log-failure';
 import { RadioListComponent } from '@src/app/components/radio-list/radio-list.component';
 import { Environment, InteractSubtype, InteractType, PageId } from '@src/app/constants';
 import { ARCHIVE_SERVICE, TELEMETRY_SERVICE } from '@src/config/sdk-tokens';
@@ -72,7 +73,7 @@ export class DataSyncComponent {
   protected readonly onSyncClick = oneAtATime(async () => {
     const { error, syncedEventCount, syncedFileSize = 0 } = await withLoader(this.commonUtil, this.sync(true));
     if (error) {
-      console.error('The telemetry was not synced', error);
+      logFailure('The telemetry was not synced', error);
       return this.commonUtil.showToast('DATA_SYNC_FAILURE');
     }
     if (!syncedEventCount) return this.commonUtil.showToast('DATA_SYNC_NOTHING_TO_SYNC');

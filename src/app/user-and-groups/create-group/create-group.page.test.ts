@@ -1,4 +1,5 @@
 import { RouterLinks } from '@src/app/constants';
+import { CommonUtilService } from '@src/services/common-util.service';
 import { button, choose, control, heading, see, select, type TestApp } from '@src/testing';
 import { firstValueFrom, Subject } from 'rxjs';
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
@@ -60,6 +61,22 @@ describe('a new group', () => {
     await button('Next').click();
     await app.expectRoute('user-and-groups/group-members', { group: { name: 'Ants', grade: [] } });
   });
+});
+
+test('boards that fail after the screen was left say nothing on the next one', async () => {
+  const { app } = await openUsers();
+  const late = new Subject<never[]>();
+  const boards = vi.spyOn(app.sdk.frameworkUtilService, 'getActiveChannelSuggestedFrameworkList');
+  onTestFinished(() => boards.mockRestore());
+  boards.mockReturnValueOnce(late);
+  await app.navigation.open('user-and-groups/create-group');
+  await see(control('dialog', /^Loading/));
+  await app.navigation.back();
+  await expect.poll(() => document.querySelector('app-create-group')).toBeNull();
+  const toast = vi.spyOn(app.inject(CommonUtilService), 'showToast');
+  late.next([]);
+  await button('Groups').click();
+  expect(toast).not.toHaveBeenCalled();
 });
 
 describe('an edit', () => {

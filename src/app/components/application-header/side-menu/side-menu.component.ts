@@ -23,6 +23,7 @@ import { NotificationService } from '@src/services/notification.service';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
 import { UtilityService } from '@src/services/utility.service';
 import { onTopic } from '@src/util/on-topic';
+import { oneAtATime } from '@src/util/one-at-a-time';
 import { firstValueFrom, map } from 'rxjs';
 
 export interface SideMenuItemEvent {
@@ -101,10 +102,11 @@ export class SideMenuComponent {
     );
   }
 
-  async emitSideMenuItemEvent(menuItem: SideMenuItemEvent['menuItem']): Promise<void> {
+  /** A second tap while the drawer closes would open the screen twice. */
+  readonly emitSideMenuItemEvent = oneAtATime(async (menuItem: SideMenuItemEvent['menuItem']) => {
     await this.toggleMenu();
     this.sideMenuItemEvent.emit({ menuItem });
-  }
+  });
 
   private setLanguageValue(): void {
     this.preferences

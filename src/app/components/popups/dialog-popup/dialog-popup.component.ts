@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, inject, input } from '@angular/core';
 import { XwalkConstants } from '@src/app/constants';
+import { CommonUtilService } from '@src/services/common-util.service';
 import { UtilityService } from '@src/services/utility.service';
 import { asDialog } from '../as-dialog';
 import { CloseIconComponent } from '../close-icon.component';
@@ -23,6 +24,7 @@ import { ownPopover } from '../own-popover';
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class DialogPopupComponent {
+  private readonly commonUtil = inject(CommonUtilService);
   private readonly utility = inject(UtilityService);
   readonly overlay = ownPopover();
 
@@ -40,7 +42,6 @@ export class DialogPopupComponent {
 
   /** The popup is still there when the user comes back. */
   redirectToPlaystore(): void {
-    // The service has logged it, and the user can tap again.
-    this.utility.openPlayStore(XwalkConstants.APP_ID).catch(() => undefined);
+    this.utility.openPlayStore(XwalkConstants.APP_ID).catch(() => this.commonUtil.showToast('STORE_NOT_OPENED'));
   }
 }

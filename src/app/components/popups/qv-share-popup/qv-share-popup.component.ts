@@ -1,9 +1,10 @@
 import { ChangeDetectionStrategy, Component, inject, input, type OnInit, signal } from '@angular/core';
 import type { Content, CorrelationData, Rollup } from '@sdk';
-import { ContentType, Environment, ID, MimeType, PageId, ShareItemType, ShareUrl } from '@src/app/constants';
+import { Environment, ID, MimeType, PageId, ShareItemType, ShareUrl } from '@src/app/constants';
 import { ContentShareHandlerService } from '@src/services/content/content-share-handler.service';
 import { UtilityService } from '@src/services/utility.service';
 import { ContentUtil } from '@src/util/content-util';
+import { isCourse } from '@src/util/details-route';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { ownPopover } from '../own-popover';
 import { type ShareOption, ShareOptionsComponent } from '../share-options/share-options.component';
@@ -69,7 +70,7 @@ export class QvSharePopupComponent implements OnInit {
   }
 }
 
-function getContentEndPoint({ contentType, mimeType }: Content): string {
-  if (contentType?.toLowerCase() === ContentType.COURSE.toLowerCase()) return ShareUrl.COURSE;
-  return mimeType === MimeType.COLLECTION ? ShareUrl.COLLECTION : ShareUrl.CONTENT;
+function getContentEndPoint(content: Content): string {
+  if (isCourse(content)) return ShareUrl.COURSE;
+  return content.mimeType === MimeType.COLLECTION ? ShareUrl.COLLECTION : ShareUrl.CONTENT;
 }

@@ -88,13 +88,17 @@ test.each([429, 500])('a failure with status %i closes it and says so', async (s
   await seeNo(popup);
 });
 
-test('without a connection the id can be sent again', async () => {
+test('without a connection, or after a reply that is none of the known, the id can be sent again', async () => {
   const app = await invited();
   await enter('SG-1187');
   app.setOnline(false);
   await submit.click();
   await app.expectToast('You need to be online');
   app.setOnline(true);
+  const mend = server.answer(MIGRATE, { responseCode: 'BUSY' });
+  await submit.click();
+  await app.expectToast('Something went wrong. Please try again.');
+  mend();
   await submit.click();
   await see('You belong to your state now.');
 });

@@ -84,6 +84,7 @@ export class TeacherIdVerificationComponent {
       console.warn('The refusal was not sent', error),
     );
     if (!code || code === OK) await this.closePopup();
+    else this.commonUtil.showToast('SOMETHING_WENT_WRONG');
   }
 
   protected selectState(name: string): void {
@@ -97,7 +98,8 @@ export class TeacherIdVerificationComponent {
     try {
       const code = await this.send({ action: 'accept', userExtId: this.teacherModelId() });
       if (code === OK) this.showVerified();
-      if (code === INVALIDEXTERNALID) this.askAgain();
+      else if (code === INVALIDEXTERNALID) this.askAgain();
+      else this.commonUtil.showToast('SOMETHING_WENT_WRONG');
     } catch (error) {
       await this.explain(error);
     }

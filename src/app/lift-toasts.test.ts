@@ -1,0 +1,26 @@
+import { Environment, PageId, RouterLinks } from '@src/app/constants';
+import { CommonUtilService } from '@src/services/common-util.service';
+import { button, openScreen, see } from '@src/testing';
+import { expect, test } from 'vitest';
+
+const toastBox = () =>
+  document.querySelector('ion-toast')!.shadowRoot!.querySelector('.toast-wrapper')!.getBoundingClientRect();
+
+/** In whole pixels. */
+const gapAbove = (selector: string) =>
+  Math.abs(Math.round(document.querySelector(selector)!.getBoundingClientRect().top - toastBox().bottom));
+
+test("a toast stands on a page's foot, gives way to a sheet, and takes no taps", async () => {
+  const app = await openScreen(`${RouterLinks.LANGUAGE_SETTING}/true`);
+  const commonUtil = app.inject(CommonUtilService);
+  commonUtil.showToast('SOMETHING_WENT_WRONG', false, undefined, 60_000);
+  await expect.poll(() => gapAbove('ion-footer')).toBe(0);
+  const { x, y, width, height } = toastBox();
+  expect(document.elementFromPoint(x + width / 2, y + height / 2)!.closest('ion-content')).not.toBeNull();
+
+  void commonUtil.showExitPopUp(PageId.HOME, Environment.HOME, false);
+  await see(button('No'));
+  await expect.poll(() => gapAbove('.qv-popover-header')).toBe(0);
+  await button('No').click();
+  await expect.poll(() => gapAbove('ion-footer')).toBe(0);
+});
