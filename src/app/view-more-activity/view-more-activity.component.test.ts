@@ -39,6 +39,16 @@ test('a section comes ten courses at a time, and a tap that fails loses none', a
   expect(new Set(names()).size).toBe(26);
 });
 
+test('a list that could not be loaded says so, and can be asked for again', async () => {
+  const mend = server.fail('/api/content/v1/search');
+  await openScreen(RouterLinks.VIEW_MORE_ACTIVITY, { state: section() });
+  await see(control('heading', 'This could not be loaded. Please try again.'));
+  mend();
+  await button('Try again').click();
+  await see('Showing 10');
+  await seeNo(button('Try again'));
+});
+
 test('a user whose batch has ended is offered the open ones, and can join after a refusal', async () => {
   const app = await tapAsKavita('Teaching with Stories');
   const enrolments = app.listen(EventTopics.ENROL_COURSE_SUCCESS);

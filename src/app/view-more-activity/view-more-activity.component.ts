@@ -94,6 +94,7 @@ export class ViewMoreActivityComponent {
   protected readonly count = computed(
     () => (this.myCourses() ?? this.localContents() ?? this.section.searchList())?.length,
   );
+  protected readonly hasFailed = signal(false);
 
   constructor() {
     onTopic(
@@ -137,11 +138,12 @@ export class ViewMoreActivityComponent {
     return this.navigation.open(detailsRouteOf(content), { content });
   }
 
-  private readonly load = oneAtATime(async () => {
+  protected readonly load = oneAtATime(async () => {
     try {
       await withLoader(this.commonUtil, this.mapper());
     } catch (error) {
       console.error('The list was not read', error);
+      this.hasFailed.set(true);
       if (this.isShown()) this.commonUtil.showToast('ERROR_FETCHING_DATA');
     }
   });
