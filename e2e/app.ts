@@ -115,6 +115,25 @@ export class App {
     await this.start();
   }
 
+  /** The app is closed, and opened again after a day and an hour by the phone's clock and the server's. Answers that time. */
+  async restartNextDay(): Promise<number> {
+    const [device, shift] = [await this.deviceId(), 25 * 60 * 60 * 1000];
+    const context = this.page.context();
+    await this.page.close();
+    await context.request.post('/_test/clock', { data: { device, shift } });
+    const morning = Date.now() + shift;
+    // Only the date: Playwright's own clock also replaces the timers, and hides the address at which the app was opened.
+    await context.addInitScript((shift) => {
+      const { now } = Date;
+      Date.now = () => now() + shift;
+      globalThis.Date = new Proxy(Date, {
+        construct: (date, values, kind) => Reflect.construct(date, values.length ? values : [Date.now()], kind),
+      });
+    }, shift);
+    await this.restart();
+    return morning;
+  }
+
   /** Only when the app's own files are on the device. */
   async goOffline(): Promise<void> {
     await untilKept(this.page);
@@ -141,6 +160,10 @@ export class App {
   ): Promise<T> {
     const answer = `(${operation})(window.quorvel, ...${JSON.stringify(args)})`;
     return this.page.evaluate(`new Promise((next, error) => ${answer}.subscribe({ next, error }))`);
+  }
+
+  deviceId(): Promise<string> {
+    return this.withSdk(async (sdk) => sdk.deviceInfo.getDeviceID());
   }
 
   preference(key: string): Promise<string | undefined> {

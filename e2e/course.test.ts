@@ -1,54 +1,10 @@
-import { readFile } from 'node:fs/promises';
-import type { Page } from '@playwright/test';
-import type { UpdateContentStateRequest } from '../sdk';
-import type { Assessment } from '../sdk/course/course-requests';
-import type { App } from './app';
 import { expect, test } from './fixtures';
 import { LessonStage } from './screens/lesson-stage';
-
-/** What the platform accepts from now on. */
-function watchPlatform(page: Page) {
-  const received = { states: [] as UpdateContentStateRequest[], attempts: [] as Assessment[] };
-  page.on('response', (response) => {
-    if (!response.url().endsWith('/content/state/update') || !response.ok()) return;
-    const { contents = [], assessments = [] } = response.request().postDataJSON().request;
-    received.states.push(...contents);
-    received.attempts.push(...assessments);
-  });
-  return received;
-}
-
-async function leaveEndPage({ player, course }: App): Promise<void> {
-  await player.endPage.getByRole('button', { name: 'Exit' }).click();
-  await course.comeBack();
-}
-
-/** Of a single page. */
-async function readSheet(app: App): Promise<void> {
-  await expect(app.player.frame.locator('.page canvas').first()).toBeVisible();
-  await app.player.control('Next').click();
-  await leaveEndPage(app);
-}
-
-/** Up to this second, and leaves by the menu. The player counts the time that was watched: seeking would add nothing. */
-async function watchFilm({ player, course }: App, second: number): Promise<void> {
-  await player.frame
-    .locator('video')
-    .evaluate(
-      (video: HTMLVideoElement, time) =>
-        new Promise<void>((resolve) =>
-          video.addEventListener('timeupdate', () => video.currentTime >= time && resolve(video.pause())),
-        ),
-      second,
-    );
-  await player.exit();
-  await course.comeBack();
-}
 
 test('a guest joins a course, completes it without a connection, and gets her certificate', async ({ guest: app }) => {
   const { page, courses, course, player, profile } = app;
   test.slow();
-  const received = watchPlatform(page);
+  const received = course.watchPlatform();
   await courses.openTab();
   await courses.card('New courses', 'Teaching about Water').click();
   await course.join();
@@ -59,10 +15,10 @@ test('a guest joins a course, completes it without a connection, and gets her ce
   await app.goOffline();
   await page.reload();
   await course.play('Watch', 'water-cycle');
-  await watchFilm(app, 3);
+  await course.watchFilm(3);
   await course.button('START_COURSE_NOW').click();
   await app.lesson.play();
-  await readSheet(app);
+  await course.readSheet();
   // Lessons are counted in the order of their ends, so the three seconds have had their turn.
   await expect(course.module('Done Read')).toBeVisible();
   await expect(course.percent(33)).toBeVisible();
@@ -70,7 +26,7 @@ test('a guest joins a course, completes it without a connection, and gets her ce
 
   await course.play('Watch', 'water-cycle');
   // A fifth of its minute is enough.
-  await watchFilm(app, 18);
+  await course.watchFilm(18);
   await expect(course.percent(66)).toBeVisible();
 
   const stage = new LessonStage(player);
@@ -82,16 +38,14 @@ test('a guest joins a course, completes it without a connection, and gets her ce
   await stage.answer('Boiled water');
   await stage.answer('Paving the yard');
   await expect(player.endPage).toContainText('Your score is 2/3');
-  await leaveEndPage(app);
+  await course.leaveEndPage();
   await expect(course.completion).toBeVisible();
 
   await app.goOnline();
   await page.keyboard.press('Escape');
   await expect(courses.myCourse('Teaching about Water')).toBeVisible();
   await profile.open();
-  const download = page.waitForEvent('download');
-  await profile.button('DOWNLOAD').click();
-  expect(await readFile(await (await download).path(), 'latin1')).toMatch(/Suresh Pillai[^]*Teaching about Water/);
+  expect(await profile.certificate()).toMatch(/Suresh Pillai[^]*Teaching about Water/);
 
   const states = received.states.map(({ contentId, status }) => `${contentId} ${status}`);
   expect(states).toEqual([...new Set(states)]);
@@ -117,7 +71,7 @@ test('a new teacher picks one of three batches, passes all checks, learns, and l
   await expect(course.percent(0)).toBeVisible();
 
   await course.play('Before You Go', 'well-depth');
-  await readSheet(app);
+  await course.readSheet();
   await expect(course.percent(20)).toBeVisible();
   await page.keyboard.press('Escape');
   await courses.myCourse(name).click();

@@ -1,4 +1,3 @@
-import { readFile } from 'node:fs/promises';
 import type { EventNamespace } from '../sdk/events/types';
 import { App } from './app';
 import { BOOK, expect, test } from './fixtures';
@@ -8,7 +7,7 @@ const VOLUME = 'file:///device/internal/files/';
 
 /** Orders lessons whose packages come at this speed. Each gets a version, and so an address, that no other test has. */
 async function order(app: App, speeds: Record<string, number>): Promise<void> {
-  const device = await app.withSdk(async (sdk) => sdk.deviceInfo.getDeviceID());
+  const device = await app.deviceId();
   for (const [id, bytesPerSecond] of Object.entries(speeds)) {
     const pkgVersion = 1000 + Math.floor(Math.random() * 1e6);
     await app.page.request.post('/_test/versions', { data: { device, id, pkgVersion } });
@@ -81,17 +80,10 @@ test('a book moves to the SD card, and nothing is lost when the app ends on the 
 });
 
 test('a book that is saved as a file is taken in by another phone', async ({ withBook: app, browser, baseURL }) => {
-  const { downloads, page } = app;
-  await downloads.visit();
-  await downloads.card(BOOK.name).getByRole('button', { name: BOOK.name }).click();
-  await page
-    .getByRole('button', { name: /^share/i })
-    .first()
-    .click();
-  await page.getByRole('radio', { name: app.text('SAVE_FILE_ON_DEVICE') }).check();
-  const [download] = await Promise.all([page.waitForEvent('download'), downloads.button('SAVE').click()]);
-  expect(download.suggestedFilename()).toMatch(/\.vkar$/);
-  const bytes = [...(await readFile(await download.path()))];
+  await app.downloads.open(BOOK.name);
+  const file = await app.textbook.saveAsFile();
+  expect(file.name).toMatch(/\.vkar$/);
+  const bytes = [...file.bytes];
 
   const other = await new App(await (await browser.newContext({ baseURL })).newPage()).startAs({});
   await other.page.evaluate(async (bytes) => {

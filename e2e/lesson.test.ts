@@ -5,7 +5,7 @@ import { LoginWindow } from './screens/sign-in';
 
 /** Offers this device a version of its own, whose package nobody else downloads. */
 async function publishVersion(app: App, id: string, pkgVersion: number): Promise<void> {
-  const device = await app.withSdk(async (sdk) => sdk.deviceInfo.getDeviceID());
+  const device = await app.deviceId();
   await app.page.request.post('/_test/versions', { data: { device, id, pkgVersion } });
 }
 

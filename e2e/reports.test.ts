@@ -35,7 +35,7 @@ test('what a user has played is in her report, and in its file without a connect
   // The toast doesn't stay until the file has been read.
   const [{ name, lines }, toast] = await Promise.all([report.download(), page.getByText(/\.csv$/).textContent()]);
   expect(toast).toContain(name);
-  const device = await app.withSdk(async (sdk) => sdk.deviceInfo.getDeviceID());
+  const device = await app.deviceId();
   expect(name).toMatch(new RegExp(`^${device}_${uid}_leaf-quiz_\\d{13}\\.csv$`));
   expect(lines).toEqual([
     ['Device ID', device],

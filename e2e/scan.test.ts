@@ -1,19 +1,9 @@
-import { rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { download } from '../sdk/testing/situations';
-import { fakeCamera, writeFilm } from '../tools/camera-film.mjs';
-import { launchOptions } from '../tools/setup.mjs';
 import type { App } from './app';
+import { scan, useCamera } from './camera';
 import { BOOK, expect, test } from './fixtures';
 
-/** Each worker has a browser of its own. */
-const FILM = join(tmpdir(), `quorvel-camera-${process.pid}.y4m`);
-const { args, ...browser } = launchOptions();
-
-test.use({ permissions: ['camera'], launchOptions: { ...browser, args: [...args, ...fakeCamera(FILM)] } });
-test.beforeEach(() => writeFilm(FILM));
-test.afterEach(() => rmSync(FILM));
+useCamera();
 
 async function reachBoardScreen(app: App): Promise<void> {
   await app.start();
@@ -21,12 +11,6 @@ async function reachBoardScreen(app: App): Promise<void> {
   await app.roleScreen.choose();
   await app.permissionScreen.skip();
   await app.classScreen.shown();
-}
-
-async function scan(app: App, text: string): Promise<void> {
-  writeFilm(FILM, text);
-  await app.classScreen.shown();
-  await app.classScreen.button('SCAN_TAP').click();
 }
 
 test('on the first day a printed code leads to a lesson, and takes the place of the question for the class', async ({

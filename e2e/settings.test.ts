@@ -5,7 +5,7 @@ const toast = (app: App, key: string) => app.page.getByText(app.text(key));
 
 test('with the sync off nothing is sent, until the user shares it or syncs now', async ({ guest, page }) => {
   const { dataSync } = guest;
-  const device = await guest.withSdk(async (sdk) => sdk.deviceInfo.getDeviceID());
+  const device = await guest.deviceId();
   const received = async () => (await page.request.get(`/_test/telemetry/${device}`)).text();
   await dataSync.open();
   await dataSync.mode('OFF').check();

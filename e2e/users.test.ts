@@ -6,21 +6,12 @@ import { answerLeafQuiz, LEAF_QUIZ } from './screens/reports';
 test('a teacher makes a class on one phone, and gives the phone to a pupil', async ({ guest: app }) => {
   const { page, users, groupForm, group, members } = app;
   await users.open();
-  await users.submit('CREATE_NEW_USER');
-  await users.answer('CANCEL');
-  await page.getByRole('textbox').fill('Asha');
-  await app.profile.choose('BOARD', 'Vasantpur State Board');
-  await app.profile.choose('MEDIUM_OF_INSTRUCTION', 'English');
-  await app.profile.choose('CLASS', 'Class 8');
-  await app.profile.button('SAVE').click();
+  await users.createFirstPupil('Asha');
   await users.createPupil('Bilal');
   await users.createPupil('मीरा');
   await expect(users.names).toHaveText(['Guest1', 'Asha', 'Bilal', 'मीरा']);
 
-  await users.button('GROUPS').click();
-  await users.submit('CREATE_NEW_GROUP');
-  await groupForm.submit('NEXT', 'Ants');
-  await members.submit('CREATE_GROUP', 'Asha', 'Bilal');
+  await users.createGroup('Ants', 'Asha', 'Bilal');
   await users.openGroup('Ants');
   await group.fromMenu('EDIT_GROUP');
   await groupForm.submit('SAVE', 'Bees');
@@ -47,7 +38,7 @@ test('a teacher makes a class on one phone, and gives the phone to a pupil', asy
 test("played as a pupil, with two lessons in the history: one player opens, and the answers are the pupil's", async ({
   app,
 }) => {
-  const { page, lesson, player, users, reports } = await app.startAs({ downloaded: [LEAF_QUIZ.id] });
+  const { page, lesson, player, reports } = await app.startAs({ downloaded: [LEAF_QUIZ.id] });
   await app.withSdk(addClass);
   await lesson.open('well-depth');
   await lesson.shown();
@@ -55,12 +46,7 @@ test("played as a pupil, with two lessons in the history: one player opens, and 
   await expect(page.locator('app-content-details.ion-page-hidden')).toHaveCount(1);
   await expect(lesson.title).toHaveText(LEAF_QUIZ.name);
 
-  await lesson.play();
-  await lesson.answer('CHANGE_USER').click();
-  await users.submit('PLAY', 'ravi');
-  // The toast with the pupil's name passes over the lesson's buttons.
-  await player.control('Reload').click({ trial: true });
-  await expect(page.locator('ion-toast')).toHaveCount(0);
+  await lesson.playAs('ravi');
   await answerLeafQuiz(app);
   await expect(player.landmark).toHaveCount(1);
   await player.control('Exit').click();

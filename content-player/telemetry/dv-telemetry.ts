@@ -11,12 +11,20 @@ export type V3EventId =
 
 /** Writes events in the platform's format of version 3. */
 export class DvTelemetry {
+  private startedAt = 0;
+
   constructor(public config: V3Config) {}
 
   /** All events until the next start carry this configuration. */
   start(config: V3Config, edata: Fields): void {
     this.config = config;
+    this.startedAt = Date.now();
     this.log('START', edata);
+  }
+
+  /** Adds the seconds since the start, which the reports show as the time of a play. */
+  end(edata: Fields): void {
+    this.log('END', { ...edata, duration: (Date.now() - this.startedAt) / 1000 });
   }
 
   log(eid: V3EventId, edata: Fields, options: InteractOptions = {}): void {

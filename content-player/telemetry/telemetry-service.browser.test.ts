@@ -1,4 +1,4 @@
-import { describe, expect, it, onTestFinished } from 'vitest';
+import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import { EventBus } from '../core/event-bus';
 import type { SentEvent } from '../testing/play';
 import { InActiveEvent } from './telemetry-event';
@@ -19,12 +19,23 @@ describe('sessions', () => {
   it('opens one for a content, ends it once at the exit, and is silent afterwards', async () => {
     const { service, sent } = await started();
     expect(service.start(GAME.id, 1, {})).toBeInstanceOf(InActiveEvent);
+    const later = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 90_000);
     service.exit('last');
+    later.mockRestore();
     service.end({});
     service.interact('TOUCH', 'late');
     expect(sent.map(({ eid, edata }) => [eid, edata])).toEqual([
       ['START', { type: 'content', mode: 'play', duration: 1.24 }],
-      ['END', { type: 'content', mode: 'play', pageid: 'last', summary: [{ progress: 50 }] }],
+      [
+        'END',
+        {
+          type: 'content',
+          mode: 'play',
+          pageid: 'last',
+          summary: [{ progress: 50 }],
+          duration: expect.closeTo(90, -1),
+        },
+      ],
     ]);
   });
 

@@ -47,7 +47,7 @@ export class TelemetryV3Manager implements T.TelemetryManager {
   end(data: T.EndData): void {
     if (!this._start.pop()) return console.warn(ALREADY_ENDED);
     const summary = data.summary ?? [{ progress: data.progress || 50 }];
-    this.library.log('END', { ...this.playOf(data, this.library.config), summary });
+    this.library.end({ ...this.playOf(data, this.library.config), summary });
   }
 
   interact(type: string, id: string, data: T.InteractData, _eid?: string, options?: T.InteractOptions): void {

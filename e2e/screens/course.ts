@@ -1,4 +1,6 @@
 import { expect } from '@playwright/test';
+import type { UpdateContentStateRequest } from '../../sdk';
+import type { Assessment } from '../../sdk/course/course-requests';
 import { Screen } from './screen';
 import { LoginWindow } from './sign-in';
 
@@ -59,8 +61,11 @@ export class CourseScreen extends Screen {
   async downloadAll(): Promise<void> {
     await this.button('DOWNLOAD').click();
     await this.answer('DOWNLOAD').click();
-    await expect(this.button('DOWNLOAD')).toBeHidden({ timeout: 60_000 });
-    await expect(this.root.locator('app-qv-download-popup')).toHaveCount(0);
+    // The button alone doesn't tell: it counts as hidden while the question still lies over the page.
+    const progress = this.root.locator('app-qv-download-popup');
+    await progress.waitFor({ state: 'attached' });
+    await expect(progress).toHaveCount(0, { timeout: 60_000 });
+    await expect(this.button('DOWNLOAD')).toBeHidden();
   }
 
   /** Opens the lesson's page, and plays it from there. */
@@ -71,14 +76,48 @@ export class CourseScreen extends Screen {
     await this.app.lesson.play();
   }
 
-  /** After the player has closed: past the question for a rating, and the lesson's page. */
+  /** Reads a PDF of a single page to its end, and comes back. */
+  async readSheet(): Promise<void> {
+    const { player } = this.app;
+    await expect(player.frame.locator('.page canvas').first()).toBeVisible();
+    await player.control('Next').click();
+    await this.leaveEndPage();
+  }
+
+  /** Up to this second, and comes back by the player's menu. */
+  async watchFilm(second: number): Promise<void> {
+    await this.app.player.watchUntil(second);
+    await this.app.player.exit();
+    await this.comeBack();
+  }
+
+  async leaveEndPage(): Promise<void> {
+    await this.app.player.endPage.getByRole('button', { name: 'Exit' }).click();
+    await this.comeBack();
+  }
+
+  /** After the player has closed. */
   async comeBack(): Promise<void> {
-    const { lesson, player } = this.app;
-    await player.closed();
-    await lesson.answer('CLOSE').click();
-    await expect(this.page.getByRole('dialog')).toHaveCount(0);
-    await this.page.keyboard.press('Escape');
+    await this.app.lesson.leaveAfterPlay();
     await this.shown();
+  }
+
+  /** To the tab of the courses. */
+  async back(): Promise<void> {
+    await this.page.keyboard.press('Escape');
+    await this.app.courses.shown();
+  }
+
+  /** The progress and the answers that the platform accepts from now on. */
+  watchPlatform() {
+    const received = { states: [] as UpdateContentStateRequest[], attempts: [] as Assessment[] };
+    this.page.context().on('response', (response) => {
+      if (!response.url().endsWith('/content/state/update') || !response.ok()) return;
+      const { contents = [], assessments = [] } = response.request().postDataJSON().request;
+      received.states.push(...contents);
+      received.attempts.push(...assessments);
+    });
+    return received;
   }
 
   async leave(): Promise<void> {

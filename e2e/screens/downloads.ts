@@ -22,6 +22,12 @@ export class DownloadsScreen extends Screen {
     await this.shown();
   }
 
+  /** From any tab. */
+  async open(name: string): Promise<void> {
+    await this.visit();
+    await this.card(name).getByRole('button', { name }).click();
+  }
+
   async delete(name: string): Promise<void> {
     await this.card(name)
       .getByRole('button', { name: this.app.text('DELETE') })

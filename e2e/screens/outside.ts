@@ -16,7 +16,7 @@ export class Outside extends Screen {
   async install(): Promise<void> {
     const hasAsked = async () => {
       dispatchEvent(new Event('appinstalled'));
-      return !!(await caches.match('/player-on-demand'));
+      return !!(await caches.match('/player-on-demand')) && !!(await caches.match('/scanner'));
     };
     await expect.poll(() => this.page.evaluate(hasAsked), { timeout: 60_000 }).toBe(true);
   }

@@ -44,6 +44,28 @@ export class PlayerScreen extends Screen {
       );
   }
 
+  /** Lets the film run up to this second. The player counts the time that was watched: seeking would add nothing. */
+  async watchUntil(second: number): Promise<void> {
+    await this.frame
+      .locator('video')
+      .evaluate(
+        (video: HTMLVideoElement, time) =>
+          new Promise<void>((resolve) =>
+            video.addEventListener('timeupdate', () => video.currentTime >= time && resolve(video.pause())),
+          ),
+        second,
+      );
+  }
+
+  /** From the end page, which asks whose turn it is when the phone has several users. */
+  async replayAs(user: string): Promise<void> {
+    await this.control('Replay').click();
+    const users = this.frame.getByRole('dialog', { name: 'Users' });
+    await users.getByRole('button', { name: user }).click();
+    await users.getByRole('button', { name: 'Play', exact: true }).click();
+    await expect(this.endPage).toBeHidden();
+  }
+
   /** By the menu's Exit. */
   async exit(): Promise<void> {
     await this.control('Menu').click();

@@ -17,6 +17,11 @@ export class ProfileScreen extends Screen {
     await this.shown();
   }
 
+  /** Downloads the only certificate, and answers the file as a text. */
+  async certificate(): Promise<string> {
+    return (await this.saveBy(this.button('DOWNLOAD'))).bytes.toString('latin1');
+  }
+
   async edit(key: string): Promise<void> {
     await this.block(key).getByRole('button').click();
   }

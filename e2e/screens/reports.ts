@@ -1,16 +1,18 @@
 import { expect } from '@playwright/test';
 import { parse } from 'csv-parse/sync';
-import { readFile } from 'node:fs/promises';
 import type { App } from '../app';
 import { LessonStage } from './lesson-stage';
 import { Screen } from './screen';
 
 export const LEAF_QUIZ = { id: 'leaf-quiz', name: 'Leaves, Roots and Seeds' };
 
-/** Answers the five questions of the quiz that is playing, for 12.5 of 15 marks, and waits for its end page. */
-export async function answerLeafQuiz({ player }: App): Promise<void> {
+/** Answers the five questions of the quiz that is playing, unless told otherwise for 12.5 of 15 marks, and waits for its end page. */
+export async function answerLeafQuiz(
+  { player }: App,
+  answers = ['Leaf', 'Water', 'Air', 'Thorn', 'Oxygen'],
+): Promise<void> {
   const stage = new LessonStage(player);
-  for (const answer of ['Leaf', 'Water', 'Air', 'Thorn', 'Oxygen']) {
+  for (const answer of answers) {
     await stage.tap(answer);
     await player.control(/^Submit$/i).click();
   }
@@ -84,9 +86,9 @@ export class ReportScreen extends Screen {
 
   /** Downloads the file, and reads it with a library that knows nothing of the app. Empty lines are left out. */
   async download() {
-    const [file] = await Promise.all([this.page.waitForEvent('download'), this.tap(this.app.text('DOWNLOAD'))]);
-    const bytes = await readFile(await file.path());
+    const button = this.root.getByRole('button', { name: this.app.text('DOWNLOAD'), exact: true });
+    const { name, bytes } = await this.saveBy(button);
     const lines: string[][] = parse(bytes, { bom: true, relax_column_count: true, skip_empty_lines: true });
-    return { name: file.suggestedFilename(), bytes, lines };
+    return { name, bytes, lines };
   }
 }

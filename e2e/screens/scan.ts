@@ -42,6 +42,12 @@ export class ScanResultScreen extends Screen {
     return this.page.getByRole('article', { name });
   }
 
+  /** By the path above the card of this lesson. */
+  async openBookAt(name: string): Promise<void> {
+    await this.shown();
+    await this.card(name).getByRole('button', { name: '>' }).click();
+  }
+
   async play(name: string): Promise<void> {
     await this.shown();
     await this.card(name)

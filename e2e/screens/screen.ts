@@ -1,4 +1,5 @@
 import { expect, type Locator } from '@playwright/test';
+import { readFile } from 'node:fs/promises';
 import type { App } from '../app';
 
 /** What a user sees of one screen and can do there. Its actions begin with `shown`, so axe sees every screen of a road. */
@@ -24,6 +25,12 @@ export abstract class Screen {
   /** The button with the text of this key. */
   button(key: string): Locator {
     return this.page.getByRole('button', { name: this.app.text(key), exact: true });
+  }
+
+  /** Taps a button that puts a file into the browser's downloads, and answers that file. */
+  protected async saveBy(button: Locator): Promise<{ name: string; bytes: Buffer }> {
+    const [file] = await Promise.all([this.page.waitForEvent('download'), button.click()]);
+    return { name: file.suggestedFilename(), bytes: await readFile(await file.path()) };
   }
 
   /** The select with the label of this key; its name goes on with what is chosen. */

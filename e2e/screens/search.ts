@@ -28,7 +28,10 @@ export class SearchScreen extends Screen {
 
   /** From the tab in front. */
   async open(): Promise<void> {
-    await this.page.locator('app-application-header').getByRole('button', { name: 'search' }).click();
+    await this.page
+      .locator('app-application-header')
+      .getByRole('button', { name: this.app.text('HEADER_SEARCH') })
+      .click();
     await this.shown();
   }
 

@@ -39,6 +39,17 @@ export class DataSyncScreen extends Screen {
     await this.app.settings.landmark.click();
     await this.shown();
   }
+
+  /** Syncs on a line that drops when the server has taken a packet, before its answer is back. */
+  async syncWithoutAnswer(): Promise<void> {
+    await this.page.route('**/data/v1/telemetry', async (route) => {
+      await expect(await route.fetch()).toBeOK();
+      await route.abort('internetdisconnected');
+    });
+    await this.landmark.click();
+    await expect(this.page.getByText(this.app.text('DATA_SYNC_FAILURE'))).toBeVisible();
+    await this.page.unrouteAll({ behavior: 'wait' });
+  }
 }
 
 export class HelpScreen extends Screen {

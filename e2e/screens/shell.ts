@@ -32,7 +32,7 @@ export class Shell extends Screen {
   }
 
   async openMenu(): Promise<void> {
-    await this.page.getByRole('button', { name: 'burger menu' }).click();
+    await this.page.getByRole('button', { name: this.app.text('HEADER_MENU') }).click();
     await expect.poll(() => this.isMenuOpen()).toBe(true);
     await this.app.expectAccessible();
   }

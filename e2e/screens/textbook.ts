@@ -1,3 +1,4 @@
+import { expect } from '@playwright/test';
 import { Screen } from './screen';
 
 export class TextbookScreen extends Screen {
@@ -28,6 +29,31 @@ export class TextbookScreen extends Screen {
     await this.lesson(identifier)
       .getByRole('button', { name: `${this.app.text('PLAY')}:` })
       .click();
+  }
+
+  /** Plays a lesson of a unit for as long as `work` takes, and comes back to the book. */
+  async use(unit: string, identifier: string, work: () => Promise<void>): Promise<void> {
+    await this.shown();
+    if ((await this.unit(unit).getAttribute('aria-expanded')) === 'false') await this.unit(unit).click();
+    await this.play(identifier);
+    await work();
+    await this.app.player.exit();
+    await this.app.lesson.leaveAfterPlay();
+    await this.shown();
+  }
+
+  /** Shares the book into the browser's downloads. */
+  async saveAsFile(): Promise<{ name: string; bytes: Buffer }> {
+    await this.shown();
+    await this.root.getByRole('button', { name: this.app.text('SHARE') }).click();
+    await this.page.getByRole('radio', { name: this.app.text('SAVE_FILE_ON_DEVICE') }).check();
+    return this.saveBy(this.button('SAVE'));
+  }
+
+  /** Waits for the end of `downloadAll`. */
+  async downloaded(): Promise<void> {
+    await expect(this.progress).toBeVisible();
+    await expect(this.progress).toBeHidden({ timeout: 180_000 });
   }
 
   async downloadAll(): Promise<void> {

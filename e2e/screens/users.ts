@@ -1,5 +1,4 @@
 import { expect, type Locator } from '@playwright/test';
-import { readFile } from 'node:fs/promises';
 import { Screen } from './screen';
 
 /** A screen that lists users or groups. */
@@ -71,6 +70,26 @@ export class UsersScreen extends ListScreen {
     await this.row(name).click();
   }
 
+  async createGroup(name: string, ...members: string[]): Promise<void> {
+    await this.button('GROUPS').click();
+    await this.submit('CREATE_NEW_GROUP');
+    await this.app.groupForm.submit('NEXT', name);
+    await this.app.members.submit('CREATE_GROUP', ...members);
+    await expect(this.row(name)).toBeVisible();
+  }
+
+  /** A pupil of class 8, whose board, medium and class are chosen one by one. */
+  async createFirstPupil(name: string): Promise<void> {
+    const { profile } = this.app;
+    await this.submit('CREATE_NEW_USER');
+    await this.answer('CANCEL');
+    await this.page.getByRole('textbox').fill(name);
+    await profile.choose('BOARD', 'Vasantpur State Board');
+    await profile.choose('MEDIUM_OF_INSTRUCTION', 'English');
+    await profile.choose('CLASS', 'Class 8');
+    await profile.button('SAVE').click();
+  }
+
   /** A pupil in the class of the user who was made last. */
   async createPupil(name: string): Promise<void> {
     await this.submit('CREATE_NEW_USER');
@@ -119,8 +138,6 @@ export class ShareUsersScreen extends ListScreen {
   /** Shares these users and groups into the browser's downloads. */
   async save(...names: string[]): Promise<{ name: string; bytes: Buffer }> {
     await this.submit('SHARE', ...names);
-    const save = this.page.getByRole('button', { name: this.app.text('SAVE_FILE_ON_DEVICE') });
-    const [file] = await Promise.all([this.page.waitForEvent('download'), save.click()]);
-    return { name: file.suggestedFilename(), bytes: await readFile(await file.path()) };
+    return this.saveBy(this.page.getByRole('button', { name: this.app.text('SAVE_FILE_ON_DEVICE') }));
   }
 }

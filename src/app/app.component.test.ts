@@ -11,12 +11,10 @@ test('a screen with the menu but without the tabs closes the menu on back, and o
   await seeNo(button('Settings'));
   expect(app.routes.map(({ path }) => path)).toEqual([RouterLinks.RESOURCES]);
 
-  app
-    .inject(Events)
-    .publish('force_optional_upgrade', {
-      type: 'forced',
-      title: 'UPDATE_REQUIRED',
-      actionButtons: [{ action: 'yes', label: 'UPDATE' }],
-    });
+  app.inject(Events).publish('force_optional_upgrade', {
+    type: 'forced',
+    title: 'UPDATE_REQUIRED',
+    actionButtons: [{ action: 'yes', label: 'UPDATE' }],
+  });
   await see(button('Update'));
 });

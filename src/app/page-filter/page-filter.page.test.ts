@@ -25,7 +25,7 @@ test('in Hindi, topics and boxes are worded in Hindi, and find what is tagged in
   const app = await openScreen(RouterLinks.COURSE_TAB, {
     preferences: { [PreferenceKey.SELECTED_LANGUAGE_CODE]: 'hi' },
   });
-  await button('filter').click();
+  await button('फ़िल्टर').click();
   await facet('माध्यम').click();
   await box('हिन्दी').click();
   await button('चुनें').click();

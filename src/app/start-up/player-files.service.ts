@@ -27,7 +27,7 @@ export class PlayerFilesService {
 
   follow(): void {
     // Other apps hand packages to the installed app, of any kind and also when there is no connection.
-    this.destroyRef.onDestroy(onInstalled(() => this.keep('player-on-demand')));
+    this.destroyRef.onDestroy(onInstalled(() => ['player-on-demand', 'scanner'].forEach((group) => this.keep(group))));
 
     const imported$ = this.eventsBus
       .events(EventNamespace.CONTENT)

@@ -83,5 +83,8 @@ async function readDocument(folder: string, lesson: AbortSignal): Promise<ThemeR
     if (!response.ok) throw new Error(`${name} cannot be read: ${response.status}`);
     return themeOf(await response.text());
   };
-  return read('index.vkml').catch(() => read('index.json'));
+  // The app hands over a record only for a lesson without markup: asking for that would be a request that fails.
+  const hasNoMarkup = !!body && typeof body === 'object' && Object.keys(body).length > 0;
+  const [first, second] = hasNoMarkup ? ['index.json', 'index.vkml'] : ['index.vkml', 'index.json'];
+  return read(first).catch(() => read(second));
 }
