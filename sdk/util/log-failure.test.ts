@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { NetworkError } from '../api/types';
 import { logFailure } from './log-failure';
 
@@ -10,6 +10,7 @@ test.each([
   ['a rejection without a reason', undefined, 'error'],
 ] as const)('the level at which %s is logged', (_name, failure, level) => {
   const log = vi.spyOn(console, level).mockReturnValue();
+  onTestFinished(() => log.mockRestore());
   logFailure('It was not read', failure);
   expect(log).toHaveBeenLastCalledWith('It was not read', failure);
 });
