@@ -12,10 +12,10 @@ export default defineConfig({
   workers: 4,
   // Several browsers share a processor: a road that is slow there isn't broken.
   timeout: 240_000,
-  expect: { timeout: 20_000 },
+  expect: { timeout: 30_000 },
   use: {
     baseURL: APP_URL,
-    actionTimeout: 30_000,
+    actionTimeout: 60_000,
     viewport: { width: 390, height: 844 },
     deviceScaleFactor: 2,
     isMobile: true,

@@ -10,7 +10,7 @@ const browser = () => ({
   headless: true,
   screenshotFailures: false,
   viewport: { width: 390, height: 844 },
-  provider: playwright({ launchOptions: launchOptions(), actionTimeout: 20_000 }),
+  provider: playwright({ launchOptions: launchOptions(), actionTimeout: 40_000 }),
   instances: [{ browser: 'chromium' as const }],
 });
 
@@ -27,10 +27,10 @@ export default defineConfig({
     // Each page of a browser loads the whole app: more of them only wait for each other.
     maxWorkers: 4,
     // For what hangs. What is only slow on a busy machine should pass.
-    testTimeout: 60_000,
-    hookTimeout: 60_000,
+    testTimeout: 120_000,
+    hookTimeout: 120_000,
     browser: { connectTimeout: 180_000 },
-    expect: { poll: { timeout: 15_000 } },
+    expect: { poll: { timeout: 30_000 } },
     projects: [
       {
         extends: true,

@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import { addClass } from '../src/testing/class';
 import { fakeCamera, writeFilm } from '../tools/camera-film.mjs';
 import { launchOptions } from '../tools/setup.mjs';
+import type { App } from './app';
 import { Dice } from './bad-day/dice';
 import { Monkey } from './bad-day/monkey';
 import { CODES } from './bad-day/repertoire';
@@ -27,13 +28,26 @@ test.use({
 });
 test.afterEach(() => rmSync(FILM));
 
-for (const [who, account] of [['a guest'], ['a teacher who is signed in', 'deepa.menon']]) {
+const USERS: Record<string, (app: App) => Promise<unknown>> = {
+  'a newcomer': async (app) => {
+    await app.start();
+    await app.languageScreen.shown();
+  },
+  'a guest': (app) => startInLibrary(app),
+  'a teacher who is signed in': (app) => startInLibrary(app, 'deepa.menon'),
+};
+
+async function startInLibrary(app: App, account?: string): Promise<void> {
+  await app.startAs({ account, downloaded: [LEAF_QUIZ.id] });
+  await app.withSdk(addClass);
+}
+
+for (const [who, start] of Object.entries(USERS)) {
   test(`${who} has a bad day, and meets no error, blank page, endless loader or dead end`, async ({ app, baseURL }) => {
     test.setTimeout(test.info().timeout + Number(STEPS) * 3000);
     const seed = `${SEED} for ${who}`;
     writeFilm(FILM, `${baseURL}/zorv/${new Dice(seed).pick(CODES)}`);
-    await app.startAs({ account, downloaded: [LEAF_QUIZ.id] });
-    await app.withSdk(addClass);
+    await start(app);
 
     const monkey = new Monkey(app, seed);
     await monkey.run(Number(STEPS));

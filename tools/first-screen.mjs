@@ -19,6 +19,7 @@ const SCRIPTS = ['src/main.ts', 'language-settings.page.ts'];
 const WORKERS = ['database.worker.ts', 'files.worker.ts'];
 const DATA = ['/sqlite3.wasm', '/build-config.json', '/assets.json', '/assets/i18n/en.json'];
 const FONTS = /\/(noto-sans-latin-400|names-).*\.woff2$/;
+const LOGO = '/assets/imgs/logo.svg';
 /** The page names these itself. */
 const OF_THE_PAGE = /^\/(index\.html|styles.*\.css|assets\/imgs\/logo\.svg)$/;
 
@@ -37,7 +38,14 @@ export async function preloadFirstScreen(folder) {
     `<script>if(!navigator.serviceWorker?.controller)for(const a of ${JSON.stringify(fetched)})fetch(a).then(r=>r.blob()).catch(()=>{})</script>`,
   ];
   const page = await readFile(`${folder}/index.html`, 'utf8');
-  await writeFile(`${folder}/index.html`, page.replace('</head>', `${tags.join('')}</head>`));
+  const logo = encodeURIComponent(await readFile(`${folder}${LOGO}`, 'utf8'));
+  await writeFile(
+    `${folder}/index.html`,
+    page
+      .replace('</head>', `${tags.join('')}</head>`)
+      // The splash is drawn at once, and not behind the scripts that are fetched beside it.
+      .replace(`<img src="${LOGO.slice(1)}"`, `<img src="data:image/svg+xml,${logo}"`),
+  );
   return [...all.filter((address) => OF_THE_PAGE.test(address)), ...scripts, ...fetched, ...fonts];
 }
 
