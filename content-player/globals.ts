@@ -10,7 +10,7 @@ import { AppErrors, AppLables, AppMessages } from './core/texts';
 import { pelmaservice } from './host/canvas-interface';
 import { telemetry, telemetry_web } from './host/canvas-telemetry-interface';
 import { contentService, renderer } from './host/content-service';
-import { getAsseturl, getPreviewMode, getUrlParameter, isbrowserpreview, isMobile } from './host/page';
+import { getAsseturl, getPreviewMode, getUrlParameter, isbrowserpreview, isMobile, urlparameter } from './host/page';
 import { webService } from './host/web-service';
 import { BaseEndepage } from './player/base-endpage';
 import { BaseLauncher } from './player/base-launcher';
@@ -74,6 +74,11 @@ const drovan = {
     setContent: bootstrap.setContentData,
     startGame: bootstrap.startGame,
     getContentMetadata: bootstrap.getContentMetadata,
+    setContentMetadata: bootstrap.setContentMetadata,
+    loadDefaultPlugins: bootstrap.loadDefaultPlugins,
+    loadExternalPlugins: bootstrap.loadExternalPlugins,
+    addRepos: bootstrap.addRepos,
+    urlparameter,
     isStreamingContent: state.isStreamingContent,
     registerPlguin,
     loadPlugins: (plugins: PluginReference | PluginReference[], others?: PluginReference[], callback?: () => void) =>
@@ -81,8 +86,18 @@ const drovan = {
   },
 };
 
+/** Where a plugin that shows collections keeps its place. */
+const collectionState = {
+  stack: [],
+  collectionChildrenIds: [],
+  collectionPath: [],
+  collectionPathMap: {},
+  collectionChildren: true,
+};
+
 const forPlugins = {
   ...pageFunctions,
+  ...collectionState,
   org: { drovan },
   AppConfig,
   AppErrors,

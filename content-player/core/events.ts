@@ -56,6 +56,8 @@ type Bare = Record<
   | `renderer:launch:${string}`
   | `renderer:${'alert:hide' | 'device:back' | 'launcher:clean' | 'pelma:click' | 'telemetry:end'}`
   | `renderer:content:${'start' | 'end' | 'replay' | 'reset'}`
+  | 'renderer:collection:show'
+  | 'renderer:player:init'
   | `renderer:overlay:${'mute' | 'unmute'}`
   | `renderer:${'contentclose' | 'endpage' | 'next' | 'overlay' | 'player' | 'previous' | 'splash' | 'stagereload'}:${'show' | 'hide'}`
   | `${'next' | 'previous' | 'retry' | 'skip' | 'submit'}Click`
@@ -78,9 +80,12 @@ export interface PlayerEvents extends Bare, Switches, OverlayStates {
   'renderer:alert:show': Carries<undefined, AlertData>;
   'renderer:toast:show': Carries<undefined, ToastData>;
   'renderer:content:close': Carries<undefined, { interactId?: string; callback?: () => void } | undefined>;
+  'renderer:add:template': Carries<{ templatePath: string }>;
   'renderer:content:progress': Carries<{ name: LoadPhase; files: readonly unknown[] } | { file: string }>;
   'renderer:launcher:register': Carries<RegisteredLauncher>;
   'renderer:launcher:load': Carries<undefined, ContentMetadata>;
+  /** The target is called when the launchers and the player's controls are there. */
+  'renderer:launcher:loadRendererPlugins': Carries<(() => void) | undefined>;
   'renderer:navigation:load': Carries<{ tempName: string }>;
   'renderer:repo:create': Carries<undefined, string[] | { path: string; position: number } | undefined>;
   'plugin:load:success': Carries<{ id: string }>;

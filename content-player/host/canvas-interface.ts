@@ -2,7 +2,7 @@ import type { PlayerUserRequest } from '@platform/player/types';
 import { callApp } from './app-window';
 
 /** The app's actions as operations. Each answers what the app answers. */
-export const pelmaservice = {
+const actions = {
   getCurrentUser: () => callApp('getCurrentUser'),
   getAllUserProfile: (profileRequest?: PlayerUserRequest) => callApp('getAllUserProfile', profileRequest),
   setUser: (userId: string) => callApp('setUser', userId),
@@ -18,3 +18,6 @@ export const pelmaservice = {
   /** Batches are for a browser: the app has got each event already. */
   sendTelemetry: (data: object): Promise<unknown> => Promise.resolve(data),
 };
+
+/** A page that hosts the player in another way brings its own. */
+export const pelmaservice = (window as { pelmaservice?: typeof actions }).pelmaservice ?? actions;

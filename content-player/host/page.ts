@@ -8,6 +8,10 @@ export function getUrlParameter(name: string): string | true | undefined {
   return value === '' || (value ?? undefined);
 }
 
+/** The parameters of the page's address, but for those that say what it plays and where. */
+export const urlparameter = (): Record<string, string> =>
+  Object.fromEntries([...new URLSearchParams(location.search)].filter((pair) => !/webview|id/.test(pair.join('='))));
+
 function findHost(): PlayerHost | undefined {
   try {
     const host = window.parent as Partial<PlayerHost>;

@@ -1,7 +1,13 @@
 import type { PluginReference } from '@platform/player/types';
-import { buildConfig, flattenMetadata, type ContentMetadata, type Launch, type LaunchSettings } from '../core/config';
+import {
+  buildConfig,
+  COLLECTION_MIMETYPE,
+  flattenMetadata,
+  type ContentMetadata,
+  type Launch,
+  type LaunchSettings,
+} from '../core/config';
 import { EventBus } from '../core/event-bus';
-import type { LoadPhase } from '../core/events';
 import { GlobalContext } from '../core/global-context';
 import { content, enableUserSwitcher, globalConfig, nowInSeconds, PLAYER_START_TIME, showUser } from '../core/state';
 import { AppLables } from '../core/texts';
@@ -9,11 +15,10 @@ import { contentService } from '../host/content-service';
 import { getPreviewMode, getUrlParameter, isInApp, isMobile } from '../host/page';
 import { authorization } from '../host/web-service';
 import { contentNotAvailable } from './exit';
-import { launchersFor } from './plugins/launchers';
+import { launchersFor, loadPhase } from './plugins/launchers';
 import { pluginManager } from './plugins/plugin-manager';
 import { isRendererRunning, renderContent } from './render-content';
 import { loadType, splashScreen } from './splash';
-import { startTelemetry } from './start-telemetry';
 
 /** What `setContentData` was told. */
 export const pageSettings: LaunchSettings = { showEndPage: true, showHTMLPages: true };
@@ -40,11 +45,20 @@ export function setGlobalConfig(launch: Launch): void {
 /** Makes a content of the device the current one. */
 export async function getContentMetadata(id: string, callback?: (record: ContentMetadata) => void): Promise<void> {
   try {
-    content.value = await contentService.getContent(id);
-    callback?.(content.value);
+    const record = await contentService.getContent(id);
+    setContentMetadata(record);
+    callback?.(record);
   } catch (error) {
     contentNotAvailable(error);
   }
+}
+
+export function setContentMetadata(record: ContentMetadata, callback?: () => void): void {
+  content.value = { ...record };
+  GlobalContext.currentContentId = record.identifier;
+  GlobalContext.currentContentMimeType = record.mimeType;
+  GlobalContext.setGame(record.identifier, record.pkgVersion || '1');
+  callback?.();
 }
 
 /** Loads what this content needs, and launches it. */
@@ -56,21 +70,36 @@ export async function startGame(metadata: ContentMetadata): Promise<void> {
   const basepath = metadata.streamingUrl || config.basepath || metadata.baseDir || metadata.basepath;
   globalConfig.value = { ...config, basepath };
 
-  const configured = config.config.plugins ?? [];
-  const launchers = launchersFor(metadata.mimeType);
   // Fetched side by side, though they are started in turn.
-  pluginManager.prefetch([...launchers, ...configured]);
-  await loadPhase(loadType.corePlugins, config.defaultPlugins);
-  const repos = config.config.repos ?? (isMobile ? config.devicePluginspath : config.previewPluginspath);
-  EventBus.dispatch('renderer:repo:create', undefined, [repos].flat());
+  pluginManager.prefetch([...launchersFor(metadata.mimeType), ...(config.config.plugins ?? [])]);
+  await loadDefaultPlugins();
+  await loadExternalPlugins();
+  const isShown = metadata.mimeType === COLLECTION_MIMETYPE && (await showCollection());
+  if (!isShown) EventBus.dispatch('renderer:player:init');
+}
+
+export async function loadDefaultPlugins(callback?: () => void): Promise<void> {
+  await loadPhase(loadType.corePlugins, globalConfig.value.defaultPlugins);
+  callback?.();
+}
+
+/** The plugins that the configuration names, then the launchers and the player's controls. */
+export async function loadExternalPlugins(callback?: () => void): Promise<void> {
+  addRepos();
+  const configured = globalConfig.value.config.plugins ?? [];
   // Plugins from outside derive from classes that only the lessons' launcher puts on the window.
   const isOwn = ({ id }: PluginReference) => pluginManager.packaged.has(id);
-  const bases = configured.every(isOwn) ? [] : launchers.filter(isOwn);
+  const bases = configured.every(isOwn) ? [] : launchersFor(content.value.mimeType).filter(isOwn);
   await loadPhase(loadType.externalPlugins, [...bases, ...configured]);
-  EventBus.dispatch('renderer:repo:create', undefined, { path: config.corePluginspath, position: 0 });
-  await loadPhase(loadType.contentPlugins, [...launchers, ...controls()]);
+  await new Promise<void>((done) => EventBus.dispatch('renderer:launcher:loadRendererPlugins', done));
+  callback?.();
+}
 
-  if (await startTelemetry()) EventBus.dispatch('renderer:launcher:load', undefined, metadata);
+/** The folders of plugins from outside. */
+export function addRepos(): void {
+  const { config, devicePluginspath, previewPluginspath } = globalConfig.value;
+  const repos = config.repos ?? (isMobile ? devicePluginspath : previewPluginspath);
+  EventBus.dispatch('renderer:repo:create', undefined, [repos].flat());
 }
 
 async function firstStart(launch: Launch): Promise<void> {
@@ -99,18 +128,10 @@ async function readFromPlatform(id?: string): Promise<ContentMetadata> {
   return { ...(localData as ContentMetadata), body };
 }
 
-async function loadPhase(phase: LoadPhase, plugins: PluginReference[]): Promise<void> {
-  if (plugins.length) EventBus.dispatch('renderer:content:progress', { name: phase, files: plugins });
-  await pluginManager.loadAllPlugins(plugins);
-}
-
-/** The plugins that the settings switch on. Of the two user switchers only one may listen. */
-function controls(): PluginReference[] {
-  const { showEndPage, overlay } = globalConfig.value;
-  const wanted = {
-    'org.drovan.endpage': showEndPage,
-    'org.drovan.userswitcher': overlay.showUser && !pluginManager.isPluginDefined('org.quorvel.player.userswitcher'),
-    'org.drovan.overlay': overlay.showOverlay,
-  };
-  return Object.entries(wanted).flatMap(([id, isWanted]) => (isWanted ? { id, ver: '1.0', type: 'plugin' } : []));
+/** A collection is shown by a plugin from outside. False when there is none. */
+async function showCollection(): Promise<boolean> {
+  const id = 'org.drovan.collection';
+  await pluginManager.loadAllPlugins([{ id, ver: '1.0' }]);
+  if (pluginManager.pluginObjs[id]) EventBus.dispatch('renderer:collection:show');
+  return !!pluginManager.pluginObjs[id];
 }

@@ -6,6 +6,7 @@ import { isInApp } from '../host/page';
 import { TelemetryService } from '../telemetry/telemetry-service';
 import { logErrorEvent } from './errors';
 import { contentExitCall, leaveByButton } from './exit';
+import { loadViewModules } from './plugins/repositories';
 import { hideToast, showToaster } from './toast';
 
 /** What the page itself answers, whichever plugins are loaded. */
@@ -32,6 +33,7 @@ export function addPageEvents(): void {
   EventBus.on('renderer:launcher:clean', hideToast);
   EventBus.on('renderer:content:replay', hideToast);
 
+  EventBus.on('renderer:add:template', ({ target }) => loadViewModules(target.templatePath).catch(console.error));
   EventBus.on('plugin:error', (_, { err, action, plugin, version, objectid }) => {
     console.error(`The plugin ${plugin} failed`, err);
     const details = { action, objectType: plugin, objectId: objectid, plugin: { id: plugin, ver: version } };

@@ -47,6 +47,15 @@ export function removeRecordingFiles(): void {
   }
 }
 
+/** Whether two records hold the same: functions by their text, all else by value. */
+export function compareObject(a: unknown, b: unknown): boolean {
+  if (!isRecordOrList(a) || !isRecordOrList(b)) return typeof a === 'function' ? String(a) === String(b) : a === b;
+  const names = new Set([...Object.keys(a), ...Object.keys(b)]);
+  return [...names].every((name) => name in a && name in b && compareObject(a[name], b[name]));
+}
+
+const isRecordOrList = (value: unknown): value is Record<string, unknown> => !!value && typeof value === 'object';
+
 export function imageExists<T>(url: string, callback: (exists: boolean, data?: T) => void, data?: T): void {
   const image = new Image();
   image.onload = () => callback(true, data);

@@ -196,6 +196,19 @@ describe('plugins from outside', () => {
     },
   );
 
+  it('show a collection, which no launcher plays', async () => {
+    const app = await loadPlayer({ content: contentRecord({ mimeType: 'application/vnd.drovan.content-collection' }) });
+    const page: Untyped = app.window;
+    const shelf = page.Plugin.extend({
+      initialize: () => page.EventBus.on('renderer:collection:show', () => page.document.body.append('The shelf')),
+    });
+    const manifest = { id: 'org.drovan.collection', ver: '1.0' };
+    const load = async () => ({ default: shelf });
+    page.org.drovan.pluginframework.pluginManager.packaged.set(manifest.id, { manifest, load });
+    app.start();
+    await expect.poll(() => app.text()).toContain('The shelf');
+  });
+
   it('cannot run text as code', async () => {
     const app = await playPlain();
     const script = Object.assign(app.document.createElement('script'), { textContent: 'window.hasRun = true' });

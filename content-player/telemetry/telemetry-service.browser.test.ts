@@ -61,6 +61,23 @@ describe('sessions', () => {
   });
 });
 
+it('closes the whole app after an error, once the last events have had time to be stored', async () => {
+  const exitApp = vi.fn();
+  Object.assign(window, { nativeBridge: { exitApp } });
+  vi.spyOn(console, 'error').mockReturnValue();
+  const { service } = await started();
+  vi.useFakeTimers();
+  onTestFinished(() => {
+    vi.useRealTimers();
+    Reflect.deleteProperty(window, 'nativeBridge');
+  });
+  service.exitWithError(new Error('lost'));
+  vi.advanceTimersByTime(4999);
+  expect(exitApp).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(1);
+  expect(exitApp).toHaveBeenCalledOnce();
+});
+
 describe('events', () => {
   it.each<[string, (service: PlayerTelemetry) => unknown, object[], string[]]>([
     ['a drag', (s) => s.interact('DRAG', 'x', '', { stageId: 0 }), [{ eid: 'INTERACT', edata: { pageid: '0' } }], []],

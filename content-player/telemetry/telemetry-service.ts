@@ -1,7 +1,7 @@
 import type { PlayerCorrelation } from '@platform/player/types';
 import type { OtherData } from '../core/config';
 import { InActiveEvent, TelemetryEvent } from './telemetry-event';
-import { TelemetryServiceUtil } from './telemetry-util';
+import { exitWholeApp, TelemetryServiceUtil } from './telemetry-util';
 import type * as T from './types';
 import { TelemetryV1Manager } from './v1-manager';
 import { TelemetryV2Manager } from './v2-manager';
@@ -144,6 +144,16 @@ export class PlayerTelemetry implements T.Session {
     this._data = [];
     for (let open = this.instance?._start.length ?? 0; open > 0; open--) this.end({ stageid: stageId });
     this.isActive = false;
+  }
+
+  /** Closes the whole app a few seconds later. `exit` only ends the player's events. */
+  exitApp(): void {
+    exitWholeApp();
+  }
+
+  exitWithError(error: unknown): void {
+    console.error('The app is closed after an error', error);
+    this.instance?.exitApp();
   }
 
   getInstance(): T.TelemetryManager | undefined {

@@ -1,3 +1,4 @@
+import { nativeBridge } from '../host/page';
 import type { AssessResult, Fields } from './types';
 
 export const DEFAULT_CHANNEL = 'in.drovan';
@@ -24,6 +25,12 @@ export const TelemetryServiceUtil = {
 
 /** Version 1 writes its times as the clock in UTC+05:30 shows them. */
 export const legacyTime = (time: number): string => `${new Date(time + 330 * 60_000).toISOString().slice(0, 19)}+05:30`;
+
+/** Time for the app to store the last events before it is closed. */
+const EXIT_DELAY = 5000;
+
+/** Closes the whole app, not only the player. */
+export const exitWholeApp = (): void => void setTimeout(() => nativeBridge()?.exitApp?.(), EXIT_DELAY);
 
 export const secondsSince = (time: number): number => Math.round((Date.now() - time) / 1000);
 

@@ -110,6 +110,7 @@ type Built = TelemetryEvent | undefined | void;
 export interface TelemetryManager {
   /** The open sessions, the latest last. */
   readonly _start: GameData[];
+  exitApp(): void;
   telemetryStartActive(): boolean;
   start(id: string, ver: string, data?: StartData): Built;
   end(data: EndData): Built;

@@ -1,5 +1,5 @@
 import { TelemetryEvent } from './telemetry-event';
-import { given, hasPassed, LEGACY_TYPES } from './telemetry-util';
+import { exitWholeApp, given, hasPassed, LEGACY_TYPES } from './telemetry-util';
 import type * as T from './types';
 
 const SOUND_TYPES: Record<string, string> = {
@@ -10,6 +10,7 @@ const SOUND_TYPES: Record<string, string> = {
 
 /** Builds the records of version 1.0, which knows one session and a fixed list of types. */
 export class TelemetryV1Manager implements T.TelemetryManager {
+  readonly exitApp = exitWholeApp;
   _start: T.GameData[] = [];
   private _end?: TelemetryEvent;
 

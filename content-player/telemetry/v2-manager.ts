@@ -1,10 +1,11 @@
 import { isRecord } from '../core/config';
 import { TelemetryEvent } from './telemetry-event';
-import { ALREADY_ENDED, hasPassed, NO_QUESTION, shortDescription } from './telemetry-util';
+import { ALREADY_ENDED, exitWholeApp, hasPassed, NO_QUESTION, shortDescription } from './telemetry-util';
 import type * as T from './types';
 
 /** Builds the records of version 2.1, which the end pages and older plugins read. */
 export class TelemetryV2Manager implements T.TelemetryManager {
+  readonly exitApp = exitWholeApp;
   readonly _start: T.GameData[] = [];
   /** The END of each open session, timed from its start. */
   private readonly _end: TelemetryEvent[] = [];

@@ -6,6 +6,7 @@ import type { TelemetryEvent } from './telemetry-event';
 import {
   ALREADY_ENDED,
   DEFAULT_CHANNEL,
+  exitWholeApp,
   given,
   hasPassed,
   NO_QUESTION,
@@ -20,6 +21,7 @@ const hundredths = (seconds?: number) => Number((seconds || 0).toFixed(2));
 
 /** Builds the events that the app stores. */
 export class TelemetryV3Manager implements T.TelemetryManager {
+  readonly exitApp = exitWholeApp;
   readonly _start: T.GameData[] = [];
   private readonly library: DvTelemetry;
 

@@ -167,6 +167,8 @@ export interface NativeBridge {
   openRecording?(path: string): Recording;
   /** Tells the keyboard's height, and 0 when it has gone: only the app's window can measure it. Answers how to stop. */
   onKeyboardHeight?(listener: (height: number) => void): () => void;
+  /** Closes the whole app. */
+  exitApp?(): void;
   startApp?(packageId: string): Promise<void>;
   openStorePage?(packageId: string): Promise<void>;
   /** Only in a build of the player that other apps start. */

@@ -1,6 +1,6 @@
 import type { PlayerContent } from '@platform/player/types';
 import { describe, expect, test } from 'vitest';
-import { contentRecord, play, type Play, type PlayOptions } from '../../testing/play';
+import { contentRecord, loadPlayer, play, type Play, type PlayOptions } from '../../testing/play';
 
 type Options = Partial<PlayOptions>;
 
@@ -195,6 +195,20 @@ describe('the older layouts', () => {
     await popup(app).toBeUndefined();
     await app.tap('Replay');
     await starts(app).toHaveLength(2);
+  });
+
+  test("the comment stays above the phone's keyboard", async () => {
+    const app = await loadPlayer({ config, content: lesson('first') });
+    let setHeight = (_height: number): void => undefined;
+    app.window.nativeBridge!.onKeyboardHeight = (listener) => ((setHeight = listener), () => undefined);
+    await end(app.start());
+    await popup(app).toBe('Feedback');
+    const bottom = () => app.document.querySelector('textarea')!.getBoundingClientRect().bottom;
+    const rest = bottom();
+    setHeight(190);
+    await expect.poll(bottom).toBeLessThan(app.window.innerHeight - 190);
+    setHeight(0);
+    await expect.poll(bottom).toBe(rest);
   });
 
   test('related content plays when it is on the device, and goes to the app when not', async () => {

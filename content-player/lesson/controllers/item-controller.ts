@@ -1,6 +1,7 @@
 import { isRecord } from '../../core/config';
 import { EventBus } from '../../core/event-bus';
 import { logErrorEvent } from '../../player/errors';
+import { compareObject } from '../../player/page-functions';
 import { showToaster } from '../../player/toast';
 import { TelemetryService } from '../../telemetry/telemetry-service';
 import { dataOf, listOf, numberOf } from '../document/attributes';
@@ -104,7 +105,7 @@ export class ItemController extends Controller {
       const given = Object.assign({}, ...listOf(result.res));
       const responses = listOf(dataOf(item.responses || undefined) as ItemResponse[] | undefined);
       if (item.responses) item.responses = responses;
-      return responses.findLast(({ values }) => values && haveSameFields(values, given))?.mmc ?? [];
+      return responses.findLast(({ values }) => values && compareObject(values, given))?.mmc ?? [];
     } catch (error) {
       reportFailedEvaluation(error, item);
       return undefined;
@@ -150,11 +151,6 @@ export class ItemController extends Controller {
     EventBus.dispatch('renderer:assesment:eval', this.assessStartEvent);
     TelemetryService.assessEnd(this.assessStartEvent, response);
   }
-}
-
-function haveSameFields(first: Entry, second: Entry): boolean {
-  const names = Object.keys(first);
-  return names.length === Object.keys(second).length && names.every((name) => first[name] === second[name]);
 }
 
 const aboutQuestion = (item?: Item) => ({ type: 'content', objectId: item?.identifier, objectType: 'question' });

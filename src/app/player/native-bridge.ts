@@ -1,6 +1,7 @@
 import { inject } from '@angular/core';
 import { fileAddress, files } from '@platform/files';
 import { onKeyboardHeight } from '@platform/keyboard';
+import { exitApp } from '@platform/lifecycle';
 import type { NativeBridge } from '@platform/player/types';
 import { openRecording, removeRecording } from '@platform/recorder';
 import { CommonUtilService } from '@src/services/common-util.service';
@@ -16,5 +17,6 @@ export function createNativeBridge(): NativeBridge {
     openRecording,
     removeFile: removeRecording,
     onKeyboardHeight,
+    exitApp,
   };
 }

@@ -15,13 +15,13 @@ function resultsOf(hour: number, qtitle = 'Roots'): ReportDetailPerUser {
 }
 
 test("a user's file; without a declared score it counts out of the questions' marks", () => {
-  expect(userCsv({ report, handle: 'Asha' }, resultsOf(0), made)).toBe(`Device ID,"d1"
-User name (User ID),"Asha(u1)"
-Content name (Content ID),"Plants(c1)"
-Content started time,"02-01-2020 12:05:09 AM"
-Total Time,"02:05"
-Total Score," 7/8"
-File export time,"02-01-2020 03:05:09 PM"
+  expect(userCsv({ report, handle: 'Asha' }, resultsOf(0), made)).toBe(`Device ID,d1
+User name (User ID),Asha(u1)
+Content name (Content ID),Plants(c1)
+Content started time,02-01-2020 12:05:09 AM
+Total Time,02:05
+Total Score, 7/8
+File export time,02-01-2020 03:05:09 PM
 
 
 Question#,QuestionId,Score,Time
@@ -37,13 +37,13 @@ test("a group's file begins with the earliest answer of any member", () => {
     { uid: 'u2', userName: 'मीरा', score: 2, totalTimespent: 50 },
   ] as UserReport[];
   const results = new Map(Object.entries({ u1: resultsOf(11), u2: resultsOf(9) }));
-  expect(groupCsv({ report, group }, members, results, made)).toBe(`Device ID,"d1"
-Group name (Group ID),"Six(g1)"
-Content name (Content ID),"Plants(c1)"
-Content started time,"02-01-2020 09:05:09 AM"
-Average Time,"01:15"
-Average Score,"2.50"
-File export time,"02-01-2020 03:05:09 PM"
+  expect(groupCsv({ report, group }, members, results, made)).toBe(`Device ID,d1
+Group name (Group ID),Six(g1)
+Content name (Content ID),Plants(c1)
+Content started time,02-01-2020 09:05:09 AM
+Average Time,01:15
+Average Score,2.50
+File export time,02-01-2020 03:05:09 PM
 
 
 Name,Time,Score
@@ -73,7 +73,7 @@ test.each([
   ['2 + 2 = ?', '2 + 2 = ?'],
 ])('%j stays one cell of plain text, as a name and as a title', (given, written) => {
   const text = userCsv({ report, handle: given }, resultsOf(0, given), made);
-  expect(text).toContain(`(User ID),"${written}(u1)"\n`);
+  expect(text).toContain(written === given ? `(User ID),${written}(u1)\n` : `(User ID),"${written}(u1)"\n`);
   expect(text).toContain(`\n"${written}","q1"`);
 });
 

@@ -17,7 +17,8 @@ const cell = (value: string | number) =>
     .replace(/^[=+\-@]/, "'$&")
     .replaceAll('"', '""')}"`;
 const row = (...values: (string | number)[]) => values.map(cell).join(',');
-const fact = (label: string, value: string) => `${label},${cell(value)}`;
+/** A value stands bare where a spreadsheet can't misread it. */
+const fact = (label: string, value: string) => `${label},${/^[=+\-@]|[",\r\n]/.test(value) ? cell(value) : value}`;
 const asText = (lines: string[]) => lines.map((line) => `${line}\n`).join('');
 
 /** Without the blank, a spreadsheet reads "1/2" as a date. */

@@ -2,7 +2,7 @@ import type { UserReport } from '@sdk';
 
 const twoDigits = (value: number) => String(value).padStart(2, '0');
 
-/** Minutes and seconds, to the nearest second: "02:05", "125:07". */
+/** Minutes and seconds, to the nearest second: "02:05", "125:07". A group's report and its members' own agree on it. */
 export function formatTime(seconds: number): string {
   const whole = Math.max(Math.round(seconds), 0);
   return `${twoDigits(Math.floor(whole / 60))}:${twoDigits(whole % 60)}`;

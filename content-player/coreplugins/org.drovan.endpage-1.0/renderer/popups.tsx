@@ -1,15 +1,23 @@
 import type { ComponentChildren } from 'preact';
-import { useState } from 'preact/hooks';
+import { useLayoutEffect, useState } from 'preact/hooks';
 import { AppLables } from '../../../core/texts';
+import { onKeyboard } from '../../../host/keyboard';
 import { Modal } from '../../modal';
 import type { Ending } from './ending';
 import { StarRating } from './star-rating';
 
 const LONGEST_COMMENT = 130;
 
-function Popup({ title, onClose, children }: { title: string; onClose(): void; children: ComponentChildren }) {
+interface PopupProps {
+  title: string;
+  isRaised?: boolean;
+  onClose(): void;
+  children: ComponentChildren;
+}
+
+function Popup({ title, isRaised, onClose, children }: PopupProps) {
   return (
-    <Modal class="ending-popup" label={title} onClose={onClose}>
+    <Modal class={isRaised ? 'ending-popup ending-raised' : 'ending-popup'} label={title} onClose={onClose}>
       <div>
         <header>
           <h2>{title}</h2>
@@ -34,8 +42,10 @@ export function CreditsPopup({ ending }: { ending: Ending }) {
 export function FeedbackPopup({ ending, stars }: { ending: Ending; stars: number }) {
   const [rating, setRating] = useState(stars);
   const [comment, setComment] = useState('');
+  const [isTyping, setTyping] = useState(false);
+  useLayoutEffect(() => onKeyboard({ shown: () => setTyping(true), hidden: () => setTyping(false) }), []);
   return (
-    <Popup title={AppLables.feedback} onClose={() => (ending.feedbackStars.value = undefined)}>
+    <Popup title={AppLables.feedback} isRaised={isTyping} onClose={() => (ending.feedbackStars.value = undefined)}>
       <StarRating rating={rating} empty="star_inactive.png" selected="star_active.png" onRate={setRating} />
       <textarea
         dir="auto"

@@ -137,7 +137,7 @@ function Progress({ place }: { place: ReadonlySignal<Place> }) {
       <div>
         <div style={{ width: `${total && (page / total) * 100}%` }} />
       </div>
-      {page} of {total}
+      {total ? `${page} of ${total}` : page}
     </div>
   );
 }

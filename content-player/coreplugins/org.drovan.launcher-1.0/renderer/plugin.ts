@@ -2,24 +2,29 @@ import type { ContentMetadata } from '../../../core/config';
 import { EventBus } from '../../../core/event-bus';
 import type { RegisteredLauncher } from '../../../core/events';
 import { GlobalContext } from '../../../core/global-context';
-import { content, pageId } from '../../../core/state';
+import { content, globalConfig, pageId } from '../../../core/state';
 import { AppMessages } from '../../../core/texts';
 import { onPlayFailed } from '../../../host/app-window';
 import { isOnline } from '../../../host/page';
 import { BaseLauncher } from '../../../player/base-launcher';
 import { logErrorEvent } from '../../../player/errors';
 import { Plugin } from '../../../player/plugin';
-import { launchersFor } from '../../../player/plugins/launchers';
+import { controls, launchersFor, loadPhase } from '../../../player/plugins/launchers';
 import { pluginManager } from '../../../player/plugins/plugin-manager';
+import { loadType } from '../../../player/splash';
+import { startTelemetry } from '../../../player/start-telemetry';
 import { pageElement } from '../../../player/view';
 import { keepAnswers } from './answers';
 
 /** Knows which launcher plays which type, starts it, and shows and hides the player. */
 export default class LauncherRegistry extends Plugin {
   readonly rendererMap = new Map<string, { event: `renderer:launch:${string}`; pluginId: string }>();
+  private isInitialized = false;
 
   override initialize(): void {
     EventBus.on('renderer:launcher:register', ({ target }) => this.registerLauncher(target));
+    EventBus.on('renderer:launcher:loadRendererPlugins', ({ target }) => this.loadLauncherPlugins().then(target));
+    EventBus.on('renderer:player:init', () => this.initializePlayer());
     EventBus.on('renderer:launcher:load', (_, metadata) => this.start(metadata));
     EventBus.on('renderer:player:show', () => (pageElement('player').hidden = false));
     EventBus.on('renderer:player:hide', () => (pageElement('player').hidden = true));
@@ -34,6 +39,20 @@ export default class LauncherRegistry extends Plugin {
     if (!_constants?.mimeType) return console.error('Plugin mimetype is not defined ', manifest.id);
     const entry = { event: _constants.events.launchEvent, pluginId: manifest.id };
     for (const mimeType of _constants.mimeType) this.rendererMap.set(mimeType, entry);
+  }
+
+  private async loadLauncherPlugins(): Promise<void> {
+    const { corePluginspath } = globalConfig.value;
+    EventBus.dispatch('renderer:repo:create', undefined, { path: corePluginspath, position: 0 });
+    await loadPhase(loadType.contentPlugins, [...launchersFor(content.value.mimeType), ...controls()]);
+  }
+
+  /** Launches the page's first content. Any other is launched by whoever chooses it. */
+  private async initializePlayer(): Promise<void> {
+    this.showPlayer();
+    if (this.isInitialized) return;
+    this.isInitialized = true;
+    if (await startTelemetry()) EventBus.dispatch('renderer:launcher:load', undefined, content.value);
   }
 
   private async start(metadata: ContentMetadata): Promise<void> {

@@ -9,15 +9,21 @@ import { EventBus, PDFViewer } from 'pdfjs-dist/legacy/web/pdf_viewer.mjs';
 
 const DEFAULT_SCALE_VALUE = 'auto';
 
+interface PageEvent {
+  pageNumber: number;
+  error?: unknown;
+}
+
 /** The pages of one document, drawn one below the other into the first child of a scrolling container. */
 export class PdfPages {
   private readonly events = new EventBus();
   private readonly viewer: PDFViewer;
 
-  /** `signal` ends the load and frees the document and its worker. */
+  /** `signal` ends the load and frees the document and its worker. `onLost` is told of a page that could not be drawn. */
   constructor(
     private readonly container: HTMLDivElement,
     private readonly signal: AbortSignal,
+    private readonly onLost: (page: number) => void,
   ) {
     const options = {
       container,
@@ -59,6 +65,12 @@ export class PdfPages {
         });
         this.viewer.setDocument(document);
         this.viewer.pagesPromise?.catch(reject);
+        const lose = (page: number) => this.signal.aborted || this.onLost(page);
+        this.events.on('pagerendered', ({ pageNumber, error }: PageEvent) => error && lose(pageNumber));
+        // Of a page that it can't even read, the viewer tells nobody.
+        this.events.on('pagechanging', ({ pageNumber }: PageEvent) => {
+          document.getPage(pageNumber).catch(() => lose(pageNumber));
+        });
       });
     });
   }

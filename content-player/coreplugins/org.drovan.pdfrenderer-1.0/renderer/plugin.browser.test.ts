@@ -12,6 +12,13 @@ const progress = (app: Play) => app.events('END').map(({ edata }) => JSON.string
 const touches = (app: Play) =>
   app.events('INTERACT').flatMap(({ edata }) => (edata['type'] === 'TOUCH' ? `${edata['id']} ${edata['pageid']}` : []));
 
+/** Whether the page shows more than white paper. */
+function isDrawn(app: Play, page: number): boolean {
+  const canvas = app.document.querySelector<HTMLCanvasElement>(`[data-page-number="${page}"] canvas`);
+  const pixels = canvas?.getContext('2d')?.getImageData(0, 0, canvas.width, canvas.height).data;
+  return !!pixels?.some((value) => value !== 255 && value !== 0);
+}
+
 async function openReader(content = pdf('water-reader')) {
   const app = await play({ content });
   await until(() => app.text()).toContain('/ 12');
@@ -67,14 +74,49 @@ test('the page box jumps to pages that there are', async () => {
   expect(top).toBeGreaterThanOrEqual(app.document.getElementById('pdf-meta')!.offsetHeight - 1);
 });
 
-test('a streamed document ends when it is scrolled beyond its last page', async () => {
+function openStream() {
   const streamingUrl = `${inject('platformUrl')}/content-files/water-reader/water-reader.pdf`;
   const contentData = { artifactUrl: 'not-this.pdf', streamingUrl };
-  const app = await openReader(
+  return openReader(
     contentRecord({ mimeType: 'application/pdf', basePath: streamingUrl, isAvailableLocally: false, contentData }),
   );
+}
+
+test('a streamed document ends when it is scrolled beyond its last page', async () => {
+  const app = await openStream();
   scroller(app).scrollTop = scroller(app).scrollHeight;
   await until(() => app.events('END')).toHaveLength(1);
+});
+
+test('a page that a lost line has kept back comes when the line is there again', async () => {
+  const app = await openStream();
+  const { fetch, navigator } = app.window;
+  const setOnline = (value: boolean) => {
+    Object.defineProperty(navigator, 'onLine', { value, configurable: true });
+    app.window.fetch = value ? fetch : () => Promise.reject(new TypeError('Failed to fetch'));
+  };
+  setOnline(false);
+  jump(app, '9');
+  await until(() => app.text()).toContain('Internet not available.');
+
+  setOnline(true);
+  app.window.dispatchEvent(new Event('online'));
+  await until(() => isDrawn(app, 9)).toBe(true);
+  expect(pageBox(app).value).toBe('9');
+  expect(app.text()).not.toContain('Internet not available.');
+});
+
+test('a page that failed once is asked for once more', async () => {
+  const app = await openStream();
+  const { fetch } = app.window;
+  app.window.fetch = () => {
+    app.window.fetch = fetch;
+    return Promise.reject(new TypeError('Failed to fetch'));
+  };
+  jump(app, '9');
+  await until(() => isDrawn(app, 9)).toBe(true);
+  expect(app.window.fetch).toBe(fetch);
+  expect(pageBox(app).value).toBe('9');
 });
 
 test('a pinch zooms by one step', async () => {

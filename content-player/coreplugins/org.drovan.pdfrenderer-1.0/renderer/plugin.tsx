@@ -3,11 +3,12 @@ import { render } from 'preact';
 import { EventBus } from '../../../core/event-bus';
 import { content, nowInSeconds, PLAYER_STAGE_START_TIME } from '../../../core/state';
 import { openInBrowser } from '../../../host/app-window';
-import { isInApp } from '../../../host/page';
+import { isInApp, isOnline } from '../../../host/page';
 import { BaseLauncher } from '../../../player/base-launcher';
 import { addStyles } from '../../../player/view';
 import { TelemetryService } from '../../../telemetry/telemetry-service';
 import { contentAddress } from '../../media/content-address';
+import { waitForLine } from '../../media/lost-line';
 import manifest from '../manifest.json';
 import { PdfPages } from './pdf-pages';
 import { PdfView } from './pdf-view';
@@ -32,6 +33,8 @@ export default class PdfLauncher extends BaseLauncher {
   private reading?: AbortController;
   /** A replay adds to the pages seen; another document begins anew. */
   private seen = { identifier: '', pages: new Set<number>() };
+  /** The pages for which the document was opened anew. */
+  private readonly recovered = new Set<number>();
   private readonly state = signal<'loading' | 'shown' | 'failed'>('loading');
   private readonly total = signal(0);
   private readonly pageBox = signal('');
@@ -50,8 +53,8 @@ export default class PdfLauncher extends BaseLauncher {
     const { from, address } = contentAddress();
     const block = Object.assign(document.createElement('div'), { className: 'qv-pdf' });
     this.addToGameArea(block);
-    this.reading = new AbortController();
-    this.renderPDF(from === 'stream' ? address : `${address}?${new Date().getSeconds()}`, block, this.reading.signal);
+    this.recovered.clear();
+    this.renderPDF(from === 'stream' ? address : `${address}?${new Date().getSeconds()}`, block);
   }
 
   override cleanUp(): void {
@@ -79,7 +82,9 @@ export default class PdfLauncher extends BaseLauncher {
     this.goTo(current - 1);
   }
 
-  private renderPDF(path: string, block: HTMLDivElement, signal: AbortSignal): void {
+  private renderPDF(path: string, block: HTMLDivElement, page = 1): void {
+    this.reading?.abort();
+    const { signal } = (this.reading = new AbortController());
     EventBus.dispatch('renderer:splash:hide');
     this.state.value = 'loading';
     this.total.value = 0;
@@ -102,9 +107,14 @@ export default class PdfLauncher extends BaseLauncher {
     EventBus.dispatch('renderer:navigation:load', { tempName: 'navigationTop' });
 
     try {
-      const pages = (this.pages = new PdfPages(block, signal));
+      const reopen = () => this.renderPDF(path, block, pages.current);
+      const pages = (this.pages = new PdfPages(block, signal, (lost) => this.recover(lost, reopen, signal)));
       pages.load(path, this.resource('renderer/libs/')).then(
-        () => signal.aborted || this.show(pages, block, signal),
+        () => {
+          if (signal.aborted) return;
+          pages.goTo(page);
+          this.show(pages, block, signal);
+        },
         (error: unknown) => signal.aborted || this.fail(error),
       );
     } catch (error) {
@@ -122,6 +132,13 @@ export default class PdfLauncher extends BaseLauncher {
     this.seen.pages.add(pages.current);
     this.onScrollEvents(pages, block, signal);
     watchPinch(block, (isOpening) => pages.zoom(isOpening ? zoomedIn : zoomedOut), signal);
+  }
+
+  /** The library never asks again for what the line has lost. One more try for each page: it may be damaged instead. */
+  private recover(lostPage: number, reopen: () => void, signal: AbortSignal): void {
+    if (!isOnline()) return waitForLine(reopen, signal);
+    if (!this.recovered.has(lostPage)) reopen();
+    this.recovered.add(lostPage);
   }
 
   private fail(cause: unknown): void {

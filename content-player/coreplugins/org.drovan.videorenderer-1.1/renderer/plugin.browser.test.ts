@@ -83,11 +83,39 @@ test('without a network a stream closes the player, and the app tells why', asyn
   expect(app.events('ERROR').map(({ edata }) => edata['err'])).toEqual(['No internet']);
 });
 
+test('a stream that loses its line goes on when it is there again', async () => {
+  const app = await loadPlayer({ content: stream('water-cycle') });
+  const { XMLHttpRequest, navigator } = app.window;
+  const { open } = XMLHttpRequest.prototype;
+  let isOnline = true;
+  Object.defineProperty(navigator, 'onLine', { get: () => isOnline });
+  XMLHttpRequest.prototype.open = function (method: string) {
+    isOnline = false;
+    open.call(this, method, 'http://127.0.0.1:1/', true);
+  };
+  app.start();
+  await until(() => app.text()).toContain('Internet not available.');
+
+  isOnline = true;
+  XMLHttpRequest.prototype.open = open;
+  app.window.dispatchEvent(new Event('online'));
+  await until(() => videoOf(app).readyState).toBeGreaterThan(2);
+  expect(app.text()).not.toContain('Internet not available.');
+});
+
 test('the next content gets its arrows back, and the film is gone', async () => {
   const app = await watch(file('drip.mp4'));
   await until(() => app.button('Next')).toBeUndefined();
   const next = { identifier: 'leaves', mimeType: 'application/pdf', artifactUrl: 'leaves.pdf' };
   app.dispatch('renderer:launcher:load', undefined, next);
   await until(() => app.button('Next')).toBeDefined();
+  expect(videoOf(app)).toBeNull();
+});
+
+test('a YouTube film that it is asked to play goes to the launcher of those', async () => {
+  const app = await watch(file('drip.mp4'));
+  Object.assign(app.window, { content: { identifier: 'film', mimeType: 'video/x-youtube', artifactUrl: 'abc' } });
+  app.dispatch('renderer:launch:video');
+  await until(() => app.document.querySelector<HTMLIFrameElement>('#gameArea iframe')?.src).toContain('id=abc');
   expect(videoOf(app)).toBeNull();
 });

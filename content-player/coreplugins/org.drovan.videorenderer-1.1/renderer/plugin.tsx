@@ -8,6 +8,7 @@ import { addStyles } from '../../../player/view';
 import { TelemetryService } from '../../../telemetry/telemetry-service';
 import { contentAddress } from '../../media/content-address';
 import { FilmLauncher } from '../../media/film-launcher';
+import { waitForLine } from '../../media/lost-line';
 import manifest from '../manifest.json';
 import type { Stream } from './stream';
 import { VideoTools } from './video-tools';
@@ -36,6 +37,10 @@ export default class VideoLauncher extends FilmLauncher {
   }
 
   override start(): void {
+    // A YouTube film has a launcher of its own.
+    if (content.value.mimeType === 'video/x-youtube') {
+      return EventBus.dispatch('renderer:launcher:load', undefined, content.value);
+    }
     super.start();
     const { from, address } = contentAddress();
     const streamingUrl = from === 'device' ? undefined : content.value.streamingUrl;
@@ -137,7 +142,7 @@ export default class VideoLauncher extends FilmLauncher {
     const stream = (this.stream = openStream(video, url, this.resource('renderer/libs/hls.worker.js'), {
       onLevels: (heights) => (this.heights.value = heights),
       onSwitch: (height) => this.logResolution(String(height || 'Auto')),
-      onFailure: () => this.alertStream(url),
+      onFailure: () => (isOnline() ? this.alertStream(url) : waitForLine(() => stream.resume(), signal)),
     }));
     signal.addEventListener('abort', () => stream.close());
   }

@@ -9,6 +9,8 @@ export interface StreamListener {
 
 export interface Stream {
   choose(level: number): void;
+  /** Loads again after a failure of the line. */
+  resume(): void;
   close(): void;
 }
 
@@ -21,5 +23,9 @@ export function openStream(video: HTMLVideoElement, url: string, workerPath: str
   hls.on(Hls.Events.ERROR, (_, { fatal }) => fatal && listener.onFailure());
   hls.loadSource(url);
   hls.attachMedia(video);
-  return { choose: (level) => (hls.currentLevel = level), close: () => hls.destroy() };
+  return {
+    choose: (level) => (hls.currentLevel = level),
+    resume: () => (hls.levels.length ? hls.startLoad() : hls.loadSource(url)),
+    close: () => hls.destroy(),
+  };
 }
