@@ -63,7 +63,7 @@ export class LocalCourseService {
     const report = (subtype: InteractSubtype, error?: string) =>
       this.telemetry.interact(InteractType.OTHER, subtype, {
         pageId,
-        values: { enrollReq, ...(error && { error }) },
+        values: { ...this.prepareRequestValue(enrollReq), ...(error && { error }) },
         object: about.telemetryObject,
         rollup: about.objRollup,
         correlation: about.corRelationList,
@@ -94,6 +94,11 @@ export class LocalCourseService {
 
   prepareEnrollCourseRequest(userId: string, batch: EnrollCourse['batch'], courseId = ''): EnrollCourseRequest {
     return { batchId: batch.id, courseId: batch.courseId || courseId, userId, batchStatus: batch.status };
+  }
+
+  /** What the events of an enrolment tell of it. */
+  prepareRequestValue(enrollReq: Partial<EnrollCourseRequest>) {
+    return { enrollReq };
   }
 
   /** Completes the enrolment that waits for a sign-in. While the steps after a sign-in still run, it waits for their end. */
@@ -159,7 +164,7 @@ export class LocalCourseService {
     const object = ContentUtil.getTelemetryObject(course);
     const rollup = ContentUtil.generateRollUp(undefined, object.id);
     const correlation = (await this.read<CorrelationData[]>(PreferenceKey.CDATA_KEY)) ?? [];
-    const values = { enrollReq: this.prepareEnrollCourseRequest(userId, batch) };
+    const values = this.prepareRequestValue(this.prepareEnrollCourseRequest(userId, batch));
     this.telemetry.touched(InteractSubtype.ENROLL_CLICKED, { object, values, rollup, correlation });
 
     const about = { telemetryObject: object, objRollup: rollup, corRelationList: correlation };

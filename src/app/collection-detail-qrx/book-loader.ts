@@ -114,6 +114,11 @@ export class BookLoader {
     this.childrenData.set([]);
   }
 
+  /** What only the server knows of a book that is shown from the device. */
+  protected takeServerData({ licenseDetails }: Partial<ContentData>): void {
+    this.keepLicence(licenseDetails);
+  }
+
   /** Leaves the page only when there is nothing to read on it. */
   protected fail(text: TextKey): void {
     this.commonUtil.showToast(text);
@@ -122,7 +127,7 @@ export class BookLoader {
 
   private hear({ type, payload }: ContentUpdateEvent | ServerContentDataEvent): void {
     if (payload?.contentId !== this.identifier) return;
-    if (type === ContentEventType.SERVER_CONTENT_DATA) this.keepLicence(payload.licenseDetails);
+    if (type === ContentEventType.SERVER_CONTENT_DATA) this.takeServerData(payload);
     const { content, parentContent } = this.state;
     // A collection inside a book is updated with that book.
     if (type !== ContentEventType.UPDATE || content.hierarchyInfo || this.runningImport) return;

@@ -58,12 +58,14 @@ export class CourseBatchesPage {
   protected readonly enrollIntoBatch = oneAtATime(async (batch: CourseBatch) => {
     const { course, telemetryObject, objRollup, corRelationList } = this.state;
     if (!course) return;
+    // A guest's request names no user.
     const userId = this.appGlobal.getSessionData()?.userToken;
+    const request = { ...this.localCourses.prepareEnrollCourseRequest('', batch), userId };
     this.telemetry.touched(InteractSubtype.ENROLL_CLICKED, {
       object: telemetryObject,
       rollup: objRollup,
       correlation: corRelationList,
-      values: { enrollReq: { ...this.localCourses.prepareEnrollCourseRequest('', batch), userId } },
+      values: this.localCourses.prepareRequestValue(request),
     });
     const isEnrolled = await this.joining.enrollIntoBatch(batch, {
       course,

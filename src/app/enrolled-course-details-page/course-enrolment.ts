@@ -84,7 +84,7 @@ export class CourseEnrolment {
     if (!batch || batchId !== this.record()?.batchId) return;
     this.lastReadBatch.set({ ...batch, id: batchId });
     this.saveContentContext();
-    await this.getBatchCreatorName();
+    void this.getBatchCreatorName();
   }
 
   takeAsJoined(batchId: string): void {

@@ -88,10 +88,10 @@ export class CourseJoining {
     const userId = this.appGlobal.getUserId();
     if (!userId) return this.join.enrollIntoBatch(batch, joined);
 
-    const enrollReq = this.localCourses.prepareEnrollCourseRequest(userId, batch, this.courseId);
+    const request = this.localCourses.prepareEnrollCourseRequest(userId, batch, this.courseId);
     this.telemetry.touchedPlainly(InteractSubtype.ENROLL_CLICKED, {
       pageId: PageId.COURSE_BATCHES,
-      values: { enrollReq },
+      values: this.localCourses.prepareRequestValue(request),
     });
     return (await this.join.enrollIntoBatch(batch, joined)) || this.lookForEnrolment();
   });

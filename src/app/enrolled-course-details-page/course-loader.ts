@@ -1,4 +1,6 @@
-import { type Content, type HierarchyInfo, NetworkError } from '@sdk';
+import { computed } from '@angular/core';
+import { type Content, type ContentData, type HierarchyInfo, NetworkError } from '@sdk';
+import { parseRecord } from '@sdk/util/parse-record';
 import { BookLoader } from '../collection-detail-qrx/book-loader';
 import type { CourseTelemetry } from './course-telemetry';
 import type { CourseCard } from './nav-state';
@@ -8,8 +10,14 @@ export class CourseLoader extends BookLoader {
   /** The course had to be fetched for this page. */
   isNewToDevice = false;
 
+  /** How many modules, lessons and so on the course has, by their content type. */
+  readonly courseStructure = computed(() => {
+    const ofCourse = this.contentDetail()?.contentData['contentTypesCount'];
+    return parseRecord<Record<string, number>>(ofCourse ?? this.content.contentTypesCount);
+  });
+
   constructor(
-    content: CourseCard,
+    private readonly content: CourseCard,
     private readonly courseTelemetry: CourseTelemetry,
     onTree: () => void,
   ) {
@@ -38,6 +46,14 @@ export class CourseLoader extends BookLoader {
     this.isNewToDevice = true;
     this.courseTelemetry.importStarted(course);
     return true;
+  }
+
+  /** The size in the package is from the day on which that was made. */
+  protected override takeServerData(news: Partial<ContentData>): void {
+    super.takeServerData(news);
+    const { size } = news;
+    if (!size) return;
+    this.contentDetail.update((course) => course && { ...course, contentData: { ...course.contentData, size } });
   }
 
   protected override async doWithoutDetails(error: unknown): Promise<void> {

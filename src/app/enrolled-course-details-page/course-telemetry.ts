@@ -86,6 +86,10 @@ export class CourseTelemetry implements LoadTelemetry {
     this.generator.generateSpineLoadingTelemetry(course, false);
   }
 
+  downloadCancelled(course: Content): void {
+    this.generator.generateCancelDownloadTelemetry(course);
+  }
+
   moduleToggled({ identifier, contentData }: Content, isCollapsed: boolean): void {
     const object = new TelemetryObject(identifier, ContentType.COURSE_UNIT, String(contentData.pkgVersion ?? ''));
     this.touched(InteractSubtype.UNIT_CLICKED, { object, values: { isCollapsed }, rollup: undefined });

@@ -1,7 +1,9 @@
 import { getDebugNode } from '@angular/core';
 import { ContentEventType, EventNamespace, type QuorvelSdk } from '@sdk';
 import { toLocalIso } from '@sdk/util/dates';
+import type { QvDownloadPopupComponent } from '@src/app/components/popups/qv-download-popup/qv-download-popup.component';
 import { EventTopics, PageId, PreferenceKey, RouterLinks } from '@src/app/constants';
+import { AppHeaderService } from '@src/services/app-header.service';
 import { CourseUtilService } from '@src/services/course-util.service';
 import { button, control, heading, openScreen, see, seeNo, server, type Situation, type TestApp } from '@src/testing';
 import { firstValueFrom } from 'rxjs';
@@ -27,6 +29,10 @@ const ownCourses = async (sdk: QuorvelSdk) => {
   return firstValueFrom(sdk.courseService.getEnrolledCourses({ userId }));
 };
 const toast = (app: TestApp, text: unknown) => expect.poll(() => app.toasts, PATIENT).toContainEqual(text);
+
+const componentOf = <Component>(selector: string): Component =>
+  getDebugNode(document.querySelector(selector))!.componentInstance;
+const pageInFront = () => componentOf<EnrolledCourseDetailsPage>('app-enrolled-course-details-page');
 
 async function leave(): Promise<void> {
   await button('More').click();
@@ -248,6 +254,29 @@ describe('in a batch', () => {
     await see('1 item');
   });
 
+  it('stops a download with the popup of its progress, and is left', async () => {
+    const app = await open('field-trip', DEEPA);
+    await button('Download').click();
+    await answer('Download').click();
+    await see(/^\d \/ 4$/);
+    componentOf<QvDownloadPopupComponent>('app-qv-download-popup').cancelDownload();
+    await app.expectRoute(RouterLinks.TABS);
+    await app.expectTelemetry({ subtype: 'cancel-clicked', pageId: PageId.DOWNLOAD_SPINE });
+    expect(await firstValueFrom(app.sdk.downloadService.getActiveDownloadRequests())).toEqual([]);
+  });
+
+  it('answers the buttons of a header that has them', async () => {
+    const app = await open('field-trip', DEEPA);
+    await see(button('More'));
+    const header = app.inject(AppHeaderService);
+    header.sidebarEvent({ name: 'more', event: new MouseEvent('click') });
+    await see(answer('Leave the course'));
+    app.pressBack();
+    await seeNo(control('dialog'));
+    header.sidebarEvent({ name: 'share' });
+    await see(control('dialog', 'Share'));
+  });
+
   it('counts lessons for the course after a reload, and no longer when it is removed', async () => {
     const app = await open('outdoor-class', { ...DEEPA, downloaded: ['outdoor-class'] });
     await see(button('More'));
@@ -263,6 +292,17 @@ describe('in a batch', () => {
     await app.expectRoute(RouterLinks.TABS);
     await expect.poll(() => contextOf(app)).toBeNull();
   });
+});
+
+it('takes over the size that the server names, and knows what the course consists of', async () => {
+  const app = await open('field-trip', { downloaded: ['field-trip'] });
+  await see(button('Join course'));
+  const payload = { contentId: 'field-trip', size: 123_456 };
+  const event = { type: ContentEventType.SERVER_CONTENT_DATA, payload };
+  app.sdk.eventsBusService.emit({ namespace: EventNamespace.CONTENT, event });
+  const { contentDetail, courseStructure } = pageInFront()['loader'];
+  expect(contentDetail()?.contentData.size).toBe(123_456);
+  expect(courseStructure()).toMatchObject({ CourseUnit: 4, SelfAssess: 1 });
 });
 
 describe('going back', () => {
@@ -308,8 +348,7 @@ it.each<[string, Situation<State>, string]>([
 ])('takes no rating from %s of a course that is not on the phone', async (_, situation, text) => {
   const app = await open('quick-checks', situation);
   await see(heading('Five-Minute Checks'));
-  const page = getDebugNode(document.querySelector('app-enrolled-course-details-page'))!.componentInstance;
   const course = await firstValueFrom(app.sdk.contentService.getContentDetails({ contentId: 'kitchen' }));
-  await (page as EnrolledCourseDetailsPage).actions.rateContent(course);
+  await pageInFront().actions.rateContent(course);
   await app.expectToast(text);
 });

@@ -10,11 +10,11 @@ import { QvDownloadPopupComponent } from '@src/app/components/popups/qv-download
 import { type Segment, SegmentsComponent } from '@src/app/components/segments/segments.component';
 import { SkeletonItemComponent } from '@src/app/components/skeleton-item/skeleton-item.component';
 import { EventTopics, InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
-import { EVENTS_BUS_SERVICE } from '@src/config/sdk-tokens';
+import { CONTENT_SERVICE, EVENTS_BUS_SERVICE } from '@src/config/sdk-tokens';
 import { CSAPipe } from '@src/pipes/csa.pipe';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppGlobalService } from '@src/services/app-global.service';
-import { AppHeaderService } from '@src/services/app-header.service';
+import { AppHeaderService, type HeaderEvent } from '@src/services/app-header.service';
 import { CommonUtilService } from '@src/services/common-util.service';
 import { CollectionDownload } from '@src/services/content/collection-download';
 import { Events } from '@src/services/events.service';
@@ -72,6 +72,7 @@ const WAIT_FOR_ENROLMENT = 1000;
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class EnrolledCourseDetailsPage {
+  private readonly contents = inject(CONTENT_SERVICE);
   private readonly sdkEvents = inject(EVENTS_BUS_SERVICE);
   private readonly appGlobal = inject(AppGlobalService);
   private readonly commonUtil = inject(CommonUtilService);
@@ -164,6 +165,14 @@ export class EnrolledCourseDetailsPage {
     await this.download.downloadAll(contentData, this.telemetry.about);
   });
 
+  /** Nothing more of the course is fetched, and its page is left. */
+  protected readonly cancelDownload = oneAtATime(async (course: Content) => {
+    this.telemetry.downloadCancelled(course);
+    const wanted = [this.identifier, ...this.download.queuedIdentifiers()];
+    await Promise.allSettled(wanted.map((identifier) => firstValueFrom(this.contents.cancelDownload(identifier))));
+    if (this.isShown()) await this.navigation.back();
+  });
+
   protected readonly showDeletePopup = oneAtATime(async (content: Content) => {
     if ((await this.actions.showDeletePopup(content)) && this.isShown()) await this.goBack();
   });
@@ -171,6 +180,7 @@ export class EnrolledCourseDetailsPage {
   private async enter(visit: Visit): Promise<void> {
     if (!this.identifier) return this.navigation.back();
     this.header.showHeaderWithBackButton();
+    visit.onHeader((event) => this.handleHeaderEvents(event));
     visit.onTopic('courseToc:content-clicked', () => this.explainLockedLesson());
     // A lesson is counted a moment after its end, when the user may be back already.
     const contentEvents = this.sdkEvents.events(EventNamespace.CONTENT);
@@ -183,6 +193,15 @@ export class EnrolledCourseDetailsPage {
     if (visit.closed) return;
     this.telemetry.populateCorRelationData(this.enrolment.record()?.batchId);
     this.loader.follow(visit);
+  }
+
+  /** For a header with these buttons; the arrow is `onBack`'s. */
+  private handleHeaderEvents({ name, event }: HeaderEvent): void {
+    const course = this.loader.contentDetail();
+    if (!course) return;
+    if (name === 'share') void this.actions.share(course);
+    if (name === 'more' && event && this.enrolment.showUnenrollButton())
+      void this.joining.showOverflowMenu(event, course.contentData);
   }
 
   /** Reads the user's batch and progress, or else the batches that she could join. */

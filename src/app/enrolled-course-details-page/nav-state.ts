@@ -3,7 +3,12 @@ import type { PageId } from '@src/app/constants';
 import type { BookRecord } from '../collection-detail-qrx/nav-state';
 
 /** A course as another screen knows it: an enrolment, a content of the device, or a hit of a search. */
-export type CourseCard = BookRecord & { batchId?: string; batch?: { identifier?: string } };
+export type CourseCard = BookRecord & {
+  batchId?: string;
+  batch?: { identifier?: string };
+  /** JSON text. */
+  contentTypesCount?: string;
+};
 
 export interface EnrolledCourseDetailsNavState {
   content: CourseCard;

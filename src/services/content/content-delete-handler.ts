@@ -47,7 +47,8 @@ export class ContentDeleteHandler {
       {
         qvPopoverHeading: this.commonUtil.translateMessage('DELETE'),
         qvPopoverMainTitle: this.commonUtil.translateMessage('CONTENT_DELETE'),
-        metaInfo: contentData.name,
+        // Set apart, or Urdu moves the question mark of an English name to its front.
+        metaInfo: `\u2068${contentData.name}\u2069`,
         qvPopoverContent: this.commonUtil.translateMessage('DELETE_CONTENT_SIZE', size),
         actionsButtons: [{ btntext: this.commonUtil.translateMessage('REMOVE'), btnClass: 'popover-color' }],
       },

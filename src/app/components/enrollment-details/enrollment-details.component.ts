@@ -42,9 +42,10 @@ export class EnrollmentDetailsComponent {
 
   protected readonly enrollIntoBatch = oneAtATime(async (batch: CourseBatch) => {
     const userId = (await firstValueFrom(this.auth.getSession()))?.userToken ?? '';
-    const enrollReq = this.localCourses.prepareEnrollCourseRequest(userId, batch, this.courseId());
-    const { courseId } = enrollReq;
-    this.telemetry.touched(InteractSubtype.ENROLL_CLICKED, { values: { enrollReq } });
+    const request = this.localCourses.prepareEnrollCourseRequest(userId, batch, this.courseId());
+    const { courseId } = request;
+    const values = this.localCourses.prepareRequestValue(request);
+    this.telemetry.touched(InteractSubtype.ENROLL_CLICKED, { values });
     try {
       await this.localCourses.join({ userId, batch, courseId, pageId: PageId.COURSE_BATCHES });
     } catch {
