@@ -31,7 +31,7 @@ type Switch = (typeof SWITCHES)[number];
 type Switches = Partial<Record<Switch, StateWord>>;
 type Direction = 'next' | 'previous';
 
-/** The ids of a lesson's own buttons, which stand in where the overlay's are off. */
+/** The ids of a lesson's own buttons. */
 const OWN_BUTTONS: Partial<Record<Switch, string[]>> = {
   overlayNext: ['next', 'nextContainer'],
   overlayPrevious: ['previous', 'previousContainer'],
@@ -86,8 +86,13 @@ class Overlay {
 
   setStageConfig(): void {
     this._stageConfig = { ...this._contentConfig, ...switchesOf(currentStage()) };
-    EventBus.dispatch('sceneEnter', currentStage());
+    this.setStageData();
     this.publishSwitches();
+  }
+
+  /** Tells the overlay which stage has entered. */
+  setStageData(): void {
+    EventBus.dispatch('sceneEnter', currentStage());
   }
 
   publishSwitches(): void {
@@ -115,11 +120,20 @@ class Overlay {
 
   /** Whether a popup tells the learner how the answer was. */
   showFeeback(isValid: boolean): boolean {
-    const popup = isValid ? 'overlayGoodJob' : 'overlayTryAgain';
-    const isShown = this._stageConfig[popup] !== 'off';
-    if (isShown) AudioManager.play({ stageId: lessonStageId(), asset: isValid ? 'goodjob_sound' : 'tryagain_sound' });
-    EventBus.dispatch(popup, isShown ? 'on' : 'off');
+    const isShown = this._stageConfig[isValid ? 'overlayGoodJob' : 'overlayTryAgain'] !== 'off';
+    if (isValid) this.showGoodJobFb(isShown);
+    else this.showTryAgainFb(isShown);
     return isShown;
+  }
+
+  showGoodJobFb(isShown: boolean): void {
+    if (isShown) AudioManager.play({ stageId: lessonStageId(), asset: 'goodjob_sound' });
+    EventBus.dispatch('overlayGoodJob', isShown ? 'on' : 'off');
+  }
+
+  showTryAgainFb(isShown: boolean): void {
+    if (isShown) AudioManager.play({ stageId: lessonStageId(), asset: 'tryagain_sound' });
+    EventBus.dispatch('overlayTryAgain', isShown ? 'on' : 'off');
   }
 
   /** A question is judged first. */
@@ -210,6 +224,17 @@ class Overlay {
     }, RELOAD_DELAY);
   }
 
+  /** The lesson's own button shows where the overlay's is off. */
+  handleVkmlElements(name: Switch, word?: StateWord): void {
+    for (const id of OWN_BUTTONS[name] ?? []) this.showOrHideVkmlElement(id, word);
+  }
+
+  showOrHideVkmlElement(id: string, word?: StateWord): void {
+    const button = PluginManager.getPluginObject<Plugin>(id);
+    // An option goes by its text, which may well be "next".
+    if (button?._self && button._stage && button._type !== 'option') button[word === 'off' ? 'show' : 'hide']();
+  }
+
   async actionReplay(): Promise<void> {
     const theme = currentTheme();
     if (GlobalContext.currentContentId && TelemetryService.getGameVer()) await startTelemetry();
@@ -240,11 +265,7 @@ class Overlay {
 
   private publish(name: Switch, word?: StateWord): void {
     EventBus.dispatch(name, word);
-    for (const id of OWN_BUTTONS[name] ?? []) {
-      const button = PluginManager.getPluginObject<Plugin>(id);
-      // An option goes by its text, which may well be "next".
-      if (button?._self && button._stage && button._type !== 'option') button[word === 'off' ? 'show' : 'hide']();
-    }
+    this.handleVkmlElements(name, word);
   }
 }
 

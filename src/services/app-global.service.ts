@@ -1,13 +1,6 @@
 import { inject, Injectable, signal } from '@angular/core';
 import { appName } from '@platform/app-version';
-import {
-  type EnrolledCourse,
-  type FrameworkCategory,
-  FrameworkCategoryCodesGroup,
-  type OAuthSession,
-  type Profile,
-  ProfileType,
-} from '@sdk';
+import { type EnrolledCourse, type FrameworkCategory, type OAuthSession, type Profile, ProfileType } from '@sdk';
 import {
   Environment,
   EventTopics,
@@ -21,6 +14,7 @@ import {
 } from '@src/app/constants';
 import { AUTH_SERVICE, FRAMEWORK_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { activeProfile, isProfileComplete } from '@src/util/active-profile';
+import { readCategories } from '@src/util/framework-categories';
 import { defer, firstValueFrom, type Observable } from 'rxjs';
 import type { PermissionAskedEnum } from './android-permissions.service';
 import { Events } from './events.service';
@@ -353,13 +347,7 @@ export class AppGlobalService {
   }
 
   /** None when the framework can't be read. */
-  private async getFrameworkCategories(frameworkId?: string): Promise<FrameworkCategory[]> {
-    if (!frameworkId) return [];
-    const requiredCategories = FrameworkCategoryCodesGroup.DEFAULT_FRAMEWORK_CATEGORIES;
-    const details = this.frameworkService.getFrameworkDetails({ frameworkId, requiredCategories });
-    return firstValueFrom(details).then(
-      ({ categories }) => categories ?? [],
-      () => [],
-    );
+  private getFrameworkCategories(frameworkId?: string): Promise<FrameworkCategory[]> {
+    return readCategories(this.frameworkService, frameworkId).catch(() => []);
   }
 }

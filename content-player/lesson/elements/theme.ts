@@ -17,7 +17,16 @@ import { LoadingPanel } from '../media/loading-panel';
 import { RecorderManager } from '../media/recorder-manager';
 import { OverlayManager } from '../overlay-manager';
 import { PluginManager } from '../plugin-manager';
-import { Director, getTransitionEffect, Scene, Ticker, type Point, type SceneNode } from '../scene';
+import {
+  Director,
+  getDirection,
+  getEase,
+  getTransitionEffect,
+  Scene,
+  Ticker,
+  type Point,
+  type SceneNode,
+} from '../scene';
 import { Plugin } from './element';
 import type { StagePlugin } from './stage';
 import { mergeStages, neighbourOf } from './stage-records';
@@ -48,10 +57,15 @@ export class ThemePlugin extends Plugin<ThemeRecord, Scene> {
   stageControllers: Record<string, Controller | undefined> = Object.create(null);
   readonly templateVars: Record<string, string | undefined> = Object.create(null);
   loadingPanel!: LoadingPanel;
+  /** The ids of the shown stage's fields. */
+  readonly inputs: string[] = [];
   /** The learner has gone past the last stage. */
   isFinished = false;
   private startTimer?: ReturnType<typeof setTimeout>;
 
+  readonly getDirection = getDirection;
+  readonly getEase = getEase;
+  readonly getTransitionEffect = getTransitionEffect;
   readonly mergeStages = mergeStages;
   readonly removeHtmlElements = removeHtmlElements;
 
@@ -167,6 +181,7 @@ export class ThemePlugin extends Plugin<ThemeRecord, Scene> {
     const data = structuredClone(base ? mergeStages(record, base) : record);
     this._previousStage = this._currentStage;
     this._currentStage = stageId;
+    this.inputs.length = 0;
     // A stage that is jumped to was nobody's neighbour, so its files have not been asked for.
     AssetManager.strategy?.loadStage(stageId, () => undefined);
     const stage = PluginManager.invoke<StagePlugin>('stage', data, this, undefined, this);
@@ -187,7 +202,7 @@ export class ThemePlugin extends Plugin<ThemeRecord, Scene> {
     const leaving = this._currentScene;
     if (leaving && !leaving._self.isDestroyed) leaving.dispatchEvent('exit');
     this._currentScene = stage;
-    this._director.replace(node, getTransitionEffect(this._animationEffect));
+    this._director.replace(node, this.getTransitionEffect(this._animationEffect));
     void document.fonts.ready.then(() => this._self.changed());
   }
 
@@ -226,6 +241,15 @@ export class ThemePlugin extends Plugin<ThemeRecord, Scene> {
 
   override getParam(name: string): unknown {
     return this._saveState ? this._contentParams[name] : readPath(this._contentParams, name);
+  }
+
+  /** Hides the stage's fields from under a plugin's popup: the page draws them over the canvas. */
+  disableInputs(): void {
+    this.displayInputs('none');
+  }
+
+  enableInputs(): void {
+    this.displayInputs('block');
   }
 
   addController(data: ControllerRecord): void {
@@ -290,6 +314,10 @@ export class ThemePlugin extends Plugin<ThemeRecord, Scene> {
     clearTimeout(this.startTimer);
     this._self.destroy();
     this.loadingPanel.destroy();
+  }
+
+  private displayInputs(display: 'none' | 'block'): void {
+    for (const id of this.inputs) document.getElementById(id)?.style.setProperty('display', display);
   }
 
   private requireStage(stageId: string): StageRecord {

@@ -1,7 +1,8 @@
 import { inject, Injectable, type Signal, signal, type WritableSignal } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { type CategoryTerm, FrameworkCategoryCode, FrameworkCategoryCodesGroup } from '@sdk';
-import { FRAMEWORK_UTIL_SERVICE } from '@src/config/sdk-tokens';
+import { logFailure } from '@sdk/util/log-failure';
+import { FRAMEWORK_SERVICE, FRAMEWORK_UTIL_SERVICE } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { CommonUtilService } from '@src/services/common-util.service';
 import { FormAndFrameworkUtilService, type FormField } from '@src/services/form-and-framework-util.service';
@@ -33,55 +34,79 @@ interface Named {
   translations?: string;
 }
 
+/** What a filter sheet lists. */
+export interface FacetList {
+  facets: readonly PageFilterFacet[];
+  /** Facets may be missing that another attempt would bring. */
+  isFrameworkUnread: boolean;
+}
+
+interface Source {
+  frameworkId?: string;
+  requiredCategories: string[];
+}
+
 const CONTENT_TYPE = 'contentType';
 
 /** Fills the facets of a filter form with what there is to choose from. */
 @Injectable({ providedIn: 'root' })
 export class FacetReader {
-  private readonly frameworks = inject(FRAMEWORK_UTIL_SERVICE);
+  private readonly frameworks = inject(FRAMEWORK_SERVICE);
+  private readonly frameworkUtil = inject(FRAMEWORK_UTIL_SERVICE);
   private readonly appGlobal = inject(AppGlobalService);
   private readonly commonUtil = inject(CommonUtilService);
   private readonly forms = inject(FormAndFrameworkUtilService);
   private readonly translate = inject(TranslateService);
 
   /** Never fails: a facet whose options can't be read is left out. */
-  async read(fields: readonly FormField[], applied: FilterMap, isForCourses: boolean): Promise<PageFilterFacet[]> {
+  async read(fields: readonly FormField[], applied: FilterMap, isForCourses: boolean): Promise<FacetList> {
+    const isOfFramework = (field: FormField) =>
+      field.code !== CONTENT_TYPE && (!isForCourses || !!field['frameworkCategory']);
+    const asksFramework = fields.some(isOfFramework);
+    const framework = asksFramework ? await this.readFramework(isForCourses) : undefined;
+    const optionsOf = async (field: FormField): Promise<PageFilterFacet['options']> => {
+      if (field.code === CONTENT_TYPE) return signal(this.configured(field));
+      if (!isOfFramework(field)) return this.organisations();
+      const terms = framework ? await this.terms(field.code, framework) : [];
+      return signal(terms.length ? terms : this.configured(field));
+    };
+
     const facets: PageFilterFacet[] = [];
-    let framework: Promise<Source> | undefined;
     for (const field of fields) {
+      const options = await optionsOf(field);
+      if (isOfFramework(field) && !options().length) continue;
       const { code } = field;
       const orgName = field['orgName'] as string | undefined;
-      const add = (options: PageFilterFacet['options']) => {
-        const selected = signal(applied[code]?.length ? applied[code] : undefined);
-        facets.push({ code, name: this.labelOf(field), orgName, options, selected });
-      };
-      if (code === CONTENT_TYPE) add(signal(this.configured(field)));
-      else if (isForCourses && !field['frameworkCategory']) add(this.organisations());
-      else {
-        framework ??= this.frameworkFor(isForCourses);
-        const terms = await this.terms(code, framework);
-        const options = terms.length ? terms : this.configured(field);
-        if (options.length) add(signal(options));
-      }
+      const selected = signal(applied[code]?.length ? applied[code] : undefined);
+      facets.push({ code, name: this.labelOf(field), orgName, options, selected });
     }
-    return facets;
+    return { facets, isFrameworkUnread: asksFramework && !framework };
   }
 
-  private async frameworkFor(isForCourses: boolean): Promise<Source> {
+  /** Nothing when it can't be read. It is tried once: on a dead line, each of its categories would be waited for. */
+  private async readFramework(isForCourses: boolean): Promise<Source | undefined> {
     const { COURSE_FRAMEWORK_CATEGORIES, DEFAULT_FRAMEWORK_CATEGORIES } = FrameworkCategoryCodesGroup;
-    return isForCourses
-      ? { frameworkId: await this.forms.getCourseFrameworkId(), requiredCategories: COURSE_FRAMEWORK_CATEGORIES }
-      : {
-          frameworkId: this.appGlobal.getCurrentUser()?.syllabus?.[0],
-          requiredCategories: DEFAULT_FRAMEWORK_CATEGORIES,
-        };
+    const requiredCategories = isForCourses ? COURSE_FRAMEWORK_CATEGORIES : DEFAULT_FRAMEWORK_CATEGORIES;
+    try {
+      const frameworkId = await (isForCourses ? this.forms.getCourseFrameworkId() : this.frameworkOfUser());
+      await firstValueFrom(this.frameworks.getFrameworkDetails({ frameworkId, requiredCategories }));
+      return { frameworkId, requiredCategories };
+    } catch (error) {
+      logFailure('The framework of a filter was not read', error);
+      return undefined;
+    }
   }
 
-  private async terms(currentCategoryCode: string, framework: Promise<Source>): Promise<FilterOption[]> {
+  private async frameworkOfUser(): Promise<string | undefined> {
+    const [own] = this.appGlobal.getCurrentUser()?.syllabus ?? [];
+    return own || (await firstValueFrom(this.frameworkUtil.getActiveChannel())).defaultFramework;
+  }
+
+  private async terms(currentCategoryCode: string, framework: Source): Promise<FilterOption[]> {
     try {
       // Untranslated, since contents are tagged with these names.
-      const request = { ...(await framework), currentCategoryCode, language: '', keepsActiveFramework: true };
-      const terms = await firstValueFrom(this.frameworks.getFrameworkCategoryTerms(request));
+      const request = { ...framework, currentCategoryCode, language: '', keepsActiveFramework: true };
+      const terms = await firstValueFrom(this.frameworkUtil.getFrameworkCategoryTerms(request));
       const options = terms.map((term) => this.optionOf(term));
       const isTranslated = options.some(({ value, label }) => value !== label);
       if (!isTranslated || currentCategoryCode === FrameworkCategoryCode.GRADE_LEVEL) return options;
@@ -116,11 +141,6 @@ export class FacetReader {
   private labelOf({ name = '', translations = '' }: Named): string {
     return this.commonUtil.getTranslatedValue(translations, name);
   }
-}
-
-interface Source {
-  frameworkId?: string;
-  requiredCategories: string[];
 }
 
 /** A facet that had a choice, and has none any more, is there with an empty list. */

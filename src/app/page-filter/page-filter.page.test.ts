@@ -116,6 +116,8 @@ test('a facet that the framework lacks is left out; organisations and types are 
   await tick('Type', 'A Course', 'A Story');
   await tick('Publisher', 'Department of Education, Vasantpur');
   await seeNo(facet('Unknown'));
+  // The framework was read all the same.
+  await seeNo(control('alert'));
   await button('Apply').click();
   expect(await answer).toEqual({
     apply: true,
@@ -123,14 +125,23 @@ test('a facet that the framework lacks is left out; organisations and types are 
   });
 });
 
-test('says so when the framework of the courses cannot be read', async () => {
+test('says so when the framework of the courses cannot be read, and keeps what was applied', async () => {
   // One that the app has no copy of.
   server.answer('/api/data/v1/system/settings/get/courseFrameworkId', { result: { response: { value: 'newer' } } });
   server.fail('/api/framework/v1/read/newer');
-  await openScreen(RouterLinks.COURSE_TAB);
+  const app = await openScreen(RouterLinks.COURSE_TAB);
   await button('filter').click();
   await see(sheet().getByText('This could not be loaded. Please try again.'));
   await seeNo(facet('Medium'));
+  await button('Cancel').click();
+  await seeNo(sheet());
+
+  const filter = [{ code: 'medium', name: 'Medium', frameworkCategory: true }];
+  const applied = { medium: ['Hindi'] };
+  const answer = app.popups.openPopover(PageFilterPage, { filter, applied, pageId: PageId.COURSES });
+  await see(control('alert'));
+  await button('Apply').click();
+  expect(await answer).toEqual({ apply: true, filters: applied });
 });
 
 test.each([

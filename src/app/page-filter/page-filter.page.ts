@@ -11,7 +11,7 @@ import { screenTelemetry } from '@src/util/screen-telemetry';
 import { addIcons } from 'ionicons';
 import { chevronDown } from 'ionicons/icons';
 import { ownPopover } from '../components/popups/own-popover';
-import { FacetReader, type FilterMap, filterMapOf, type PageFilterFacet } from './facets';
+import { type FacetList, FacetReader, type FilterMap, filterMapOf, type PageFilterFacet } from './facets';
 import { PageFilterOptionsPage } from './page-filter-options/page-filter-options.page';
 
 addIcons({ chevronDown });
@@ -42,12 +42,9 @@ export class PageFilterPage implements OnInit {
   readonly pageId = input.required<PageId>();
 
   /** Absent while the options are read. */
-  protected readonly facetsFilter = signal<readonly PageFilterFacet[] | undefined>(undefined);
-  /** A single category may be one that the framework doesn't have; when all are missing, it wasn't read. */
-  protected readonly isFrameworkUnread = computed(() => {
-    const asked = this.filter().flatMap((field) => (field['frameworkCategory'] ? field.code : []));
-    return asked.length > 0 && !this.facetsFilter()?.some(({ code }) => asked.includes(code));
-  });
+  private readonly list = signal<FacetList | undefined>(undefined);
+  protected readonly facetsFilter = computed(() => this.list()?.facets);
+  protected readonly isFrameworkUnread = computed(() => !!this.list()?.isFrameworkUnread);
   protected readonly serverText = serverText;
 
   constructor() {
@@ -60,7 +57,7 @@ export class PageFilterPage implements OnInit {
     this.telemetry.interact(InteractType.OTHER, InteractSubtype.FILTER_CONFIG, { values });
     void this.reader
       .read(this.filter(), this.applied() ?? {}, this.pageId() === PageId.COURSES)
-      .then((facets) => this.facetsFilter.set(facets));
+      .then((list) => this.list.set(list));
   }
 
   protected readonly openFilterOptions = oneAtATime((facets: PageFilterFacet) =>
@@ -68,11 +65,17 @@ export class PageFilterPage implements OnInit {
   );
 
   protected apply(): void {
-    void this.overlay.dismiss({ apply: true, filters: filterMapOf(this.facetsFilter() ?? []) });
+    void this.overlay.dismiss({ apply: true, filters: this.filters() });
   }
 
   protected cancel(): void {
     this.telemetry.touched(InteractSubtype.CANCEL);
-    void this.overlay.dismiss({ apply: false, filters: filterMapOf(this.facetsFilter() ?? []) });
+    void this.overlay.dismiss({ apply: false, filters: this.filters() });
+  }
+
+  /** Of facets that could not be read, what was applied before holds. */
+  private filters(): FilterMap {
+    const unread = this.isFrameworkUnread() ? this.applied() : undefined;
+    return { ...unread, ...filterMapOf(this.facetsFilter() ?? []) };
   }
 }

@@ -21,9 +21,9 @@ import {
 import { Events } from '@src/services/events.service';
 import { FormAndFrameworkUtilService } from '@src/services/form-and-framework-util.service';
 import { activeProfile, serverProfile } from '@src/util/active-profile';
+import { readCategories } from '@src/util/framework-categories';
 import { newestOnly } from '@src/util/newest-only';
 import { firstValueFrom } from 'rxjs';
-import { readCategories } from './framework-categories';
 import { mapTrainingsToCertificates, type TrainingCertificateEntry } from './profile-facts';
 
 const MOST_CONTRIBUTIONS = 100;

@@ -2,6 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { type CorrelationData, LogLevel, TelemetryObject } from '@sdk';
 import { Environment, featureIdMap, ImpressionType, InteractSubtype, PageId } from '@src/app/constants';
 import { NavigationService } from '@src/services/navigation.service';
+import { scanEnd } from '@src/services/scan/scan-telemetry';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import type { SearchNavState } from './nav-state';
@@ -12,7 +13,9 @@ import type { Found } from './searches';
 export class SearchTelemetry {
   private readonly generator = inject(TelemetryGeneratorService);
   private readonly screen = screenTelemetry(PageId.SEARCH, Environment.HOME);
-  private readonly source = inject(NavigationService).state<SearchNavState>().source;
+  private readonly recordScanEnd = scanEnd();
+  private readonly state = inject(NavigationService).state<SearchNavState>();
+  private readonly source = this.state.source;
 
   opened(correlation: CorrelationData[]): void {
     const object = new TelemetryObject('', '', '');
@@ -41,6 +44,12 @@ export class SearchTelemetry {
 
   filterTapped(): void {
     this.screen.touched(InteractSubtype.FILTER_BUTTON_CLICKED, { pageId: this.source });
+  }
+
+  /** Records nothing for a page that no scan has opened. */
+  scanEnded(correlation: CorrelationData[]): void {
+    const { shouldGenerateEndTelemetry, source, zorvCode = '' } = this.state;
+    if (shouldGenerateEndTelemetry) this.recordScanEnd(source, zorvCode, correlation);
   }
 
   back(isNavBack: boolean, correlation: CorrelationData[]): void {

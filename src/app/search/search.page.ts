@@ -173,8 +173,11 @@ export class SearchPage {
   });
 
   protected readonly goBack = oneAtATime(async (isNavBack: boolean) => {
-    this.telemetry.back(isNavBack, this.codeResults()?.corRelationList() ?? this.corRelationList);
-    this.codeResults()?.endScan();
+    const codeResults = this.codeResults();
+    this.telemetry.back(isNavBack, codeResults?.corRelationList() ?? this.corRelationList);
+    if (codeResults) codeResults.endScan();
+    // The user may leave before the code of the list has come.
+    else this.telemetry.scanEnded(this.corRelationList);
     await this.exit.navigateToPreviousPage(this.state.source);
   });
 

@@ -35,6 +35,7 @@ export class InputPlugin extends HTMLPlugin<InputRecord, PageElementNode> {
     this.style(data);
     this._self = placeOnPage(field, textOf(data.id), this.relativeDims());
     this._stage._inputs.push(this);
+    if (field.id) this._theme.inputs.push(field.id);
 
     // "change" may come after the answer was judged, when the field loses the focus, and is no new answer then.
     for (const type of ['input', 'change']) {

@@ -159,6 +159,10 @@ test('a typed answer counts while the field has the focus, is judged once, and c
   expect(field().value).toBe('');
   await back(lesson);
   expect([field().value, field().checkVisibility({ visibilityProperty: true })]).toEqual(['1,000 ', true]);
+  lesson.theme.disableInputs();
+  expect(field().checkVisibility()).toBe(false);
+  lesson.theme.enableInputs();
+  expect(field().checkVisibility()).toBe(true);
 });
 
 test('options that read like the names of buttons stay in sight', async () => {

@@ -16,6 +16,7 @@ import { AppGlobalService } from '@src/services/app-global.service';
 import { CommonUtilService } from '@src/services/common-util.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { activeProfile } from '@src/util/active-profile';
+import { readCategories } from '@src/util/framework-categories';
 import { newestOnly } from '@src/util/newest-only';
 import { onTopic } from '@src/util/on-topic';
 import { oneAtATime } from '@src/util/one-at-a-time';
@@ -25,7 +26,6 @@ import { withLoader } from '@src/util/with-loader';
 import { addIcons } from 'ionicons';
 import { pencil } from 'ionicons/icons';
 import { firstValueFrom } from 'rxjs';
-import { readCategories } from '../framework-categories';
 import { USER_TYPE_LABELS } from '../user-type-labels';
 
 addIcons({ pencil });

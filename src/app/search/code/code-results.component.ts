@@ -8,7 +8,6 @@ import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { CommonUtilService } from '@src/services/common-util.service';
 import { CardPictureService } from '@src/services/content/card-picture.service';
 import { NavigationService } from '@src/services/navigation.service';
-import { scanEnd } from '@src/services/scan/scan-telemetry';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { shortName } from '@src/util/short-name';
@@ -21,6 +20,7 @@ import { firstValueFrom } from 'rxjs';
 import type { SearchNavState } from '../nav-state';
 import { type CodeOpening, type ResultList, ResultOpener } from '../result-opener';
 import { ResultPlaceholdersComponent } from '../result-placeholders.component';
+import { SearchTelemetry } from '../search-telemetry';
 import { SearchVisit } from '../search-visit';
 import { codeEntries, type CodeEntry, type CodeResult, onlyResult } from './code-entries';
 import { CodeLookUpService } from './code-look-up.service';
@@ -51,7 +51,7 @@ export class CodeResultsComponent implements OnInit {
   private readonly profileCompletion = inject(ProfileCompletionService);
   private readonly isShown = inject(SearchVisit).isShown;
   private readonly telemetry = screenTelemetry(PageId.SEARCH, Environment.HOME);
-  private readonly recordEnd = scanEnd();
+  private readonly searchTelemetry = inject(SearchTelemetry);
 
   /** Absent while the code is looked up. */
   protected readonly displayZorvCodeResult = signal<CodeEntry[] | undefined>(undefined);
@@ -68,8 +68,7 @@ export class CodeResultsComponent implements OnInit {
 
   /** To be called when the user leaves. */
   endScan(): void {
-    const { shouldGenerateEndTelemetry, source, zorvCode = '' } = this.state();
-    if (shouldGenerateEndTelemetry && !this.hasEnded) this.recordEnd(source, zorvCode, this.corRelationList());
+    if (!this.hasEnded) this.searchTelemetry.scanEnded(this.corRelationList());
     this.hasEnded = true;
   }
 

@@ -8,6 +8,7 @@ import { CommonUtilService } from '@src/services/common-util.service';
 import { Events } from '@src/services/events.service';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
 import { activeProfile, isProfileComplete } from '@src/util/active-profile';
+import { readCategories } from '@src/util/framework-categories';
 import { firstValueFrom } from 'rxjs';
 import { completedProfile } from './completed-profile';
 
@@ -41,9 +42,7 @@ export class ProfileCompletionService {
 
   private async complete(book: ContentData, frameworkId: string): Promise<void> {
     const uid = this.appGlobal.getCurrentUser()?.uid;
-    const { categories } = await firstValueFrom(
-      this.frameworks.getFrameworkDetails({ frameworkId, requiredCategories }),
-    );
+    const categories = await readCategories(this.frameworks, frameworkId);
     const profile = await activeProfile(this.profiles);
     // On a slow line the phone may have changed hands by now.
     if (uid && profile.uid !== uid) return;

@@ -1,7 +1,7 @@
 import { type FrameworkCategory, FrameworkCategoryCodesGroup, type FrameworkService } from '@sdk';
 import { firstValueFrom } from 'rxjs';
 
-/** The boards, media, classes and subjects of a profile's framework, with their translations. */
+/** The boards, media, classes and subjects of a framework, with their translations; none without a framework. */
 export async function readCategories(frameworks: FrameworkService, frameworkId?: string): Promise<FrameworkCategory[]> {
   if (!frameworkId) return [];
   const requiredCategories = FrameworkCategoryCodesGroup.DEFAULT_FRAMEWORK_CATEGORIES;
