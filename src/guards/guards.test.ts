@@ -16,6 +16,7 @@ import {
   HasNotSelectedFrameworkGuard,
   HasNotSelectedLanguageGuard,
   HasNotSelectedUserTypeGuard,
+  IsGuestUserGuard,
 } from '.';
 
 @Component({ template: '' })
@@ -37,8 +38,10 @@ const routes: Routes = [
   step('user-type-selection', HasNotSelectedUserTypeGuard),
   step('profile-settings', HasNotSelectedFrameworkGuard),
   { path: 'tabs', component: Screen },
+  { path: 'for-guests', component: Screen, canActivate: [IsGuestUserGuard] },
 ];
 
+const signedIn = { access_token: 'a', refresh_token: 'r', userToken: 'u' } as OAuthSession;
 const guest: Profile = { uid: 'g', handle: 'Guest1', profileType: ProfileType.TEACHER, source: ProfileSource.LOCAL };
 const complete = { ...guest, syllabus: ['s'], board: ['b'], medium: ['m'], grade: ['g'] };
 
@@ -89,7 +92,7 @@ describe('a start of the app', () => {
   });
 
   it('of a signed-in user leads to the tabs', async () => {
-    session = { access_token: 'a', refresh_token: 'r', userToken: 'u' } as OAuthSession;
+    session = signedIn;
     await RouterTestingHarness.create('/');
     expect(drawn).toEqual(['/tabs']);
   });
@@ -104,11 +107,22 @@ describe('later in the same run', () => {
     expect(drawn.at(-1)).toBe('/language-setting');
   });
 
-  it('the question for the role is asked again when it is wanted', async () => {
+  it('the question for the role is asked again when it is wanted, and from then on', async () => {
     await store({ [PreferenceKey.SELECTED_USER_TYPE]: 'teacher' });
-    await RouterTestingHarness.create('/user-type-selection?onReload=true');
-    expect(drawn).toEqual(['/user-type-selection']);
+    const harness = await RouterTestingHarness.create('/user-type-selection?onReload=true');
+    await harness.navigateByUrl('/tabs');
+    await harness.navigateByUrl('/user-type-selection');
+    expect(drawn).toEqual(['/user-type-selection', '/tabs', '/user-type-selection']);
   });
+});
+
+it.each([
+  ['a guest may enter', undefined, '/for-guests'],
+  ['a signed-in user may not', signedIn, '/tabs'],
+])('a screen for guests: %s', async (_, given, screen) => {
+  session = given;
+  await RouterTestingHarness.create('/for-guests');
+  expect(drawn).toEqual([screen]);
 });
 
 describe('board, medium and class', () => {

@@ -1,10 +1,17 @@
 import { inject, Injectable } from '@angular/core';
-import { type ActivatedRouteSnapshot, type CanActivate, RedirectCommand, type Route, Router } from '@angular/router';
+import {
+  type ActivatedRouteSnapshot,
+  type CanActivate,
+  type RedirectCommand,
+  type Route,
+  Router,
+} from '@angular/router';
 import { PreferenceKey, RouterLinks } from '@src/app/constants';
 import { AUTH_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { SplashScreenService } from '@src/services/splash-screen.service';
 import { firstValueFrom } from 'rxjs';
+import { openInstead } from './first-start-step';
 
 /** Leads users who are signed in, or have been through the first start, to the tabs. */
 @Injectable({ providedIn: 'root' })
@@ -23,7 +30,7 @@ export class HasNotBeenOnboardedGuard implements CanActivate {
     this.appGlobal.isProfileSettingsCompleted.set(isOnboarded);
     if (isOnboarded) {
       void this.splashScreen.handleQuorvelSplashScreenActions();
-      return new RedirectCommand(this.router.parseUrl(`/${RouterLinks.TABS}`), { replaceUrl: true });
+      return openInstead(this.router.parseUrl(`/${RouterLinks.TABS}`));
     }
     if (routeConfig) this.entered.add(routeConfig);
     return true;

@@ -1,11 +1,12 @@
 import { inject, Injectable } from '@angular/core';
-import { RedirectCommand, type Resolve, Router } from '@angular/router';
+import { type RedirectCommand, type Resolve, Router } from '@angular/router';
 import { GenericAppConfig, RouterLinks } from '@src/app/constants';
 import { PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { SplashScreenService } from '@src/services/splash-screen.service';
 import { UtilityService } from '@src/services/utility.service';
 import { activeProfile, isProfileComplete } from '@src/util/active-profile';
+import { FirstEntry, openInstead } from './first-start-step';
 
 /** Goes on to the tabs when the profile already has its board, medium and class, or the build doesn't ask for them. */
 @Injectable({ providedIn: 'root' })
@@ -15,22 +16,20 @@ export class HasNotSelectedFrameworkGuard implements Resolve<true | RedirectComm
   private readonly appGlobal = inject(AppGlobalService);
   private readonly splashScreen = inject(SplashScreenService);
   private readonly router = inject(Router);
-  private wasActivated = false;
+  private readonly firstEntry = new FirstEntry();
 
   static readonly isProfileComplete = isProfileComplete;
 
-  /** The check has run: only the first entry of a run is checked. */
+  /** The check has run, or is running. */
   get guardActivated(): boolean {
-    return this.wasActivated;
+    return this.firstEntry.isOver;
   }
 
   async resolve(): Promise<true | RedirectCommand> {
-    if (this.wasActivated) return true;
-    this.wasActivated = true;
-    if (await this.isWanted()) return true;
+    if (!this.firstEntry.begins() || (await this.isWanted())) return true;
     this.appGlobal.isProfileSettingsCompleted.set(true);
     void this.splashScreen.handleQuorvelSplashScreenActions();
-    return new RedirectCommand(this.router.parseUrl(`/${RouterLinks.TABS}`), { replaceUrl: true });
+    return openInstead(this.router.parseUrl(`/${RouterLinks.TABS}`));
   }
 
   /** The screen asks for what it can't find out. */

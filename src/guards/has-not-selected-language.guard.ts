@@ -1,9 +1,10 @@
 import { inject, Injectable } from '@angular/core';
-import { type ActivatedRouteSnapshot, RedirectCommand, type Resolve, Router } from '@angular/router';
+import { type ActivatedRouteSnapshot, type RedirectCommand, type Resolve, Router } from '@angular/router';
 import { PreferenceKey, RouterLinks } from '@src/app/constants';
 import { SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { SplashScreenService } from '@src/services/splash-screen.service';
 import { firstValueFrom } from 'rxjs';
+import { FirstEntry, openInstead } from './first-start-step';
 
 /** Skips the language screen at a start of the app when a language was chosen before. */
 @Injectable({ providedIn: 'root' })
@@ -11,19 +12,12 @@ export class HasNotSelectedLanguageGuard implements Resolve<true | RedirectComma
   private readonly preferences = inject(SHARED_PREFERENCES);
   private readonly splashScreen = inject(SplashScreenService);
   private readonly router = inject(Router);
-  /** Only the first entry of a run is a start of the app. */
-  private guardActivated = false;
+  private readonly firstEntry = new FirstEntry();
 
-  async resolve({ queryParams }: ActivatedRouteSnapshot): Promise<true | RedirectCommand> {
-    if (queryParams['onReload'] === 'true') this.guardActivated = true;
-    if (this.guardActivated) return true;
-    this.guardActivated = true;
+  async resolve(route: ActivatedRouteSnapshot): Promise<true | RedirectCommand> {
+    if (!this.firstEntry.begins(route)) return true;
     if (await firstValueFrom(this.preferences.getString(PreferenceKey.SELECTED_LANGUAGE_CODE))) {
-      const state = { forwardMigration: true };
-      return new RedirectCommand(this.router.parseUrl(`/${RouterLinks.USER_TYPE_SELECTION}`), {
-        replaceUrl: true,
-        state,
-      });
+      return openInstead(this.router.parseUrl(`/${RouterLinks.USER_TYPE_SELECTION}`), { forwardMigration: true });
     }
     void this.splashScreen.handleQuorvelSplashScreenActions();
     return true;

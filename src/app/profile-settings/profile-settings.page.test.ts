@@ -1,151 +1,123 @@
-import { signal } from '@angular/core';
-import { TestBed } from '@angular/core/testing';
-import { ActivatedRoute, convertToParamMap } from '@angular/router';
-import { LoadingController } from '@ionic/angular/loading-controller';
-import { provideTranslateService } from '@ngx-translate/core';
-import { type Profile, ProfileSource, ProfileType } from '@sdk';
-import { FRAMEWORK_SERVICE, FRAMEWORK_UTIL_SERVICE, PROFILE_SERVICE } from '@src/config/sdk-tokens';
-import { AppGlobalService } from '@src/services/app-global.service';
-import { AppHeaderService } from '@src/services/app-header.service';
-import { CommonUtilService } from '@src/services/common-util.service';
-import { NavigationService } from '@src/services/navigation.service';
+import { InteractSubtype, PreferenceKey, RouterLinks } from '@src/app/constants';
 import { QuorvelQRScanner } from '@src/services/quorvelqrscanner.service';
-import { SplashScreenService } from '@src/services/splash-screen.service';
-import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
-import { defer, of, Subject } from 'rxjs';
-import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { ProfileSettingsPage } from './profile-settings.page';
+import { button, control, openScreen, pick, radio, see, seeNo, select, type TestApp } from '@src/testing';
+import { activeProfile } from '@src/util/active-profile';
+import { firstValueFrom, throwError } from 'rxjs';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { useCamera } from '../../../tests/camera';
+import type { ProfileSettingsNavState } from './profile-settings.page';
 
-const guest: Profile = {
-  uid: 'g',
-  handle: 'Guest1',
-  profileType: ProfileType.TEACHER,
-  source: ProfileSource.LOCAL,
-  syllabus: ['old'],
-  subject: ['science'],
-};
-const term = (code: string) => ({ identifier: code, code, name: code.toUpperCase() });
-const updateProfile = vi.fn();
-const showToast = vi.fn();
-const open = vi.fn();
-const back = vi.fn();
-const startScanner = vi.fn();
+const { DISTRICT_MAPPING, PROFILE_SETTINGS } = RouterLinks;
+const where = { env: 'onboarding', pageId: 'profile-settings' };
+const FROM_PERMISSIONS = { hideBackButton: false };
+const profileOf = (app: TestApp) => activeProfile(app.sdk.profileService);
+const open = (state?: ProfileSettingsNavState, preferences?: Record<string, string>) =>
+  openScreen(PROFILE_SETTINGS, { user: 'newcomer', state, preferences, buildValues: { TRACK_USER_TELEMETRY: 'true' } });
 
-beforeEach(() => {
-  updateProfile.mockReset().mockImplementation(async (profile: Profile) => profile);
-  for (const spy of [showToast, open, back]) spy.mockReset();
-  startScanner.mockResolvedValue('skip');
-  const loader = { present: async () => {}, dismiss: async () => true };
-  const silent = new Proxy({}, { get: () => () => {} });
-  TestBed.configureTestingModule({
-    providers: [
-      provideTranslateService(),
-      { provide: ActivatedRoute, useValue: { snapshot: { queryParamMap: convertToParamMap({}) } } },
-      {
-        provide: PROFILE_SERVICE,
-        useValue: {
-          getActiveSessionProfile: () => of(guest),
-          updateProfile: (profile: Profile) => defer(() => updateProfile(profile)),
-        },
-      },
-      { provide: FRAMEWORK_SERVICE, useValue: { getFrameworkDetails: () => of({}) } },
-      {
-        provide: FRAMEWORK_UTIL_SERVICE,
-        useValue: {
-          getActiveChannelSuggestedFrameworkList: () => of([{ identifier: 'new', name: 'BOARD' }]),
-          getFrameworkCategoryTerms: ({ currentCategoryCode }: { currentCategoryCode: string }) =>
-            of([term(currentCategoryCode.toLowerCase())]),
-        },
-      },
-      {
-        provide: CommonUtilService,
-        useValue: {
-          getAppName: async () => 'App',
-          getLoader: async () => loader,
-          isDeviceLocationAvailable: async () => false,
-          handleToTopicBasedNotification: () => {},
-          showToast,
-        },
-      },
-      {
-        provide: AppGlobalService,
-        useValue: { guestUserProfile: signal(undefined), generateSaveClickedTelemetry: () => {} },
-      },
-      { provide: NavigationService, useValue: { state: () => ({ hideBackButton: false }), open, back } },
-      { provide: AppHeaderService, useValue: { headerEventEmitted$: new Subject(), hideHeader: () => {} } },
-      { provide: LoadingController, useValue: { getTop: async () => undefined } },
-      { provide: QuorvelQRScanner, useValue: { startScanner } },
-      { provide: SplashScreenService, useValue: silent },
-      { provide: TelemetryGeneratorService, useValue: silent },
-    ],
-  });
-});
-
-async function show() {
-  const page = TestBed.createComponent(ProfileSettingsPage);
-  await page.whenStable();
-  const host: HTMLElement = page.nativeElement;
-  const tap = async (selector: string) => {
-    host.querySelector<HTMLElement>(selector)!.click();
-    await page.whenStable();
-  };
-  const choose = async (field: number, value: string | string[]) => {
-    const select = host.querySelectorAll('ion-select')[field]!;
-    select.dispatchEvent(new CustomEvent('ionChange', { detail: { value } }));
-    await page.whenStable();
-  };
-  return { host, tap, choose };
+/** Each tap on "Continue" opens the list that is still to be filled in. */
+async function chooseClass(): Promise<void> {
+  await button(/^Board/i).click();
+  await pick('Neelkot State Board');
+  for (const [label, ...entries] of [
+    ['Medium', 'Hindi', 'Urdu'],
+    ['Class', 'Class 3'],
+  ] as const) {
+    await expect.element(select(label)).toBeEnabled();
+    await button('Continue').click();
+    await pick(...entries);
+  }
+  await expect.element(select('Class')).toHaveAccessibleName(/Class 3/);
 }
 
-async function complete() {
-  const page = await show();
-  await page.tap('.scan .qv-btn');
-  await page.choose(0, 'new');
-  await page.choose(1, ['medium']);
-  await page.choose(2, ['gradelevel']);
-  return page;
-}
-
-describe('saving the class', () => {
-  it('gives the profile the names too, and forgets the subjects of another framework', async () => {
-    const { tap } = await complete();
-    await tap('ion-footer button');
-    await vi.waitFor(() => expect(open).toHaveBeenCalledWith('district-mapping', { isShowBackButton: true }), 4000);
-    expect(updateProfile).toHaveBeenCalledExactlyOnceWith({
-      ...guest,
-      syllabus: ['new'],
-      board: ['board'],
-      medium: ['medium'],
-      grade: ['gradelevel'],
-      gradeValue: { gradelevel: 'GRADELEVEL' },
-      subject: [],
-    });
+test('a teacher chooses her class and is asked where she lives; subjects of another board are forgotten', async () => {
+  const app = await open(FROM_PERMISSIONS);
+  const before = await profileOf(app);
+  await firstValueFrom(app.sdk.profileService.updateProfile({ ...before, syllabus: ['old'], subject: ['science'] }));
+  await chooseClass();
+  await app.expectAccessible();
+  await button('Continue').click();
+  await app.expectRoute(DISTRICT_MAPPING, { isShowBackButton: true });
+  await app.expectToast('Your details have been saved');
+  expect(await profileOf(app)).toMatchObject({
+    uid: before.uid,
+    syllabus: ['neelkot-board'],
+    board: ['neelkotstateboard'],
+    medium: ['hindi', 'urdu'],
+    grade: ['class3'],
+    gradeValue: { class3: 'Class 3' },
+    subject: [],
   });
-
-  it('says when it failed, and can be tried again', async () => {
-    updateProfile.mockRejectedValueOnce(new Error('disk full'));
-    vi.spyOn(console, 'error').mockReturnValueOnce();
-    const { tap } = await complete();
-    await tap('ion-footer button');
-    await vi.waitFor(() => expect(showToast).toHaveBeenCalledWith('PROFILE_UPDATE_FAILED'));
-    expect(open).not.toHaveBeenCalled();
-    await tap('ion-footer button');
-    await vi.waitFor(() => expect(updateProfile).toHaveBeenCalledTimes(2));
-  });
+  await app.expectTelemetry(
+    { ...where, eid: 'IMPRESSION' },
+    { ...where, env: 'user', subtype: 'finish-clicked', values: { validation: 'failed' } },
+    { ...where, env: 'home', subtype: 'submit-clicked', values: { medium: 'na' } },
+    { ...where, env: 'home', subtype: 'submit-clicked', values: { grades: 'na' } },
+    { ...where, env: 'user', subtype: 'finish-clicked', values: { validation: 'passed' } },
+    { ...where, subtype: InteractSubtype.PROFILE_ATTRIBUTE_POPULATION },
+  );
 });
 
-describe('with a scanner', () => {
-  it.each([
-    ['skip', true],
-    ['cancel', false],
-  ])('the answer "%s" shows the selects: %s', async (answer, shows) => {
-    startScanner.mockResolvedValue(answer);
-    const { host, tap } = await show();
-    await tap('.scan .qv-btn');
-    expect(!!host.querySelector('app-select-field')).toBe(shows);
-    // Back leads from the selects to the scanner, and from there to the page before.
-    await tap('.page-back');
-    expect(host.querySelector('.scan')).toBeTruthy();
-    expect(back).toHaveBeenCalledTimes(shows ? 0 : 1);
-  });
+test('where the place is known the first start ends here, also when saving succeeds only the second time', async () => {
+  const place = { state: 'Neelkot', stateId: 'neelkot', district: 'Himsagar', districtId: 'neelkot-himsagar' };
+  const stored = JSON.stringify({ ...place, declaredOffline: true });
+  const app = await open(FROM_PERMISSIONS, { [PreferenceKey.DEVICE_LOCATION]: stored });
+  await chooseClass();
+  const failure = () => throwError(() => new Error('disk full'));
+  const log = vi.spyOn(console, 'error').mockReturnValueOnce();
+  onTestFinished(() => log.mockRestore());
+  vi.spyOn(app.sdk.profileService, 'updateProfile').mockImplementationOnce(failure);
+  await button('Continue').click();
+  await app.expectToast('Your details could not be saved. Please try again.');
+  await app.expectRoute(PROFILE_SETTINGS);
+
+  await button('Continue').click();
+  await app.expectRoute(RouterLinks.TABS);
+  expect(await app.preference(PreferenceKey.IS_ONBOARDING_COMPLETED)).toBe('true');
+});
+
+test('who has no code at hand gets the selects, and who only closes the scanner does not', async () => {
+  useCamera();
+  const app = await open(FROM_PERMISSIONS);
+  onTestFinished(() => app.inject(QuorvelQRScanner).stopScanner());
+  await button('Tap to scan').click();
+  await see(control('dialog', 'Scan a code'));
+  app.pressBack();
+  await see(button('Tap to scan'));
+  await button('Tap to scan').click();
+  await button('I have no code').click();
+  await see(select('Medium'));
+  // Back leads from the selects to the scanner, and from there to the page before.
+  await button('Back').click();
+  await see(button('Tap to scan'));
+  app.pressBack();
+  await app.expectRoute(RouterLinks.TABS);
+  await app.expectTelemetry({ ...where, subtype: 'nav-back-clicked' }, { ...where, subtype: 'device-back-clicked' });
+});
+
+test.each<[string, ProfileSettingsNavState | undefined, boolean, boolean]>([
+  ['nobody', undefined, false, false],
+  ['the result of a scan', { showFrameworkCategoriesMenu: true }, true, true],
+  [
+    'the result of a scan after the first start',
+    { showFrameworkCategoriesMenu: true, hideBackButton: true },
+    true,
+    false,
+  ],
+])('opened by %s', async (_, state, hasSelects, hasArrow) => {
+  await open(state);
+  await see(hasSelects ? select('Medium') : button('Tap to scan'));
+  await (hasArrow ? see : seeNo)(button('Back'));
+});
+
+test('who comes from a course that was opened before the first start goes back through its steps', async () => {
+  const app = await openScreen(RouterLinks.LANGUAGE_SETTING, { user: 'newcomer' });
+  await see(button('Continue'));
+  await app.navigation.open(PROFILE_SETTINGS, {}, { replace: true, query: { reOnboard: 'true' } });
+  await see(select('Medium'));
+  await button('Back').click();
+  await see(button('Tap to scan'));
+  await button('Back').click();
+  await see(radio('SGT'));
+  await button('Back').click();
+  await app.expectRoute(RouterLinks.LANGUAGE_SETTING);
 });

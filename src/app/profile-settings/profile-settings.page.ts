@@ -17,6 +17,7 @@ import { type Profile, ProfileType } from '@sdk';
 import { SelectFieldComponent } from '@src/app/components/select-field/select-field.component';
 import { Environment, InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
 import { frameworkCascade } from '@src/app/profile/category-selects/category-form';
+import { WebViewService } from '@src/app/start-up/web-view.service';
 import { PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppGlobalService } from '@src/services/app-global.service';
@@ -81,8 +82,11 @@ export class ProfileSettingsPage {
   private readonly isReOnboarding = inject(ActivatedRoute).snapshot.queryParamMap.has('reOnboard');
 
   protected readonly cascade = frameworkCascade();
+  protected readonly isOldWebView = inject(WebViewService).isTooOld;
   protected readonly showQRScanner = signal(!this.isReOnboarding && !this.navParams.showFrameworkCategoriesMenu);
-  protected readonly hideBackButton = !this.isReOnboarding && !!this.navParams.hideBackButton;
+  /** A page that nobody has opened has none before it. */
+  protected readonly hideBackButton =
+    !this.isReOnboarding && (this.navParams.hideBackButton ?? !Object.keys(this.navParams).length);
   protected readonly appName = toSignal(from(this.commonUtil.getAppName()).pipe(map((name) => name.toUpperCase())));
   protected readonly isComplete = computed(() => !!this.cascade.chosen.grade().length);
 

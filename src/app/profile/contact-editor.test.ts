@@ -1,6 +1,7 @@
 import { RouterLinks } from '@src/app/constants';
 import { button, control, heading, openScreen, radio, see, seeNo, server, type TestApp } from '@src/testing';
 import { describe, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 
 const UPDATE = '/api/user/v1/update';
 const WENT_WRONG = 'Something went wrong. Please try again.';
@@ -51,6 +52,9 @@ describe('a new number or address', () => {
     const app = await openPopup('Add an email address');
     await field().fill('suresh@example.ORG');
     await see('Enter a valid email address');
+    // The key that closes the keyboard sends nothing.
+    await userEvent.keyboard('{Enter}');
+    await expect.element(field()).not.toHaveFocus();
     await submit(email);
     await see(control('dialog', 'Confirm email address'));
     await submit('123456');

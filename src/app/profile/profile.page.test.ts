@@ -1,4 +1,5 @@
 import { RouterLinks } from '@src/app/constants';
+import { AppHeaderService } from '@src/services/app-header.service';
 import { Events } from '@src/services/events.service';
 import { button, control, heading, openScreen, see, seeNo, server, type TestApp } from '@src/testing';
 import { firstValueFrom } from 'rxjs';
@@ -32,6 +33,10 @@ test('a teacher of the state sees her roles, school, badges, trainings and contr
   await see(control('tooltip', /^The name as/));
   await heading('Anita Rao').click();
   expect(control('tooltip').elements()).toEqual([]);
+
+  app.inject(AppHeaderService).sidebarEvent({ name: 'download' });
+  await app.expectRoute(RouterLinks.ACTIVE_DOWNLOADS);
+  await app.expectTelemetry({ pageId: 'profile', subtype: 'active-downloads-clicked' });
 });
 
 test.each([

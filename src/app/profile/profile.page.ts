@@ -121,6 +121,7 @@ export class ProfilePage {
   constructor() {
     whileShown((visit) => {
       visit.keepHeader((header) => header.showHeaderWithHomeButton());
+      visit.onHeader(({ name }) => name === 'download' && this.redirectToActiveDownloads());
       void this.data.refreshTrainings();
     });
     onTopic('loggedInProfile:update', (saved) => this.data.takeEdit('userId' in saved ? undefined : saved));
@@ -193,6 +194,11 @@ export class ProfilePage {
       }
     },
   );
+
+  private redirectToActiveDownloads(): void {
+    this.telemetry.touched(InteractSubtype.ACTIVE_DOWNLOADS_CLICKED);
+    void this.navigation.open(RouterLinks.ACTIVE_DOWNLOADS);
+  }
 
   private readonly openEditor = oneAtATime(async (open: () => Promise<unknown>) => {
     if (this.refuseOffline()) return;

@@ -33,6 +33,8 @@ import { firstValueFrom } from 'rxjs';
 
 /** Above every other handler: the back button must not lead past the terms. */
 const BACK_PRIORITY = 999;
+/** The terms can be accepted, too, when their text doesn't come. */
+const PATIENCE = 30_000;
 
 /** New terms of use. The user accepts them or is signed out. */
 @Component({
@@ -119,6 +121,7 @@ export class TermsAndConditionsPage implements OnInit {
     if (!user) return this.close();
     this.userProfileDetails.set(user);
     this.loading.set(!!this.tncLatestVersionUrl());
+    setTimeout(() => this.loading.set(false), PATIENCE);
     this.telemetry.viewed();
   }
 

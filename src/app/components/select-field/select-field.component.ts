@@ -1,3 +1,4 @@
+import { UpperCasePipe } from '@angular/common';
 import {
   ChangeDetectionStrategy,
   Component,
@@ -29,15 +30,16 @@ class FirstList {
 /** A labelled select whose list rises from the bottom. While it waits for a choice it beckons; without options it is locked. */
 @Component({
   selector: 'app-select-field',
-  imports: [IonSelect, IonSelectOption, TranslatePipe],
+  imports: [IonSelect, IonSelectOption, TranslatePipe, UpperCasePipe],
   templateUrl: './select-field.component.html',
   styleUrl: './select-field.component.scss',
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class SelectFieldComponent {
   readonly label = input.required<TextKey>();
-  /** Also the title of the list. */
   readonly placeholder = input.required<TextKey>();
+  /** Stands above the list in capitals; the placeholder stands there when absent. */
+  readonly listTitle = input<TextKey>();
   readonly options = input.required<readonly Choice[]>();
   /** The codes that are chosen. */
   readonly value = input.required<readonly string[]>();

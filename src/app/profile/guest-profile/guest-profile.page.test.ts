@@ -1,6 +1,7 @@
 import { PreferenceKey, RouterLinks } from '@src/app/constants';
 import { button, choose, control, heading, openScreen, radio, see, seeNo, select } from '@src/testing';
-import { expect, test } from 'vitest';
+import { throwError } from 'rxjs';
+import { expect, onTestFinished, test, vi } from 'vitest';
 
 const { GUEST_PROFILE_TAB } = RouterLinks;
 
@@ -43,6 +44,19 @@ test('leads to the district screen, also without a connection', async () => {
   const app = await openScreen(GUEST_PROFILE_TAB, { offline: true });
   await button(/^State Vasantpur/i).click();
   await app.expectRoute(RouterLinks.DISTRICT_MAPPING, { isShowBackButton: true, source: 'guest-profile' });
+});
+
+test('a pull that finds no names for the class says so, and keeps what is shown', async () => {
+  const app = await openScreen(GUEST_PROFILE_TAB);
+  await see(button(/^Board Vasantpur State Board/i));
+  const log = vi.spyOn(console, 'error').mockReturnValue();
+  const read = vi.spyOn(app.sdk.frameworkService, 'getFrameworkDetails');
+  read.mockReturnValue(throwError(() => new Error('gone')));
+  onTestFinished(() => [log, read].forEach((spy) => spy.mockRestore()));
+  document.querySelector('app-guest-profile ion-refresher')!.dispatchEvent(new CustomEvent('ionRefresh'));
+  await app.expectToast('Nothing was found. Please try again later.');
+  await see(button(/^Board Vasantpur State Board/i));
+  await app.expectTelemetry({ pageId: 'guest-profile', subtype: 'pull-to-refresh' });
 });
 
 test.each([

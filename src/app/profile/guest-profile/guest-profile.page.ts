@@ -112,7 +112,8 @@ export class GuestProfilePage {
 
   protected async pullToRefresh({ target }: RefresherCustomEvent): Promise<void> {
     this.telemetry.touched(InteractSubtype.PULL_TO_REFRESH);
-    await withLoader(this.commonUtil, this.refreshProfileData());
+    const isRead = await withLoader(this.commonUtil, this.refreshProfileData());
+    if (!isRead) this.commonUtil.showToast('NO_DATA_FOUND');
     await target.complete();
   }
 
@@ -135,19 +136,21 @@ export class GuestProfilePage {
     void this.navigation.open(RouterLinks.ACTIVE_DOWNLOADS);
   }
 
-  /** What can't be read stays as it is shown. */
-  private async refreshProfileData(): Promise<void> {
+  /** What can't be read stays as it is shown; the answer is false then. */
+  private async refreshProfileData(): Promise<boolean> {
     const isOutdated = this.beginLoad();
     try {
       const profile = await activeProfile(this.profiles);
       const location = await firstValueFrom(this.preferences.getString(PreferenceKey.DEVICE_LOCATION));
-      if (isOutdated()) return;
+      if (isOutdated()) return true;
       this.profile.set(profile);
       this.deviceLocation.set(JSON.parse(location || '{}'));
       const categories = await readCategories(this.frameworks, profile.syllabus?.[0]);
       if (!isOutdated()) this.categories.set(categories);
+      return true;
     } catch (error) {
       console.error("The guest's profile was not read", error);
+      return false;
     }
   }
 

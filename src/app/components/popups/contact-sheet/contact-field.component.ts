@@ -1,4 +1,5 @@
 import { ChangeDetectionStrategy, Component, input } from '@angular/core';
+import { hideKeyboard } from '@platform/keyboard';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import type { ContactInput } from './contact-input';
 
@@ -23,6 +24,7 @@ import type { ContactInput } from './contact-input';
         [placeholder]="hint"
         [value]="contact().value()"
         (input)="contact().edit(field.value)"
+        (keydown.enter)="hideKeyboard()"
       />
     </div>
     <p class="fault" role="alert">{{ contact().error() | translate }}</p>
@@ -32,4 +34,6 @@ import type { ContactInput } from './contact-input';
 })
 export class ContactFieldComponent {
   readonly contact = input.required<ContactInput>();
+
+  protected readonly hideKeyboard = hideKeyboard;
 }
