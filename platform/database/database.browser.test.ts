@@ -132,8 +132,8 @@ describe('the version', () => {
 
   test('goes on from the last finished step after a failure', async () => {
     await database.insert('t', { a: 'kept' });
-    const failing = open(4, async ({ reached }) => {
-      await reached(3);
+    const failing = open(4, async () => {
+      await database.execute('PRAGMA user_version = 3');
       throw new Error('step 4 failed');
     });
     await expect(failing).rejects.toThrow('step 4 failed');

@@ -57,10 +57,9 @@ class AppDatabase extends SqlStatements implements Database {
   async init(name: string, newVersion: number, change: (event: VersionChange) => Promise<void>): Promise<void> {
     const oldVersion = await this.turns.run(() => ask<number>({ op: 'init', name }));
     if (oldVersion >= newVersion) return;
+    await change({ method: oldVersion ? 'onUpgrade' : 'onCreate', oldVersion, newVersion });
     // A pragma takes no bound value.
-    const reached = async (version: number) => void (await this.execute(`PRAGMA user_version = ${Number(version)}`));
-    await change({ method: oldVersion ? 'onUpgrade' : 'onCreate', oldVersion, newVersion, reached });
-    await reached(newVersion);
+    await this.execute(`PRAGMA user_version = ${Number(newVersion)}`);
   }
 
   beginTransaction(): Promise<Transaction> {

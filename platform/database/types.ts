@@ -31,15 +31,11 @@ export interface Transaction extends Statements {
   endTransaction(success: boolean): Promise<void>;
 }
 
+/** Work in steps notes each in the file's `user_version`: after a failure the next change goes on from there. */
 export interface VersionChange {
   method: 'onCreate' | 'onUpgrade';
   oldVersion: number;
   newVersion: number;
-  /**
-   * Marks the file as being at this version: what was migrated before a failure isn't migrated again. Waits, as all
-   * statements do, for an open transaction to end.
-   */
-  reached(version: number): Promise<void>;
 }
 
 export interface Database extends Statements {

@@ -1,15 +1,18 @@
 import { FILE_ADDRESS } from './address';
 import { askFiles } from './client';
-import type { Files } from './types';
+import { FileError, type FileEntry, FileSystemType, type Files } from './types';
 
 export * from './types';
 
-const externalDataDirectory = 'file:///device/internal/files/';
+const externalApplicationStorageDirectory = 'file:///device/internal/';
+const externalDataDirectory = `${externalApplicationStorageDirectory}files/`;
 
 export const files: Files = {
-  dataDirectory: 'file:///device/internal/private/',
+  requestFileSystem,
+  dataDirectory: `${externalApplicationStorageDirectory}private/`,
+  externalApplicationStorageDirectory,
   externalDataDirectory,
-  externalCacheDirectory: 'file:///device/internal/cache/',
+  externalCacheDirectory: `${externalApplicationStorageDirectory}cache/`,
   downloadDirectory: `${externalDataDirectory}Download/`,
   resolve: (path) => askFiles('resolve', path),
   getFile: (directory, name, options) => askFiles('getFile', directory, name, options),
@@ -28,6 +31,13 @@ export const files: Files = {
   keepReserve: () => askFiles('keepReserve'),
   releaseReserve: () => askFiles('releaseReserve'),
 };
+
+async function requestFileSystem(type: FileSystemType, size: number): Promise<FileEntry> {
+  if (size > (await files.freeSpace())) throw new FileError('QUOTA', 'There is not enough free space on this device.');
+  if (type === FileSystemType.TEMPORARY) return files.resolve(files.externalCacheDirectory);
+  if (!(await navigator.storage.persist())) throw new Error("The browser doesn't promise to keep the app's files.");
+  return files.resolve(externalApplicationStorageDirectory);
+}
 
 /**
  * The address under which frames, images and videos load a file of the device: "/_app_file_" and its path. What isn't a

@@ -20,7 +20,7 @@ import {
 import { keepReserve, releaseReserve } from './reserve';
 import { moveFile, Staging, writeInto } from './staging';
 import { list, walk } from './tree';
-import { FileError, type FileEntry, type FileMetadata, type FileOptions } from './types';
+import { FileError, type FileEntry, type FileMetadata, type FileOptions, type WriteOptions } from './types';
 
 /** Folders that a phone always has. */
 const STANDING = [
@@ -143,10 +143,12 @@ export const operations = {
     return new Uint8Array(await explained(path, () => file.arrayBuffer()));
   },
 
-  async write(path: string, data: string | Uint8Array | Blob, { append = false } = {}): Promise<void> {
+  async write(path: string, data: string | Uint8Array | Blob, options: WriteOptions = {}): Promise<void> {
     const place = locate(path);
-    if (append) return writeInto(await fileAt(place), data, (await readFile(path)).size);
-    return Staging.run((staging) => staging.write(place, data));
+    const { append = false, truncate = append ? Infinity : 0 } = options;
+    if (!append && !truncate) return Staging.run((staging) => staging.write(place, data));
+    const kept = Math.min(truncate, (await readFile(path)).size);
+    return writeInto(await fileAt(place), data, append ? kept : 0, kept);
   },
 
   /** Writes all of the files or none of them. */

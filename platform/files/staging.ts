@@ -28,11 +28,17 @@ async function removeLeftovers() {
   }
 }
 
-/** Writes all of the data into a file or changes nothing. */
-export async function writeInto(file: FileSystemFileHandle, data: string | Uint8Array | Blob, at = 0): Promise<void> {
+/** Writes all of the data into a file or changes nothing. The first `kept` bytes stay, but for those written over. */
+export async function writeInto(
+  file: FileSystemFileHandle,
+  data: string | Uint8Array | Blob,
+  at = 0,
+  kept = at,
+): Promise<void> {
   await explained(file.name, async () => {
-    const writer = await on(file, (handle) => handle.createWritable({ keepExistingData: at > 0 }));
+    const writer = await on(file, (handle) => handle.createWritable({ keepExistingData: kept > 0 }));
     try {
+      if (kept) await on(writer, (stream) => stream.truncate(kept));
       await on(writer, (stream) => stream.write({ type: 'write', position: at, data: data as Blob }));
       await on(writer, (stream) => stream.close());
     } catch (error) {

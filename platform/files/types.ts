@@ -10,6 +10,19 @@ export interface FileMetadata {
   modificationTime: number;
 }
 
+/** Whether the phone may remove the files when its space runs short. */
+export enum FileSystemType {
+  TEMPORARY = 0,
+  PERSISTENT = 1,
+}
+
+export interface WriteOptions {
+  /** Continues an existing file. */
+  append?: boolean;
+  /** Leaves only so many bytes of what is there, and writes over their beginning, or after them with `append`. */
+  truncate?: number;
+}
+
 export interface FileOptions {
   create?: boolean;
   /** With `create`: fails when the entry exists. */
@@ -34,8 +47,13 @@ export class FileError extends Error {
  * Paths that leave the device's volumes fail with `OUTSIDE`.
  */
 export interface Files {
+  /** Answers the folder for files of this type, with room for `size` bytes. Fails when the browser doesn't grant it. */
+  requestFileSystem(type: FileSystemType, size: number): Promise<FileEntry>;
+
   /** Folders of the app, each ending in "/". The first is its private one, which holds no content and never moves. */
   readonly dataDirectory: string;
+  /** Holds the app's other folders on the phone's own storage. */
+  readonly externalApplicationStorageDirectory: string;
   readonly externalDataDirectory: string;
   readonly externalCacheDirectory: string;
   readonly downloadDirectory: string;
@@ -45,8 +63,8 @@ export interface Files {
   readEntries(directory: string): Promise<FileEntry[]>;
   readAsText(path: string): Promise<string>;
   readAsBytes(path: string): Promise<Uint8Array>;
-  /** Writes all of the data or changes nothing. `append` continues an existing file. */
-  write(path: string, data: string | Uint8Array | Blob, options?: { append?: boolean }): Promise<void>;
+  /** Writes all of the data or changes nothing. */
+  write(path: string, data: string | Uint8Array | Blob, options?: WriteOptions): Promise<void>;
   /** Copies a file or a whole folder into `targetDirectory`. */
   copy(path: string, targetDirectory: string, newName?: string): Promise<FileEntry>;
   move(path: string, targetDirectory: string, newName?: string): Promise<FileEntry>;

@@ -23,7 +23,7 @@ async function start() {
     throw new Error('The app can only keep its data on a secure page, whose address begins with https.');
   if (sessionStorage.getItem(CLOSED)) return stayClosed();
   await claimData();
-  // Asked for without waiting: some browsers ask the user first.
+  // Or the browser may throw the downloaded content away when space runs short. Some ask the user first: nobody waits.
   navigator.storage.persist().catch(() => undefined);
   await loadDevice();
 }

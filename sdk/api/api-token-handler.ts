@@ -34,14 +34,20 @@ export class ApiTokenHandler {
     return body.result.secret;
   }
 
+  /** Proves that it is this app that asks. */
+  private generateMobileAppConsumerBearerToken(): string {
+    const { mobileAppKey, mobileAppSecret } = this.config.api_authentication;
+    return JWTUtil.createJWToken({ iss: mobileAppKey }, mobileAppSecret);
+  }
+
   private buildGetMobileDeviceConsumerSecretAPIRequest(): Request {
-    const { mobileAppConsumer, mobileAppKey, mobileAppSecret } = this.config.api_authentication;
+    const { mobileAppConsumer } = this.config.api_authentication;
     return new Request.Builder()
       .withType(HttpRequestType.POST)
       .withPath(`/api/api-manager/v1/consumer/${mobileAppConsumer}/credential/register`)
       .withHeaders({
         'Content-Encoding': 'gzip',
-        Authorization: `Bearer ${JWTUtil.createJWToken({ iss: mobileAppKey }, mobileAppSecret)}`,
+        Authorization: `Bearer ${this.generateMobileAppConsumerBearerToken()}`,
       })
       .withBody({
         id: ApiTokenHandler.ID,

@@ -1,4 +1,3 @@
-import { strFromU8 } from 'fflate';
 import type { DbService } from '../db/types';
 import type { FileService } from '../file/types';
 import { insertPackets, isSendable, LARGEST_PACKET, type Packet } from '../telemetry/packets';
@@ -38,7 +37,7 @@ export class TelemetryArchiveImporter {
   private async read(workspacePath: string, item: ArchiveItem): Promise<Packet> {
     const metadata = await this.files.getMetaData(`${workspacePath}/${item.file}`);
     if (!metadata || metadata.size > LARGEST_PACKET || typeof item.mid !== 'string') throw invalid(item);
-    const data = strFromU8(await this.files.readAsBytes(workspacePath, item.file), true);
+    const data = await this.files.readAsBinaryString(workspacePath, item.file);
     const packet = { msg_id: item.mid, data, event_count: item.eventsCount, priority: 1 };
     if (!isSendable(packet)) throw invalid(item);
     return packet;

@@ -1,3 +1,4 @@
+import { QueryBuilder } from '../db/query-builder';
 import type { DbStatements } from '../db/types';
 import { toAttributeText } from '../util/attribute-text';
 import { type State, Visibility } from './values';
@@ -35,12 +36,8 @@ export type ContentRow = {
 export const oneOf = (column: string) => `${column} IN (SELECT value FROM json_each(?))`;
 
 export async function fetchFromDB(db: DbStatements, contentId: string): Promise<ContentRow | undefined> {
-  const [row] = await db.read<ContentRow>({
-    table: 'content',
-    selection: 'identifier = ?',
-    selectionArgs: [contentId],
-    limit: '1',
-  });
+  const thisContent = new QueryBuilder().where('identifier = ?').args([contentId]).end().build();
+  const [row] = await db.read<ContentRow>({ table: 'content', ...thisContent, limit: '1' });
   return row;
 }
 

@@ -2,6 +2,7 @@ import { database, type Statements, type VersionChange } from '@platform/databas
 import type { SdkConfig } from '../config';
 import { serialQueue } from '../util/concurrency';
 import { InitialMigration } from './migrations';
+import { QueryBuilder } from './query-builder';
 import { indexes } from './schema';
 import type {
   DbService,
@@ -32,7 +33,9 @@ class Connection implements DbStatements {
   }
 
   async delete({ table, selection, selectionArgs, useExternalDb }: DeleteQuery): Promise<void> {
-    await this.execute(`DELETE FROM ${table} WHERE ${selection}`, useExternalDb, selectionArgs);
+    if (!/^\w+$/.test(table)) throw new Error(`Not the name of a table: ${table}`);
+    const rows = new QueryBuilder().where(selection).args(selectionArgs).end().build();
+    await this.execute(`DELETE FROM ${table} WHERE ${rows.selection}`, useExternalDb, rows.selectionArgs);
   }
 
   execute<T = Row>(sql: string, useExternalDb = false, args: SqlValue[] = []): Promise<T[]> {

@@ -1,18 +1,22 @@
 import { toAttributeText } from '../util/attribute-text';
 import {
+  ContentEntry,
   ContentMarkerEntry,
   CourseAssessmentEntry,
   ErrorStackEntry,
   GroupEntry,
   GroupProfileEntry,
   mainTables,
+  ProfileEntry,
+  type SchemaEntry,
   SearchHistoryEntry,
 } from './schema';
 import { type DbStatements, Migration, type SqlValue } from './types';
 
 interface Steps {
-  /** Columns to add, by table. Each is a text, empty by default. */
-  columns?: Record<string, string[]>;
+  /** The table that gets new columns, and the statement for each of them. */
+  table?: SchemaEntry;
+  columns?: Record<string, string>;
   statements?: string[];
   /** Fills the new columns from what the rows hold. */
   rewrite?: (db: DbStatements) => Promise<void>;
@@ -29,33 +33,31 @@ class SchemaMigration extends Migration {
 
   queries(): string[] {
     const { columns = {}, statements = [] } = this.steps;
-    return [
-      ...Object.entries(columns).flatMap(([table, names]) => names.map((name) => addColumn(table, name))),
-      ...statements,
-    ];
+    return [...Object.values(columns), ...statements];
   }
 
   async apply(db: DbStatements): Promise<void> {
-    const { columns = {}, statements = [], rewrite } = this.steps;
-    for (const [table, names] of Object.entries(columns)) {
+    const { table, columns = {}, statements = [], rewrite } = this.steps;
+    if (table) {
       // A table that an earlier step of the same upgrade created has its newest columns already.
-      const present = await db.execute<{ name: string }>('SELECT name FROM pragma_table_info(?)', false, [table]);
-      const missing = names.filter((name) => !present.some((column) => column.name === name));
-      for (const name of missing) await db.execute(addColumn(table, name));
+      const sql = 'SELECT name FROM pragma_table_info(?)';
+      const present = (await db.execute<{ name: string }>(sql, false, [table.TABLE_NAME])).map(({ name }) => name);
+      for (const name in columns) if (!present.includes(name)) await db.execute(columns[name]);
     }
     for (const statement of statements) await db.execute(statement);
     await rewrite?.(db);
   }
 }
 
-const addColumn = (table: string, column: string) => `ALTER TABLE ${table} ADD COLUMN ${column} TEXT DEFAULT ''`;
-
 /** Builds a new database as it is today; the migrations below bring older ones there. */
 export const InitialMigration: Migration = new SchemaMigration(1, 16, {
   statements: mainTables.map((table) => table.getCreateEntry()),
 });
 
-const ProfileSyllabusMigration = new SchemaMigration(2, 17, { columns: { profiles: ['syllabus'] } });
+const ProfileSyllabusMigration = new SchemaMigration(2, 17, {
+  table: ProfileEntry,
+  columns: { syllabus: ProfileEntry.getAlterEntryForProfileSyllabus() },
+});
 
 const GroupProfileMigration = new SchemaMigration(3, 18, {
   statements: [
@@ -74,7 +76,12 @@ const SummaryTimeMigration = new SchemaMigration(4, 19, {
 const ContentMarkerMigration = new SchemaMigration(5, 20, { statements: [ContentMarkerEntry.getCreateEntry()] });
 
 const ContentAttributesMigration = new SchemaMigration(6, 21, {
-  columns: { content: ['board', 'medium', 'grade'] },
+  table: ContentEntry,
+  columns: {
+    board: ContentEntry.getAlterEntryForBoard(),
+    medium: ContentEntry.getAlterEntryForMedium(),
+    grade: ContentEntry.getAlterEntryForGrade(),
+  },
   rewrite: fillContentAttributes,
 });
 
@@ -83,14 +90,19 @@ const ErrorStackMigration = new SchemaMigration(7, 22, { statements: [ErrorStack
 const SearchHistoryMigration = new SchemaMigration(8, 23, { statements: [SearchHistoryEntry.getCreateEntry()] });
 
 const ContentMarkerMimeTypeMigration = new SchemaMigration(9, 24, {
-  columns: { content_marker: ['mime_type'] },
+  table: ContentMarkerEntry,
+  columns: { mime_type: ContentMarkerEntry.getAlterEntryForMimeType() },
   rewrite: fillMarkerMimeType,
 });
 
 const CourseAssessmentMigration = new SchemaMigration(10, 25, { statements: [CourseAssessmentEntry.getCreateEntry()] });
 
 const ContentZorvCodeMigration = new SchemaMigration(11, 26, {
-  columns: { content: ['zorvcodes', 'child_nodes'] },
+  table: ContentEntry,
+  columns: {
+    zorvcodes: ContentEntry.getAlterEntryForZorvCode(),
+    child_nodes: ContentEntry.getAlterEntryForChildNodes(),
+  },
   rewrite: fillZorvCodes,
 });
 

@@ -29,6 +29,10 @@ function table<Column extends string>(
   };
 }
 
+/** Gives the table of an older version a column that it lacks: a text, empty at first. */
+const adding = (column: string, tableName: string) => () =>
+  `ALTER TABLE ${tableName} ADD COLUMN ${column} TEXT DEFAULT ''`;
+
 /** Telemetry events waiting to be packed. */
 export const TelemetryEntry = table(
   'telemetry',
@@ -79,6 +83,7 @@ export const ProfileEntry = {
     grade_value: 'TEXT',
   }),
   COLUMN_VALUE: 'value',
+  getAlterEntryForProfileSyllabus: adding('syllabus', 'profiles'),
 } as const;
 
 export const UserEntry = table('users', { uid: 'TEXT' }, { plain: true });
@@ -198,6 +203,11 @@ export const ContentEntry = {
     child_nodes: "TEXT DEFAULT ''",
   }),
   COLUMN_NAME_INDEX: 'search_index',
+  getAlterEntryForBoard: adding('board', 'content'),
+  getAlterEntryForMedium: adding('medium', 'content'),
+  getAlterEntryForGrade: adding('grade', 'content'),
+  getAlterEntryForZorvCode: adding('zorvcodes', 'content'),
+  getAlterEntryForChildNodes: adding('child_nodes', 'content'),
 } as const;
 
 export const ContentAccessEntry = {
@@ -234,6 +244,7 @@ export const ContentMarkerEntry = {
     marker: 'INTEGER',
   }),
   COLUMN_NAME_CONTENT_IDENTIFIER: 'identifier',
+  getAlterEntryForMimeType: adding('mime_type', 'content_marker'),
 } as const;
 
 export const NotificationEntry = {

@@ -1,5 +1,5 @@
 import { files } from '@platform/files';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { FileServiceImpl } from './file-service-impl';
 
 const service = new FileServiceImpl();
@@ -16,7 +16,26 @@ test('writes new files only, unless it may replace or append', async () => {
 
   await expect(service.writeFile(folder, 'b', 'x', { append: true })).rejects.toMatchObject({ code: 'NOT_FOUND' });
   await service.writeFile(folder, 'a.json', new Uint8Array([0, 255]), { append: true });
-  expect([...(await service.readAsBytes(folder, 'a.json'))].slice(-3)).toEqual(['t'.charCodeAt(0), 0, 255]);
+  expect(await service.readAsBinaryString(folder, 'a.json')).toBe('short\x00\xff');
+});
+
+test.each([
+  ['over the beginning of what is spared', { replace: true, truncate: 4 }, 'newr'],
+  ['after what is spared', { append: true, truncate: 4 }, 'shornew'],
+  ['at the end of a file that is shorter', { append: true, truncate: 9 }, 'shortnew'],
+  ['into an emptied file', { append: true, truncate: 0 }, 'new'],
+])('writes %s', async (_where, options, text) => {
+  await service.writeFile(folder, 'a', 'short');
+  await service.writeFile(folder, 'a', 'new', options);
+  expect(await service.readAsText(folder, 'a')).toBe(text);
+});
+
+test.each([true, false])('asks for storage that stays; granted: %s', async (granted) => {
+  const ask = vi.spyOn(navigator.storage, 'persist').mockResolvedValue(granted);
+  onTestFinished(() => ask.mockRestore());
+  const own = new FileServiceImpl();
+  await own.init();
+  expect(own.initialised).toBe(granted);
 });
 
 test('answers an existing folder as it is, never a file', async () => {
@@ -36,7 +55,7 @@ test('copies, measures, lists and removes', async () => {
   expect((await service.listDir(folder)).map((entry) => entry.name).sort()).toEqual(['copy', 'inner']);
 
   await expect(service.removeDir(folder, 'copy')).rejects.toMatchObject({ code: 'NOT_EMPTY' });
-  await service.removeFile(`${inner}a`);
+  expect(await service.removeFile(`${inner}a`)).toMatchObject({ success: true, fileRemoved: { name: 'a' } });
   await service.removeDir(folder, 'inner');
   await service.removeRecursively(folder);
   await expect(service.exists(folder)).rejects.toMatchObject({ code: 'NOT_FOUND' });

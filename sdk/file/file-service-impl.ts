@@ -1,15 +1,26 @@
-import { files } from '@platform/files';
+import { files, FileSystemType } from '@platform/files';
 import { qvutility } from '@platform/utility';
+import { strFromU8 } from 'fflate';
 import { FileUtil } from '../util/paths';
-import type { FileEntry, FileMetadata, FileService, WriteOptions } from './types';
+import type { FileEntry, FileMetadata, FileService, RemoveResult, WriteOptions } from './types';
 
 export class FileServiceImpl implements FileService {
+  private fileSystem?: FileEntry;
+
+  get initialised(): boolean {
+    return !!this.fileSystem;
+  }
+
+  async init(): Promise<void> {
+    this.fileSystem = await files.requestFileSystem(FileSystemType.PERSISTENT, 0).catch(() => undefined);
+  }
+
   async readAsText(directory: string, name: string): Promise<string> {
     return files.readAsText((await files.getFile(directory, name)).nativeURL);
   }
 
-  async readAsBytes(directory: string, name: string): Promise<Uint8Array> {
-    return files.readAsBytes((await files.getFile(directory, name)).nativeURL);
+  async readAsBinaryString(directory: string, name: string): Promise<string> {
+    return strFromU8(await files.readAsBytes((await files.getFile(directory, name)).nativeURL), true);
   }
 
   readFileFromAssets(path: string): Promise<string> {
@@ -20,10 +31,10 @@ export class FileServiceImpl implements FileService {
     directory: string,
     name: string,
     data: string | Uint8Array,
-    { append = false, replace = false }: WriteOptions = {},
+    { append = false, replace = false, truncate }: WriteOptions = {},
   ): Promise<FileEntry> {
     const file = await files.getFile(directory, name, { create: !append, exclusive: !replace });
-    await files.write(file.nativeURL, data, { append });
+    await files.write(file.nativeURL, data, { append, truncate });
     return file;
   }
 
@@ -31,8 +42,10 @@ export class FileServiceImpl implements FileService {
     return files.getFile(directory, name, { create: true, exclusive: !replace });
   }
 
-  removeFile(path: string): Promise<void> {
-    return files.remove(path);
+  async removeFile(path: string): Promise<RemoveResult> {
+    const fileRemoved = await files.resolve(path);
+    await files.remove(path);
+    return { success: true, fileRemoved };
   }
 
   createDir(path: string): Promise<FileEntry> {
@@ -44,12 +57,14 @@ export class FileServiceImpl implements FileService {
     return files.readEntries(path);
   }
 
-  async removeDir(parent: string, name: string): Promise<void> {
-    await files.remove((await files.getDirectory(parent, name)).nativeURL);
+  async removeDir(parent: string, name: string): Promise<RemoveResult> {
+    return this.removeFile((await files.getDirectory(parent, name)).nativeURL);
   }
 
-  removeRecursively(path: string): Promise<void> {
-    return files.removeRecursively(path);
+  async removeRecursively(path: string): Promise<RemoveResult> {
+    const fileRemoved = await files.resolve(path);
+    await files.removeRecursively(path);
+    return { success: true, fileRemoved };
   }
 
   async copyDir(path: string, name: string, target: string, newName: string): Promise<FileEntry> {
@@ -70,6 +85,10 @@ export class FileServiceImpl implements FileService {
 
   getFreeDiskSpace(): Promise<number> {
     return files.freeSpace();
+  }
+
+  getExternalApplicationStorageDirectory(): string {
+    return files.externalApplicationStorageDirectory;
   }
 
   getMetaData(path: string): Promise<FileMetadata> {

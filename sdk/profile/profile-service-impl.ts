@@ -117,10 +117,11 @@ export class ProfileServiceImpl implements ProfileService {
     const source = request.local ? ProfileSource.LOCAL : ProfileSource.SERVER;
     if (!request.groupId) return this.db.read({ table: 'profiles', selection: 'source = ?', selectionArgs: [source] });
 
-    const members = `SELECT profiles.* FROM profiles JOIN group_profile USING (uid) WHERE gid = ?`;
+    const members = 'SELECT profiles.* FROM profiles JOIN group_profile USING (uid) WHERE gid = ?';
+    const asAdded = 'ORDER BY group_profile._id';
     return request.local || request.server
-      ? this.db.execute(`${members} AND source = ?`, false, [request.groupId, source])
-      : this.db.execute(members, false, [request.groupId]);
+      ? this.db.execute(`${members} AND source = ? ${asAdded}`, false, [request.groupId, source])
+      : this.db.execute(`${members} ${asAdded}`, false, [request.groupId]);
   }
 
   private async readProfile(uid: string): Promise<Profile | undefined> {

@@ -198,6 +198,16 @@ describe('profiles', () => {
     expect(await handles({ groupId: 'class', local: true })).toEqual(['Ravi']);
     expect(await handles({ groupId: 'class', server: true })).toEqual(['asha']);
   });
+
+  it('stand in a group in the order in which they came to it', async () => {
+    const uids = ['zoya', 'bilal', 'meera'];
+    for (const uid of uids) {
+      await db.insert({ table: 'profiles', modelJson: { uid, source: 'local' } });
+      await db.insert({ table: 'group_profile', modelJson: { gid: 'class', uid } });
+    }
+    const members = await firstValueFrom(service.getAllProfiles({ groupId: 'class', local: true }));
+    expect(members.map(({ uid }) => uid)).toEqual(uids);
+  });
 });
 
 describe('the active session', () => {

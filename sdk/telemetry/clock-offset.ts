@@ -3,7 +3,7 @@ import type { KeyValueStore } from '../store/types';
 
 /** How far the server's clock is ahead of the device's, in milliseconds. Every event asks, so it is read only once. */
 export class ClockOffset {
-  static readonly KEY = 'telemetry_log_min_allowed_offset_key';
+  static readonly TELEMETRY_LOG_MIN_ALLOWED_OFFSET_KEY = 'telemetry_log_min_allowed_offset_key';
   private offset?: number;
 
   constructor(
@@ -12,12 +12,12 @@ export class ClockOffset {
   ) {}
 
   async get(): Promise<number> {
-    return (this.offset ??= Number(await this.store.getValue(ClockOffset.KEY)) || 0);
+    return (this.offset ??= Number(await this.store.getValue(ClockOffset.TELEMETRY_LOG_MIN_ALLOWED_OFFSET_KEY)) || 0);
   }
 
   async set(offset: number): Promise<void> {
     if ((await this.get()) === offset) return;
-    await this.store.setValue(ClockOffset.KEY, String(offset));
+    await this.store.setValue(ClockOffset.TELEMETRY_LOG_MIN_ALLOWED_OFFSET_KEY, String(offset));
     this.offset = offset;
   }
 

@@ -6,10 +6,10 @@ import type { KeyValueStore } from '../store/types';
 import type { ClockOffset } from './clock-offset';
 import { InteractSubType, InteractType, type SdkTelemetryService } from './types';
 
-const SUCCESS_TTL = 24 * 60 * 60 * 1000;
-const FAILURE_TTL = 60 * 60 * 1000;
-const ATTEMPT_TIME_KEY = 'last_synced_device_register_attempt_time_stamp';
-const IS_SUCCESSFUL_KEY = 'last_synced_device_register_is_successful';
+const REGISTER_API_SUCCESS_TTL = 24 * 60 * 60 * 1000;
+const REGISTER_API_FAILURE_TTL = 60 * 60 * 1000;
+const LAST_SYNCED_DEVICE_REGISTER_ATTEMPT_TIME_STAMP_KEY = 'last_synced_device_register_attempt_time_stamp';
+const LAST_SYNCED_DEVICE_REGISTER_IS_SUCCESSFUL_KEY = 'last_synced_device_register_is_successful';
 
 /** Registers this device with the platform once a day, and an hour after it failed. */
 export class RegistrationSchedule {
@@ -35,26 +35,26 @@ export class RegistrationSchedule {
   }
 
   async hasFailed(): Promise<boolean> {
-    return (await this.keyValueStore.getValue(IS_SUCCESSFUL_KEY)) === 'false';
+    return (await this.keyValueStore.getValue(LAST_SYNCED_DEVICE_REGISTER_IS_SUCCESSFUL_KEY)) === 'false';
   }
 
   /** Makes the next registration due. */
   async reset(): Promise<void> {
-    await this.keyValueStore.setValue(ATTEMPT_TIME_KEY, '');
-    await this.keyValueStore.setValue(IS_SUCCESSFUL_KEY, '');
+    await this.keyValueStore.setValue(LAST_SYNCED_DEVICE_REGISTER_ATTEMPT_TIME_STAMP_KEY, '');
+    await this.keyValueStore.setValue(LAST_SYNCED_DEVICE_REGISTER_IS_SUCCESSFUL_KEY, '');
   }
 
   private async isDue(): Promise<boolean> {
-    const attemptTime = await this.keyValueStore.getValue(ATTEMPT_TIME_KEY);
-    const isSuccessful = await this.keyValueStore.getValue(IS_SUCCESSFUL_KEY);
+    const attemptTime = await this.keyValueStore.getValue(LAST_SYNCED_DEVICE_REGISTER_ATTEMPT_TIME_STAMP_KEY);
+    const isSuccessful = await this.keyValueStore.getValue(LAST_SYNCED_DEVICE_REGISTER_IS_SUCCESSFUL_KEY);
     if (!attemptTime || !isSuccessful) return true;
-    const timeToLive = isSuccessful === 'false' ? FAILURE_TTL : SUCCESS_TTL;
+    const timeToLive = isSuccessful === 'false' ? REGISTER_API_FAILURE_TTL : REGISTER_API_SUCCESS_TTL;
     return Math.abs(Date.now() - Number(attemptTime)) >= timeToLive;
   }
 
   private async note(isSuccessful: 'true' | 'false'): Promise<void> {
-    await this.keyValueStore.setValue(ATTEMPT_TIME_KEY, String(Date.now()));
-    await this.keyValueStore.setValue(IS_SUCCESSFUL_KEY, isSuccessful);
+    await this.keyValueStore.setValue(LAST_SYNCED_DEVICE_REGISTER_ATTEMPT_TIME_STAMP_KEY, String(Date.now()));
+    await this.keyValueStore.setValue(LAST_SYNCED_DEVICE_REGISTER_IS_SUCCESSFUL_KEY, isSuccessful);
   }
 
   private async use({ ts, result }: DeviceRegisterResponse): Promise<void> {

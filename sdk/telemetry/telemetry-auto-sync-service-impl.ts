@@ -4,6 +4,7 @@ import type { CourseService } from '../course/types';
 import { TelemetryKeys } from '../preference-keys';
 import type { SharedPreferences } from '../preferences/types';
 import { ProfileSource, type ProfileService } from '../profile/types';
+import { logFailure } from '../util/log-failure';
 import { InteractSubType, InteractType, type SdkTelemetryService, type TelemetryAutoSyncService } from './types';
 
 const DOWNLOAD_SPEED_TELEMETRY_SYNC_INTERVAL = 60_000;
@@ -60,7 +61,7 @@ export class TelemetryAutoSyncServiceImpl implements TelemetryAutoSyncService {
   }
 
   private work(tick: number, everyMs: number): void {
-    const log = (error: unknown) => console.error('Auto-sync', error);
+    const log = (error: unknown) => logFailure('Auto-sync', error);
     if ((tick * everyMs) % DOWNLOAD_SPEED_TELEMETRY_SYNC_INTERVAL === 0) this.reportDownloadSpeed(everyMs).catch(log);
     this.sendCourseData().catch(log);
     if (!this.shouldSync) return;

@@ -55,10 +55,14 @@ export async function pick(...entries: string[]): Promise<void> {
   await expect.poll(() => shown.isConnected).toBe(false);
 }
 
-/** Opens a select, taps these entries and confirms. */
-export async function choose(label: string, ...entries: string[]): Promise<void> {
+export async function openSelect(label: string): Promise<void> {
   await expect.element(select(label)).toBeEnabled();
   // Ionic's own frame lies over the button and takes the tap.
   await located((select(label).element().getRootNode() as ShadowRoot).host).click();
+}
+
+/** Opens a select, taps these entries and confirms. */
+export async function choose(label: string, ...entries: string[]): Promise<void> {
+  await openSelect(label);
   await pick(...entries);
 }

@@ -4,7 +4,7 @@ import { Environment, InteractSubtype, ObjectType, PageId, RouterLinks } from '@
 import { OverflowMenuComponent } from '@src/app/profile/overflow-menu/overflow-menu.component';
 import { GROUP_SERVICE } from '@src/config/sdk-tokens';
 import { CommonUtilService } from '@src/services/common-util.service';
-import { ConfirmService, type Question } from '@src/services/confirm.service';
+import { ConfirmService } from '@src/services/confirm.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { PopoverService } from '@src/services/popover.service';
 import type { TextKey } from '@src/texts';
@@ -15,7 +15,7 @@ import { firstValueFrom } from 'rxjs';
 /** The entries of a menu in their order, each with what it does; false leaves one out. */
 type Menu = Partial<Record<TextKey, (() => Promise<unknown>) | false>>;
 
-/** What the screens of users and groups have in common: their menus, questions and failures, and the ways between them. */
+/** What the screens of users and groups have in common: their menus and failures, and the ways between them. */
 @Injectable({ providedIn: 'root' })
 export class UserActionsService {
   private readonly groups = inject(GROUP_SERVICE);
@@ -34,10 +34,6 @@ export class UserActionsService {
     if (action) await action();
   }
 
-  confirm(question: Question): Promise<boolean> {
-    return this.questions.confirm(question);
-  }
-
   /** Waits under a loader, and answers whether the work was done. A failure says so. */
   async attempt(work: Promise<unknown>): Promise<boolean> {
     try {
@@ -53,7 +49,7 @@ export class UserActionsService {
   /** Asks first. Answers whether the group is gone. */
   async deleteGroup({ gid, name }: Group, pageId: PageId): Promise<boolean> {
     const question = { heading: 'GROUP_DELETE_CONFIRM', about: name, text: 'GROUP_DELETE_CONFIRM_MESSAGE' } as const;
-    if (!(await this.confirm(question))) return false;
+    if (!(await this.questions.confirm(question))) return false;
     const object = new TelemetryObject(gid, ObjectType.GROUP, '');
     this.telemetry.touched(InteractSubtype.DELETE_GROUP_INITIATE, { object, pageId });
     return this.attempt(firstValueFrom(this.groups.deleteGroup(gid)));

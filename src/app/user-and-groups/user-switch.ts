@@ -3,6 +3,7 @@ import { type Profile, TelemetryObject } from '@sdk';
 import { Environment, InteractSubtype, InteractType, ObjectType, PageId } from '@src/app/constants';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { CommonUtilService } from '@src/services/common-util.service';
+import { ConfirmService } from '@src/services/confirm.service';
 import { Events } from '@src/services/events.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { ProfileSwitchHandler, SWITCH_TABS } from '@src/services/user-groups/profile-switch-handler';
@@ -38,6 +39,7 @@ export class UserSwitch {
   private readonly events = inject(Events);
   private readonly handler = inject(ProfileSwitchHandler);
   private readonly navigation = inject(NavigationService);
+  private readonly questions = inject(ConfirmService);
   private readonly telemetry = screenTelemetry(() => this.screen.pageId, Environment.USER);
   private readonly isShown = whileShown();
 
@@ -57,7 +59,7 @@ export class UserSwitch {
     this.telemetry.touched(InteractSubtype.SWITCH_USER_INITIATE, details);
 
     const question = { heading: 'SWITCH_ACCOUNT_CONFIRMATION', text: 'SIGNED_OUT_ACCOUNT_MESSAGE', yes } as const;
-    if (isSignedIn && !(await this.actions.confirm(question))) return;
+    if (isSignedIn && !(await this.questions.confirm(question))) return;
     if (!(await this.actions.attempt(this.activate(user, false)))) return;
     this.telemetry.interact(InteractType.OTHER, InteractSubtype.SWITCH_USER_SUCCESS, details);
     if (await this.actions.attempt(this.handler.switchUser(user, SWITCH_TABS))) this.announce(user);

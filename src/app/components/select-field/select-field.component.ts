@@ -1,4 +1,3 @@
-import { UpperCasePipe } from '@angular/common';
 import {
   ChangeDetectionStrategy,
   Component,
@@ -30,7 +29,7 @@ class FirstList {
 /** A labelled select whose list rises from the bottom. While it waits for a choice it beckons; without options it is locked. */
 @Component({
   selector: 'app-select-field',
-  imports: [IonSelect, IonSelectOption, TranslatePipe, UpperCasePipe],
+  imports: [IonSelect, IonSelectOption, TranslatePipe],
   templateUrl: './select-field.component.html',
   styleUrl: './select-field.component.scss',
   changeDetection: ChangeDetectionStrategy.OnPush,
@@ -38,8 +37,8 @@ class FirstList {
 export class SelectFieldComponent {
   readonly label = input.required<TextKey>();
   readonly placeholder = input.required<TextKey>();
-  /** Stands above the list in capitals; the placeholder stands there when absent. */
-  readonly listTitle = input<TextKey>();
+  /** Which of the two is the title of the list. The label stands there in capitals, too. */
+  readonly titledBy = input<'label' | 'placeholder'>('placeholder');
   readonly options = input.required<readonly Choice[]>();
   /** The codes that are chosen. */
   readonly value = input.required<readonly string[]>();

@@ -23,7 +23,7 @@ interface Field {
       <app-select-field
         [label]="field.label"
         [placeholder]="isNothingFound($index) ? 'NO_DATA_FOUND' : field.hint"
-        [listTitle]="field.label"
+        titledBy="label"
         [multiple]="field.level !== 'syllabus'"
         [required]="field.level !== 'subject'"
         [options]="cascade().lists[field.level]()"

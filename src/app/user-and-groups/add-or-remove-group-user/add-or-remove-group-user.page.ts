@@ -7,6 +7,7 @@ import { Environment, InteractSubtype, ObjectType, PageId } from '@src/app/const
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppHeaderService } from '@src/services/app-header.service';
 import { CommonUtilService } from '@src/services/common-util.service';
+import { ConfirmService } from '@src/services/confirm.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { LocalUsersService } from '@src/services/user-groups/local-users.service';
 import type { TextKey } from '@src/texts';
@@ -31,6 +32,7 @@ export class AddOrRemoveGroupUserPage {
   private readonly commonUtil = inject(CommonUtilService);
   private readonly header = inject(AppHeaderService);
   private readonly localUsers = inject(LocalUsersService);
+  private readonly questions = inject(ConfirmService);
   private readonly telemetry = screenTelemetry(PageId.REMOVE_USERS_FROM_GROUP, Environment.USER);
 
   private readonly navParams = inject(NavigationService).state<AddOrRemoveGroupUserNavState>();
@@ -54,7 +56,7 @@ export class AddOrRemoveGroupUserPage {
   );
 
   protected readonly remove = oneAtATime(async () => {
-    const isWanted = await this.actions.confirm({
+    const isWanted = await this.questions.confirm({
       heading: 'REMOVE_MULTIPLE_USERS_FROM_GROUP',
       about: this.marks.marked().length,
       text: 'USER_DELETE_CONFIRM_SECOND_MESSAGE',

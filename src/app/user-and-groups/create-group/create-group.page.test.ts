@@ -1,6 +1,6 @@
 import { RouterLinks } from '@src/app/constants';
 import { CommonUtilService } from '@src/services/common-util.service';
-import { button, choose, control, heading, see, select, type TestApp } from '@src/testing';
+import { button, choose, control, heading, openSelect, pick, see, select, type TestApp } from '@src/testing';
 import { firstValueFrom, Subject } from 'rxjs';
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { failOnce, fromMenu, membersOf, openGroup, openUsers, row, storedGroups, tick, WENT_WRONG } from '../testing';
@@ -22,7 +22,9 @@ describe('a new group', () => {
     const app = await begin();
     await expect.element(button('Next')).toBeDisabled();
     await name().fill('Ants');
-    await choose('Syllabus', BOARD);
+    await openSelect('Syllabus');
+    await see(heading('SYLLABUS'));
+    await pick(BOARD);
     await choose('Class', 'Class 7');
     await app.expectAccessible();
     await button('Next').click();

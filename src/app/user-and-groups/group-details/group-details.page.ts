@@ -8,6 +8,7 @@ import { UserRowComponent } from '@src/app/components/user-row/user-row.componen
 import { PageId, RouterLinks } from '@src/app/constants';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppHeaderService } from '@src/services/app-header.service';
+import { ConfirmService } from '@src/services/confirm.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { LocalUsersService } from '@src/services/user-groups/local-users.service';
 import { onBack } from '@src/util/on-back';
@@ -43,6 +44,7 @@ export class GroupDetailsPage {
   private readonly header = inject(AppHeaderService);
   private readonly localUsers = inject(LocalUsersService);
   private readonly navigation = inject(NavigationService);
+  private readonly questions = inject(ConfirmService);
 
   private readonly navParams = this.navigation.state<GroupDetailsNavState>();
   private readonly isCurrentGroupActive = signal(false);
@@ -114,7 +116,7 @@ export class GroupDetailsPage {
   }
 
   private async removeGroupMember({ gid }: Group, member: Profile): Promise<void> {
-    const isWanted = await this.actions.confirm({
+    const isWanted = await this.questions.confirm({
       heading: 'USER_DELETE_CONFIRM_MESSAGE_FROM_GROUP',
       about: member.handle,
       text: 'USER_DELETE_CONFIRM_SECOND_MESSAGE',
