@@ -1,3 +1,4 @@
+import { connectionType } from '@platform/network';
 import { ApiServiceImpl } from './api/api-service-impl';
 import { createArchiveService } from './archive/create-archive-service';
 import { AuthServiceImpl } from './auth/auth-service-impl';
@@ -154,6 +155,7 @@ export function bindServices(container: Container): void {
         c.get(tokens.API_SERVICE),
         c.get(tokens.FILE_SERVICE),
         c.get(tokens.CACHED_ITEM_STORE),
+        connectionType,
       ),
   );
   container.bind(

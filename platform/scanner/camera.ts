@@ -4,6 +4,9 @@ const BACK_CAMERA = { video: { facingMode: { ideal: 'environment' }, width: { id
 /** Between two looks: about eight a second leave a cheap phone the time to show the picture. */
 const PAUSE = 100;
 
+/** The phone keeps the camera from the app, whatever the browser says of the permission. */
+export class CameraRefusedError extends Error {}
+
 /** Shows the camera in `video` until a code is in its middle. The camera is on until `signal` ends, whatever happens. */
 export async function readCode(video: HTMLVideoElement, signal: AbortSignal): Promise<string> {
   const [decode, { lost }] = await Promise.all([loadDecoder(), showCamera(video, signal)]);
@@ -19,7 +22,9 @@ export async function readCode(video: HTMLVideoElement, signal: AbortSignal): Pr
 }
 
 async function showCamera(video: HTMLVideoElement, signal: AbortSignal) {
-  const stream = await navigator.mediaDevices.getUserMedia(BACK_CAMERA);
+  const stream = await navigator.mediaDevices.getUserMedia(BACK_CAMERA).catch((cause: DOMException) => {
+    throw cause.name === 'NotAllowedError' ? new CameraRefusedError(cause.message, { cause }) : cause;
+  });
   const switchOff = () => stream.getTracks().forEach((track) => track.stop());
   // A camera takes a second to start: the user may have left by now.
   if (signal.aborted) switchOff();

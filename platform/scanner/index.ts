@@ -1,8 +1,8 @@
 import { backButton } from '../back-button';
-import { readCode } from './camera';
+import { CameraRefusedError, readCode } from './camera';
 import { type ScannerOptions, showView } from './view';
 
-export type { ScannerOptions };
+export { CameraRefusedError, type ScannerOptions };
 
 /** Above every screen and popup. */
 const BACK_PRIORITY = 10_000;
@@ -19,7 +19,7 @@ export const scanner = {
   /**
    * Covers the app with the camera's picture until `stop`, and answers once: the text of a QR code, "skip" for the button,
    * "cancel_nav_back" for the arrow, "cancel_hw_back" for the back button, or nothing after `stop`. The camera is off from
-   * then on. Rejects when the camera or the decoder can't be started.
+   * then on. Rejects when the camera or the decoder can't be started, with `CameraRefusedError` when the phone forbids it.
    */
   start(options: ScannerOptions): Promise<string | undefined> {
     scanner.stop();

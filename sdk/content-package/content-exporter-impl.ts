@@ -70,12 +70,12 @@ export class ContentExporterImpl implements ContentExporter {
     if (!first) throw new ContentPackageError(ContentErrorCode.NO_DATA_FOUND);
     let manifest: VkarManifest;
     try {
-      manifest = JSON.parse(await files.readAsText(first.path + FileName.MANIFEST));
+      manifest = JSON.parse(await files.readAsText(SdkContentUtil.getBasePath(first.path) + FileName.MANIFEST));
     } catch (error) {
       // Without it the package would be empty.
       throw new ContentPackageError(ContentErrorCode.NO_DATA_FOUND, error);
     }
-    const identifiers = [...new Set(manifest.archive.items.map(({ identifier }) => identifier))];
+    const identifiers = SdkContentUtil.deDupe(manifest.archive.items, 'identifier').map(({ identifier }) => identifier);
     const rows = new Map((await findAllContents(this.db, identifiers)).map((row) => [row.identifier, row]));
     return identifiers.flatMap((identifier) => rows.get(identifier) ?? []);
   }

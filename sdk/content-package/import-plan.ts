@@ -3,7 +3,6 @@ import { SdkContentUtil } from '../content/content-util';
 import type { ContentChange } from '../content/delete/content-changes';
 import { deletionOf } from '../content/delete/delete-rules';
 import { type ContentData, FileName, State, Visibility } from '../content/types';
-import { addOrUpdateViralityMetadata } from '../content/virality';
 import type { ImportContentContext } from './import-context';
 import { isUnit } from './payload-extraction-task';
 import { generateManifestForArchive } from './vkar-manifest';
@@ -38,7 +37,7 @@ export function planImport(
   function rowOf(item: ContentData): ContentChange['rows'][number] {
     const { identifier } = item;
     const row = rows.get(identifier);
-    addOrUpdateViralityMetadata(item, deviceId);
+    SdkContentUtil.addOrUpdateViralityMetadata(item, deviceId);
     const held = { ref_count: countHolders(context, item, row), visibility: visibilityOf(context, item, row) };
     // A book that is a chapter of this package may be a download of its own too, with a folder.
     const hasFolder = !!row?.path && row.ref_count > 0;

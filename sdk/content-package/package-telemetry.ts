@@ -1,6 +1,6 @@
 import { defer, firstValueFrom, type Observable } from 'rxjs';
+import { SdkContentUtil } from '../content/content-util';
 import type { ContentData } from '../content/types';
-import { readOriginFromContentMap, readSizeFromContentMap, readTransferCountFromContentMap } from '../content/virality';
 import {
   InteractType,
   type SdkTelemetryService,
@@ -64,9 +64,9 @@ const subjectOf = ({ items: [first], identifier }: ImportContentContext) => ({
 
 const toShareItem = (item: ContentData, type: string): ShareItem => ({
   type: type as ShareItemType,
-  origin: readOriginFromContentMap(item),
+  origin: SdkContentUtil.readOriginFromContentMap(item),
   identifier: item.identifier,
   pkgVersion: Number(item.pkgVersion),
-  transferCount: readTransferCountFromContentMap(item),
-  size: readSizeFromContentMap(item),
+  transferCount: SdkContentUtil.readTransferCountFromContentMap(item),
+  size: SdkContentUtil.readSizeFromContentMap(item),
 });

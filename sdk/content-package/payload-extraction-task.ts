@@ -15,6 +15,7 @@ import {
 } from '../content/types';
 import type { DbService } from '../db/types';
 import { EventNamespace, type EventsBusService } from '../events/types';
+import { ArrayUtil } from '../util/array-util';
 import type { ChildManifestWriterTask } from './child-manifest-writer-task';
 import { type ImportContentContext, preparedFolder } from './import-context';
 import { ContentPackageError } from './types';
@@ -84,7 +85,7 @@ export class PayloadExtractionTask {
   private findFiles(context: ImportContentContext, item: ContentData): FilesOfItem {
     const { identifier, artifactUrl, contentDisposition, contentEncoding, appIcon, itemSetPreviewUrl } = item;
     const folder = preparedFolder(context, identifier);
-    const pictures = [...new Set([appIcon, itemSetPreviewUrl])].flatMap((path) =>
+    const pictures = ArrayUtil.deDupe([appIcon, itemSetPreviewUrl]).flatMap((path) =>
       path && !path.startsWith('https:') ? { path, folder } : [],
     );
     const isFile = SdkContentUtil.isInlineIdentity(contentDisposition, contentEncoding);

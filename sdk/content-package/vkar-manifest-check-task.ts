@@ -89,7 +89,7 @@ function refusalOf(
 function isPresent(row: ContentRow, item: ContentData): boolean {
   const isNewDraft = SdkContentUtil.isDuplicateCheckRequired(
     SdkContentUtil.isDraftContent(item.status),
-    item.pkgVersion,
+    SdkContentUtil.readPkgVersion(item),
   );
   return (
     !!row.path &&

@@ -1,6 +1,5 @@
 import { SdkContentUtil } from '../content/content-util';
 import { type ContentData, Visibility } from '../content/types';
-import { addViralityMetadataIfMissing } from '../content/virality';
 import { toLocalTimeWithZ } from '../util/dates';
 import type { VkarManifest } from './types';
 
@@ -13,7 +12,7 @@ export function populateItemList(items: ContentData[], deviceId: string): Conten
   const children = new Set(items.flatMap((item) => SdkContentUtil.getChildContentsIdentifiers(item)));
   return items.map((item) => {
     const copy = structuredClone(item);
-    addViralityMetadataIfMissing(copy, deviceId);
+    SdkContentUtil.addViralityMetadataIfMissing(copy, deviceId);
     if (children.has(item.identifier)) copy.visibility = Visibility.PARENT;
     return copy;
   });

@@ -1,8 +1,8 @@
 import type { DbService } from '../db/types';
-import { toAttributeText } from '../util/attribute-text';
 import { containing, contains } from '../util/like';
 import { ContentMapper } from './content-mapper';
 import type { ContentRow } from './content-rows';
+import { SdkContentUtil } from './content-util';
 import type { ContentData } from './records';
 import { Visibility } from './values';
 
@@ -14,7 +14,7 @@ export class CodeContents {
     const rows = await this.db.read<ContentRow>({
       table: 'content',
       selection: `ref_count > 0 AND ${contains('zorvcodes')}`,
-      selectionArgs: [containing(toAttributeText(zorvcode))],
+      selectionArgs: [containing(SdkContentUtil.getContentAttribute(zorvcode))],
     });
     return rows.map(toContentData);
   }

@@ -1,7 +1,7 @@
 import { fileAddress } from '@platform/files';
 import type { ContentRow } from './content-rows';
 import { SdkContentUtil } from './content-util';
-import type { Content, ContentData } from './records';
+import { type Content, type ContentData, NOT_ON_DEVICE } from './records';
 import { State } from './values';
 
 /** A row of `content`, and what a query may have joined to it. The row is empty where only the joined tables know the content. */
@@ -52,17 +52,11 @@ export const ContentMapper = {
 
   mapServerResponseToContent(data: ContentData): Content {
     return {
+      ...NOT_ON_DEVICE,
       identifier: data.identifier,
       contentData: withOriginData(data),
       mimeType: data.mimeType,
-      basePath: '',
       contentType: SdkContentUtil.readContentType(data) ?? '',
-      isAvailableLocally: false,
-      isUpdateAvailable: false,
-      referenceCount: 0,
-      sizeOnDevice: 0,
-      lastUsedTime: 0,
-      lastUpdatedTime: 0,
     };
   },
 

@@ -1,4 +1,5 @@
 import type { DbService } from '../db/types';
+import { SdkContentUtil } from './content-util';
 import type { ContentMarker } from './records';
 import type { ContentMarkerRequest } from './requests';
 import type { MarkerType } from './values';
@@ -14,8 +15,7 @@ export class ContentMarkerHandler {
     const rows = await this.db.read<MarkerRow>({
       table: 'content_marker',
       columns: ['uid', 'identifier', 'extra_info', 'marker'],
-      selection: contentId ? 'uid = ? AND identifier = ?' : 'uid = ?',
-      selectionArgs: contentId ? [uid, contentId] : [uid],
+      ...SdkContentUtil.getUidnIdentifierFiler(uid, contentId),
       orderBy: 'epoch_timestamp DESC',
     });
     return rows.map((row) => ({

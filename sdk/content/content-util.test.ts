@@ -96,6 +96,18 @@ describe('a stored row', () => {
   });
 });
 
+test("a folder's path has two forms, and each leads to the other", () => {
+  const paths = ['/device/a/', 'file:///device/a/', '', undefined];
+  expect(paths.map(SdkContentUtil.getBasePath)).toEqual(['file:///device/a/', '/device/a/', '', '']);
+});
+
+test('records are those of a user, of a content, of both or of all', () => {
+  const filter = SdkContentUtil.getUidnIdentifierFiler;
+  expect(filter('u', 'c')).toEqual({ selection: 'uid = ? AND identifier = ?', selectionArgs: ['u', 'c'] });
+  expect(filter(undefined, 'c')).toEqual({ selection: 'identifier = ?', selectionArgs: ['c'] });
+  expect(filter()).toEqual({ selection: '', selectionArgs: [] });
+});
+
 test('ids that would leave their folder are not taken for names', () => {
   const ids = ['do_123', 'a.b', 'पाठ 1', '', '.', '..', '../x', 'a/b', 'a\\b', '/a'];
   expect(ids.filter(SdkContentUtil.isPlainIdentifier)).toEqual(['do_123', 'a.b', 'पाठ 1']);

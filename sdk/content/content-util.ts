@@ -2,7 +2,7 @@ import type { SdkConfig } from '../config';
 import { Rollup } from '../telemetry/types';
 import { toAttributeText } from '../util/attribute-text';
 import { toLocalIso } from '../util/dates';
-import { toStoredPath } from '../util/paths';
+import { FileUtil, toFileUrl, toStoredPath } from '../util/paths';
 import type { ContentRow } from './content-rows';
 import type { ContentData, HierarchyInfo } from './records';
 import {
@@ -14,6 +14,13 @@ import {
   State,
   Visibility,
 } from './values';
+import {
+  addOrUpdateViralityMetadata,
+  addViralityMetadataIfMissing,
+  readOriginFromContentMap,
+  readSizeFromContentMap,
+  readTransferCountFromContentMap,
+} from './virality';
 
 const DEFAULT_COMPATIBILITY_LEVEL = 1;
 const MAX_CONTENT_NAME = 30;
@@ -57,6 +64,7 @@ export const SdkContentUtil = {
     return list.length ? list.sort().join(',') : 'Learner';
   },
   readPragma: ({ pragma }: ContentData) => [pragma ?? []].flat().join(','),
+  readPkgVersion: ({ pkgVersion }: ContentData) => pkgVersion,
   readCompatibilityLevel: ({ compatibilityLevel }: ContentData) => compatibilityLevel || DEFAULT_COMPATIBILITY_LEVEL,
 
   isCompatible: (appConfig: SdkConfig['appConfig'], level: number) =>
@@ -71,11 +79,28 @@ export const SdkContentUtil = {
     mimeType !== MimeType.COLLECTION || visibility !== Visibility.PARENT,
   //#endregion
 
+  //#region How far a content has been passed on between devices
+  addOrUpdateViralityMetadata,
+  addViralityMetadataIfMissing,
+  readOriginFromContentMap,
+  readTransferCountFromContentMap,
+  readSizeFromContentMap,
+  //#endregion
+
   /** Folders and files are named after contents: an id that leaves its folder is refused. */
   isPlainIdentifier: (identifier: string) => /^[^/\\]+$/.test(identifier) && !/^\.+$/.test(identifier),
 
   /** Folder of all contents on a volume, whose path ends in "/". */
   getContentRootDir: (path: string) => `${path}content`,
+
+  isFreeSpaceAvailable: FileUtil.isFreeSpaceAvailable,
+
+  /** The other form of a folder's path: with "file://" for one as rows keep it, without for an address. */
+  getBasePath(path: string | null | undefined): string {
+    if (!path) return '';
+    const stored = toStoredPath(path);
+    return stored === path ? toFileUrl(path) : stored;
+  },
 
   //#region Comparing a stored row with a package's item
   /** A draft of version 0 is never taken for one that is there already. */
@@ -104,6 +129,8 @@ export const SdkContentUtil = {
   //#endregion
 
   //#region Writing a row again from the files on a volume
+  addOrUpdateRefCount: (refCount: number) => Math.max(0, refCount),
+
   getReferenceCount(row: ContentRow | undefined, visibility: string): number {
     if (!row) return 1;
     const isOwnDownload = row.visibility === Visibility.DEFAULT && visibility === Visibility.DEFAULT;
@@ -116,6 +143,8 @@ export const SdkContentUtil = {
   },
 
   getContentState: (row: ContentRow | undefined, state: State) => Math.max(row?.content_state ?? 0, state) as State,
+
+  getContentAttribute: toAttributeText,
 
   /** The row of a content whose files are in `path`. */
   constructContentDBModel(data: ContentData, { path, ...values }: ContentRowValues) {
@@ -132,11 +161,11 @@ export const SdkContentUtil = {
       audience: SdkContentUtil.readAudience(data),
       pragma: SdkContentUtil.readPragma(data),
       local_last_updated_on: toLocalIso(),
-      board: toAttributeText(data.board),
-      medium: toAttributeText(data.medium),
-      grade: toAttributeText(data.gradeLevel),
-      zorvcodes: toAttributeText(data.zorvcodes),
-      child_nodes: toAttributeText(data.childNodes),
+      board: SdkContentUtil.getContentAttribute(data.board),
+      medium: SdkContentUtil.getContentAttribute(data.medium),
+      grade: SdkContentUtil.getContentAttribute(data.gradeLevel),
+      zorvcodes: SdkContentUtil.getContentAttribute(data.zorvcodes),
+      child_nodes: SdkContentUtil.getContentAttribute(data.childNodes),
     } satisfies Partial<ContentRow>;
   },
   //#endregion
@@ -150,6 +179,21 @@ export const SdkContentUtil = {
   getContentRollup: (identifier: string, hierarchyInfo: HierarchyInfo[] | undefined) =>
     SdkContentUtil.getRollup(identifier, hierarchyInfo?.length ? hierarchyInfo : undefined),
   //#endregion
+
+  /** The records of a user, of a content, or of both; of all when neither is given. For tables with `uid` and `identifier`. */
+  getUidnIdentifierFiler(uid?: string, identifier?: string) {
+    const given = Object.entries({ uid, identifier }).flatMap(([column, value]) => (value ? [{ column, value }] : []));
+    return {
+      selection: given.map(({ column }) => `${column} = ?`).join(' AND '),
+      selectionArgs: given.map(({ value }) => value),
+    };
+  },
+
+  /** The first element for each value of `key`. */
+  deDupe<T>(list: readonly T[], key: keyof T): T[] {
+    const seen = new Set<unknown>();
+    return list.filter((element) => !seen.has(element[key]) && seen.add(element[key]));
+  },
 
   /** Name of the package that holds these contents, the exported one first. */
   getExportedFileName(rows: ContentRow[], appName: string): string {

@@ -123,6 +123,17 @@ export interface Content {
   children?: Content[];
 }
 
+/** What a content is like that only the server has. */
+export const NOT_ON_DEVICE = {
+  basePath: '',
+  isAvailableLocally: false,
+  isUpdateAvailable: false,
+  referenceCount: 0,
+  sizeOnDevice: 0,
+  lastUsedTime: 0,
+  lastUpdatedTime: 0,
+} satisfies Partial<Content>;
+
 /** A node of a collection as the server describes it: its metadata, with the same metadata as `contentData`. */
 export interface ContentHierarchyNode extends ContentData {
   contentData: ContentData;

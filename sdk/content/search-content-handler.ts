@@ -1,4 +1,5 @@
 import type { SdkConfig } from '../config';
+import { ArrayUtil } from '../util/array-util';
 import { withOriginData } from './content-mapper';
 import type { ContentData } from './records';
 import type {
@@ -75,7 +76,7 @@ export class SearchContentHandler {
     return {
       filters: {
         compatibilityLevel: this.playableLevels,
-        identifier: [...new Set(identifiers)],
+        identifier: ArrayUtil.deDupe(identifiers),
         status: statuses,
         objectType: ['Content'],
       },

@@ -1,4 +1,5 @@
 import type { CachedItemStore } from '../store/types';
+import { ArrayUtil } from '../util/array-util';
 import { groupBy } from '../util/group-by';
 import { digest } from '../util/hash';
 import { logFailure } from '../util/log-failure';
@@ -74,7 +75,7 @@ const asText = (value: unknown) => (value && typeof value !== 'object' ? String(
 
 function subjectsOf({ subject }: ContentData): string[] {
   const subjects = [subject].flat().map((each) => asText(each).toLowerCase().trim());
-  return [...new Set(subjects)];
+  return ArrayUtil.deDupe(subjects);
 }
 
 /** Sorts in place. Without the attribute an element counts as one with an empty text. */

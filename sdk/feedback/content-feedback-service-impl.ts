@@ -1,4 +1,5 @@
 import { defer, firstValueFrom, type Observable } from 'rxjs';
+import { SdkContentUtil } from '../content/content-util';
 import type { DbService } from '../db/types';
 import type { ProfileService } from '../profile/types';
 import type { SdkTelemetryService } from '../telemetry/types';
@@ -42,14 +43,8 @@ export class ContentFeedbackServiceImpl implements ContentFeedbackService {
 
   getFeedback({ uid, contentId }: ContentFeedbackFilterCriteria): Observable<ContentFeedbackRecord[]> {
     return defer(async () => {
-      const criteria = Object.entries({ uid, identifier: contentId }).flatMap(([column, value]) =>
-        value ? [{ column, value }] : [],
-      );
-      const rows = await this.db.read<FeedbackRow>({
-        table: 'feedback',
-        selection: criteria.map(({ column }) => `${column} = ?`).join(' AND '),
-        selectionArgs: criteria.map(({ value }) => value),
-      });
+      const filter = SdkContentUtil.getUidnIdentifierFiler(uid, contentId);
+      const rows = await this.db.read<FeedbackRow>({ table: 'feedback', ...filter });
       return rows.map((row) => ({
         contentId: row.identifier,
         rating: Number(row.rating),

@@ -1,3 +1,4 @@
+import type { ConnectionType } from '@platform/network';
 import { defer, firstValueFrom, type Observable } from 'rxjs';
 import { type ApiService, HttpRequestType, NetworkError, Request } from '../api/types';
 import type { SdkConfig } from '../config';
@@ -14,9 +15,10 @@ export class FormServiceImpl implements FormService {
     private readonly api: ApiService,
     private readonly files: FileService,
     private readonly cachedItems: CachedItemStore,
+    private readonly connectionType: () => ConnectionType,
   ) {}
 
-  getForm<Field>({ deviceOnly, ...request }: FormRequest): Observable<FormResult<Field>> {
+  getForm<Field>(request: FormRequest): Observable<FormResult<Field>> {
     const { type, subType, action, rootOrgId, from } = request;
     const id = [type, subType, action, rootOrgId].filter(Boolean).join('_');
     return defer(() =>
@@ -24,16 +26,15 @@ export class FormServiceImpl implements FormService {
         id,
         itemKey: FORM_LOCAL_KEY,
         timeKey: `ttl_${FORM_LOCAL_KEY}`,
-        fromServer: async () => {
-          if (deviceOnly) throw new NetworkError(`The server isn't asked for the form ${id}.`);
-          return this.readFromServer<FormResult<Field>>(request);
-        },
+        fromServer: () => this.readFromServer<FormResult<Field>>(request),
         fromFile: () => this.readFromFile<FormResult<Field>>(id),
       }),
     );
   }
 
   private async readFromServer<T>(form: FormRequest): Promise<T> {
+    // Popups ask for forms while the phone is offline, and have to appear at once.
+    if (this.connectionType() === 'none') throw new NetworkError('Without a connection, no form can be read.');
     const request = new Request.Builder()
       .withType(HttpRequestType.POST)
       .withPath(`${this.config.apiPath}/read`)

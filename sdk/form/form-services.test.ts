@@ -1,3 +1,4 @@
+import type { ConnectionType } from '@platform/network';
 import { defer, firstValueFrom } from 'rxjs';
 import { beforeEach, expect, test } from 'vitest';
 import { type ApiService, NetworkError, type Request } from '../api/types';
@@ -10,12 +11,14 @@ import { FormServiceImpl } from './form-service-impl';
 /** What the server answers; nothing: no connection. */
 let answer: unknown;
 let asked: Request[];
+let connection: ConnectionType;
 let forms: FormServiceImpl;
 let faqs: FaqServiceImpl;
 
 beforeEach(() => {
   answer = undefined;
   asked = [];
+  connection = 'wifi';
   const cachedItems = memoryCache(1_000_000);
   const api = {
     fetch: (request: Request) =>
@@ -31,7 +34,8 @@ beforeEach(() => {
       throw new Error('There is no such file');
     },
   } as FileService;
-  forms = new FormServiceImpl({ apiPath: '/form', formConfigDirPath: '/data/form' }, api, files, cachedItems);
+  const config = { apiPath: '/form', formConfigDirPath: '/data/form' };
+  forms = new FormServiceImpl(config, api, files, cachedItems, () => connection);
   faqs = new FaqServiceImpl({ faqConfigDirPath: '/data/faq' }, api, files, cachedItems);
 });
 
@@ -49,6 +53,16 @@ test('a form comes from the server, then from the cache, one for each organisati
   answer = undefined;
   expect(await read({ from: CachedItemRequestSourceFrom.SERVER })).toEqual({ form: 'for all' });
   expect(await read({ rootOrgId: 'org' })).toEqual({ form: 'for one' });
+});
+
+test('a phone that is offline asks no server, and answers what it has kept', async () => {
+  answer = { result: { form: 'kept' } };
+  const read = (action: string) => firstValueFrom(forms.getForm({ type: 'app', subType: 'install', action }));
+  await read('upgrade');
+  connection = 'none';
+  expect(await read('upgrade')).toEqual({ form: 'kept' });
+  await expect(read('filter')).rejects.toThrow(NetworkError);
+  expect(asked).toHaveLength(1);
 });
 
 test('questions and answers are shipped in one language and come from the web folder in the others', async () => {

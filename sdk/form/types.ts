@@ -9,8 +9,6 @@ export interface FormRequest {
   rootOrgId?: string;
   /** Default: the cache first. */
   from?: CachedItemRequestSourceFrom;
-  /** The server isn't asked: a form that is neither cached nor shipped fails. */
-  deviceOnly?: boolean;
 }
 
 /** Each screen knows the shape of its own form's `fields`. */

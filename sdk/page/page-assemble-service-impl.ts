@@ -1,6 +1,7 @@
 import { defer, type Observable } from 'rxjs';
 import { PageAssemblerKeys } from '../preference-keys';
 import type { SharedPreferences } from '../preferences/types';
+import { CachedItemRequestSourceFrom } from '../store/types';
 import type { CoursePageHandler } from './course-page-handler';
 import type { DefaultPageHandler } from './default-page-handler';
 import { type PageAssemble, type PageAssembleCriteria, type PageAssembleService, PageName } from './types';
@@ -15,7 +16,9 @@ export class PageAssembleServiceImpl implements PageAssembleService {
   ) {}
 
   getPageAssemble(criteria: PageAssembleCriteria): Observable<PageAssemble> {
-    return defer(() => this.handlerOf(criteria).handle(criteria));
+    // The server is told the source too, as it gets the criteria whole.
+    const from = criteria.from ?? CachedItemRequestSourceFrom.CACHE;
+    return defer(() => this.handlerOf(criteria).handle({ ...criteria, from }));
   }
 
   setPageAssembleChannel({ channelId }: { channelId: string }): void {

@@ -78,8 +78,10 @@ describe('the course page', () => {
     const network = vi.spyOn(window, 'fetch');
     await member.load({ name: PageName.COURSE });
     const request = network.mock.calls.map(([input, init]) => new Request(input, init)).at(-1)!;
-    expect((await request.json()).request.sections).toEqual({
-      'state-courses': { filters: { 'batches.createdFor': ['vasantpur-channel'] } },
+    expect((await request.json()).request).toEqual({
+      name: PageName.COURSE,
+      from: 'cache',
+      sections: { 'state-courses': { filters: { 'batches.createdFor': ['vasantpur-channel'] } } },
     });
   });
 });

@@ -1,4 +1,5 @@
 import type { ContentData } from '../content/types';
+import { ArrayUtil } from '../util/array-util';
 import { logFailure } from '../util/log-failure';
 import type { DefaultPageHandler } from './default-page-handler';
 import type { PageAssemble, PageAssembleCriteria, PageSection } from './types';
@@ -61,7 +62,7 @@ function merge(collections: ContentData[], others: ContentData[]): ContentData[]
   const merged = new Map(collections.map((collection) => [collection.identifier, collection]));
   for (const other of others) {
     const known = merged.get(other.identifier);
-    const childNodes = [...new Set([...(known?.childNodes ?? []), ...(other.childNodes ?? [])])];
+    const childNodes = ArrayUtil.deDupe([...(known?.childNodes ?? []), ...(other.childNodes ?? [])]);
     merged.set(other.identifier, { ...(known ?? other), childNodes });
   }
   return [...merged.values()];

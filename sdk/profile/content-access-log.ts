@@ -1,3 +1,4 @@
+import { SdkContentUtil } from '../content/content-util';
 import type { DbService, Row } from '../db/types';
 import { type ContentAccess, type ContentAccessFilterCriteria, ContentAccessStatus } from './types';
 
@@ -23,12 +24,8 @@ export class ContentAccessLog {
   }
 
   async read({ uid, contentId }: ContentAccessFilterCriteria): Promise<ContentAccess[]> {
-    const criteria = Object.entries({ identifier: contentId, uid }).filter(([, value]) => value);
-    const rows = await this.db.read({
-      table: 'content_access',
-      selection: criteria.map(([column]) => `${column} = ?`).join(' AND '),
-      selectionArgs: criteria.map(([, value]) => value!),
-    });
+    const filter = SdkContentUtil.getUidnIdentifierFiler(uid, contentId);
+    const rows = await this.db.read({ table: 'content_access', ...filter });
     return rows.map(fromRow);
   }
 }

@@ -2,6 +2,7 @@ import { FileError, files } from '@platform/files';
 import { MAX_MANIFEST_SIZE, parseManifest, refusal } from '../content-package/read-manifest';
 import { SdkContentUtil } from '../content/content-util';
 import { type ContentData, FileName, MimeType } from '../content/types';
+import { ArrayUtil } from '../util/array-util';
 import { toStoredPath } from '../util/paths';
 
 /** What a content's folder says of itself. */
@@ -54,7 +55,7 @@ async function readContentFolder(path: string, name: string): Promise<ContentFol
   const item = archive.items.find(({ identifier }) => identifier === name);
   if (!item) throw refusal('The manifest is that of another content.');
 
-  const pictures = [...new Set([item.appIcon, item.itemSetPreviewUrl])].flatMap((file) =>
+  const pictures = ArrayUtil.deDupe([item.appIcon, item.itemSetPreviewUrl]).flatMap((file) =>
     file && file !== item.artifactUrl ? path + file : [],
   );
   const [size, ...pictureSizes] = await files.sizes([path, ...pictures]);

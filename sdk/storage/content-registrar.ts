@@ -4,7 +4,6 @@ import type { ContentRow } from '../content/content-rows';
 import { SdkContentUtil } from '../content/content-util';
 import type { ContentChange } from '../content/delete/content-changes';
 import { type ContentData, MimeType, State, Visibility } from '../content/types';
-import { addOrUpdateViralityMetadata } from '../content/virality';
 import type { ContentFolder } from './content-folder';
 
 type Columns = ContentChange['rows'][number];
@@ -63,7 +62,10 @@ export class ContentRegistrar {
   deleteContentsFromDb(identifiers: string[]): void {
     const gone = new Map(identifiers.map((identifier) => [identifier, this.rows.get(identifier)!]));
     const release = (identifier: string) =>
-      this.change({ identifier, ref_count: Math.max(0, this.rows.get(identifier)!.ref_count - 1) });
+      this.change({
+        identifier,
+        ref_count: SdkContentUtil.addOrUpdateRefCount(this.rows.get(identifier)!.ref_count - 1),
+      });
     for (const [identifier, { mime_type, ref_count, visibility, local_data }] of gone) {
       const isOutline = mime_type === MimeType.COLLECTION && ref_count > 1;
       const content_state = isOutline ? State.ARTIFACT_AVAILABLE : State.ONLY_SPINE;
@@ -83,7 +85,7 @@ export class ContentRegistrar {
     const isCompatible = SdkContentUtil.isCompatible(this.appConfig, SdkContentUtil.readCompatibilityLevel(item));
     const isPlayable = folder ? folder.isWhole && isCompatible : isUnit(item);
     const metadata = structuredClone(item);
-    addOrUpdateViralityMetadata(metadata, this.deviceId);
+    SdkContentUtil.addOrUpdateViralityMetadata(metadata, this.deviceId);
     return SdkContentUtil.constructContentDBModel(metadata, {
       ...values,
       content_state: isPlayable ? State.ARTIFACT_AVAILABLE : State.ONLY_SPINE,

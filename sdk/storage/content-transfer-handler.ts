@@ -9,7 +9,6 @@ import type { ContentChange, ContentChanges } from '../content/delete/content-ch
 import type { ContentUsageQuery, SizeOnDeviceUpdateTask } from '../content/delete/size-on-device';
 import type { DbService } from '../db/types';
 import { StorageKeys } from '../preference-keys';
-import { FileUtil } from '../util/paths';
 import { type ContentFolder, contentRootOf, listFolders, readContentFolders } from './content-folder';
 import type { ContentRegistrar } from './content-registrar';
 import { isValidContent, replacesDuplicate } from './duplicate-rules';
@@ -86,10 +85,8 @@ export class ContentTransferHandler {
 
   private async checkSpace({ sourceFolder, destinationFolder }: TransferContext): Promise<void> {
     const free = await qvutility.getFreeUsableSpace(destinationFolder);
-    const [source] = await this.usage.getContentUsageSummary(sourceFolder ? [sourceFolder] : []);
-    if (!FileUtil.isFreeSpaceAvailable(free, source?.sizeOnDevice ?? 0, SPACE_MARGIN)) {
-      throw new TransferLowMemoryError();
-    }
+    const needed = sourceFolder ? await this.usage.getUsgaeSpace(sourceFolder) : 0;
+    if (!SdkContentUtil.isFreeSpaceAvailable(free, needed, SPACE_MARGIN)) throw new TransferLowMemoryError();
   }
 
   private async survey(context: TransferContext): Promise<Survey> {

@@ -1,4 +1,5 @@
 import { describe, expect, it, test } from 'vitest';
+import { ArrayUtil } from './array-util';
 import { toAttributeText } from './attribute-text';
 import { serialQueue, singleFlight } from './concurrency';
 import { toArchiveStamp, toLocalIso, toLocalTimeWithZ } from './dates';
@@ -52,6 +53,13 @@ describe('dates', () => {
       '20200305020709',
     ]);
   });
+});
+
+test('lists', () => {
+  expect([undefined, null, [], ['a']].map(ArrayUtil.isEmpty)).toEqual([true, true, true, false]);
+  expect(ArrayUtil.contains(['a', 'b'], 'b')).toBe(true);
+  expect(ArrayUtil.deDupe(['b', 'a', 'b'])).toEqual(['b', 'a']);
+  expect(ArrayUtil.joinPreservingQuotes(['a', 'b c'])).toBe("'a','b c'");
 });
 
 test('attribute text is sorted before it is turned to lower case', () => {

@@ -8,6 +8,7 @@ import { openBrowser } from '@platform/browser';
 import { fileAddress } from '@platform/files';
 import { connectionType, onNetworkChange } from '@platform/network';
 import { type CorrelationData, type Location, ProfileType, type TelemetryObject } from '@sdk';
+import { SdkContentUtil } from '@sdk/content/content-util';
 import {
   appLanguages,
   CorReleationDataType,
@@ -173,8 +174,7 @@ export class CommonUtilService {
 
   /** The first item for each value of `property`. */
   deDupe<T>(array: T[] | undefined, property: keyof T): T[] {
-    const seen = new Set<unknown>();
-    return (array ?? []).filter((item) => !seen.has(item[property]) && seen.add(item[property]));
+    return SdkContentUtil.deDupe(array ?? [], property);
   }
 
   /** The address under which a picture or file of the device can be shown. */

@@ -2,7 +2,6 @@ import { PageId, RouterLinks } from '@src/app/constants';
 import { button, control, openScreen, see, seeNo, server, type TestApp } from '@src/testing';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { useCamera } from '../../tests/camera';
-import { CommonUtilService } from './common-util.service';
 import { QuorvelQRScanner } from './quorvelqrscanner.service';
 
 const REASON = 'Quorvel uses it to scan the codes in your textbooks.';
@@ -138,7 +137,18 @@ test('a device without a camera says so', async () => {
   useCamera('prompt').isThere = false;
   const app = await openBoardScreen();
   await button('Tap to scan').click();
-  await app.expectToast(app.inject(CommonUtilService).translateMessage('SOMETHING_WENT_WRONG'));
+  await app.expectToast("This device has no camera, so it can't scan codes.");
+});
+
+test('a phone that keeps its camera from the browser is not taken for a fault of the app', async () => {
+  useCamera();
+  vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockRejectedValue(
+    new DOMException('Permission denied by system', 'NotAllowedError'),
+  );
+  const app = await openBoardScreen();
+  await button('Tap to scan').click();
+  await app.expectToast("The app isn't allowed to use the camera.");
+  await seeNo(scannerView);
 });
 
 test('the camera goes off when the app goes to the background', async () => {

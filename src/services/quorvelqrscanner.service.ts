@@ -1,6 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { onPause } from '@platform/lifecycle';
-import { scanner } from '@platform/scanner';
+import { CameraRefusedError, scanner } from '@platform/scanner';
 import { ProfileType, TelemetryObject } from '@sdk';
 import { Environment, ImpressionSubtype, InteractSubtype, InteractType, PageId, RouterLinks } from '@src/app/constants';
 import { showScannerAlert } from '@src/app/qrscanner-alert/qrscanner-alert.page';
@@ -132,7 +132,7 @@ export class QuorvelQRScanner {
 
   private fail(error: unknown): void {
     console.error('A scan has failed', error);
-    this.commonUtil.showToast('SOMETHING_WENT_WRONG');
+    this.commonUtil.showToast(error instanceof CameraRefusedError ? 'PERMISSION_DENIED' : 'SOMETHING_WENT_WRONG');
   }
 
   private recordStart(source: PageId): void {

@@ -1,17 +1,15 @@
 import { DestroyRef, inject, Injectable, Injector } from '@angular/core';
 import { type LaunchAction, splashScreen } from '@platform/splash';
 import { serialQueue } from '@sdk/util/concurrency';
-import { Environment, ImpressionType, InteractType, PageId } from '@src/app/constants';
-import { TELEMETRY_SERVICE } from '@src/config/sdk-tokens';
-import { firstValueFrom } from 'rxjs';
 import { NavigationService } from './navigation.service';
 import { LinksService } from './quorvel-splashscreen/links.service';
+import { SplashcreenTelemetryActionHandlerDelegate } from './quorvel-splashscreen/telemetry-action-handler-delegate';
 
 /** Does what waits since the app was opened by a link or a file. */
 @Injectable({ providedIn: 'root' })
 export class SplashScreenService {
   private readonly injector = inject(Injector);
-  private readonly telemetry = inject(TELEMETRY_SERVICE);
+  private readonly telemetry = inject(SplashcreenTelemetryActionHandlerDelegate);
   private readonly navigation = inject(NavigationService);
   /** Several steps of a start ask for it, and the order of the actions counts. */
   private readonly inTurn = serialQueue();
@@ -45,7 +43,7 @@ export class SplashScreenService {
   private async run({ type, payload }: LaunchAction): Promise<void> {
     switch (type) {
       case 'TELEMETRY':
-        return this.report(payload);
+        return this.telemetry.onAction(payload);
       case 'DEEPLINK':
         if (payload['url']) void this.injector.get(LinksService).openLink(String(payload['url']));
         return;
@@ -58,13 +56,5 @@ export class SplashScreenService {
       default:
         throw new Error('The app knows no such action.');
     }
-  }
-
-  private async report({ eid, extraInfo }: LaunchAction['payload']): Promise<void> {
-    const event = { env: Environment.HOME, pageId: PageId.SPLASH };
-    if (eid === 'IMPRESSION') await firstValueFrom(this.telemetry.impression({ ...event, type: ImpressionType.VIEW }));
-    if (eid !== 'INTERACT') return;
-    const details = { id: PageId.SPLASH, subType: PageId.SPLASH, valueMap: { ...(extraInfo as object) } };
-    await firstValueFrom(this.telemetry.interact({ ...event, ...details, type: InteractType.OTHER }));
   }
 }

@@ -1,4 +1,4 @@
-import type { Content, ContentHierarchyNode, HierarchyInfo } from '@sdk';
+import { type Content, type ContentHierarchyNode, type HierarchyInfo, NOT_ON_DEVICE } from '@sdk';
 import { MimeType } from '@src/app/constants';
 
 export const isUnit = ({ contentData }: Content): boolean => contentData.mimeType === MimeType.COLLECTION;
@@ -15,18 +15,12 @@ export function fromServerTree(node: ContentHierarchyNode, ancestors: HierarchyI
     ? [...ancestors, { identifier, contentType: contentType.toLowerCase() }]
     : ancestors;
   return {
+    ...NOT_ON_DEVICE,
     identifier,
     mimeType,
     contentType,
     contentData,
     hierarchyInfo,
-    basePath: '',
-    isAvailableLocally: false,
-    isUpdateAvailable: false,
-    referenceCount: 0,
-    sizeOnDevice: 0,
-    lastUsedTime: 0,
-    lastUpdatedTime: 0,
     ...(children && { children: children.map((child) => fromServerTree(child, hierarchyInfo)) }),
   };
 }

@@ -62,7 +62,7 @@ export class ContentDeletionImpl implements ContentDeletion {
   private async findChildren({ identifier, path }: ContentRow): Promise<ContentRow[]> {
     let items: ContentData[];
     try {
-      items = JSON.parse(await files.readAsText(path + FileName.MANIFEST)).archive.items;
+      items = JSON.parse(await files.readAsText(SdkContentUtil.getBasePath(path) + FileName.MANIFEST)).archive.items;
     } catch (error) {
       console.error('fileread err', error);
       return [];

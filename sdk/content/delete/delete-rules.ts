@@ -1,5 +1,6 @@
 import { FileUtil } from '../../util/paths';
 import type { ContentRow } from '../content-rows';
+import { SdkContentUtil } from '../content-util';
 import type { ContentData } from '../records';
 import { MimeType, State, Visibility } from '../values';
 import type { ContentChange } from './content-changes';
@@ -33,7 +34,7 @@ export function afterDeletion(row: ContentRow, { isChildItem, isChildContent }: 
     return { ref_count: ref_count - 1, visibility: isChildItem ? visibility : Visibility.PARENT, content_state };
   }
   return {
-    ref_count: Math.max(0, ref_count - 1),
+    ref_count: SdkContentUtil.addOrUpdateRefCount(ref_count - 1),
     visibility: isDefault ? Visibility.PARENT : visibility,
     content_state: State.ONLY_SPINE,
   };

@@ -77,6 +77,11 @@ export class SizeOnDeviceUpdateTask {
 export class ContentUsageQuery {
   constructor(private readonly db: DbService) {}
 
+  /** The bytes of the downloads below this folder. */
+  async getUsgaeSpace(path: string): Promise<number> {
+    return (await this.getContentUsageSummary([path]))[0].sizeOnDevice;
+  }
+
   /** Answers in the order of the paths. */
   async getContentUsageSummary(paths: string[]): Promise<ContentSpaceUsageSummaryResponse[]> {
     const rows = await this.db.execute<ContentSpaceUsageSummaryResponse>(

@@ -2,15 +2,18 @@ import { inject, Injectable } from '@angular/core';
 import { permissionStatus } from '@platform/permissions';
 import { scanner } from '@platform/scanner';
 import { Environment, InteractSubtype, PageId } from '@src/app/constants';
+import type { TextKey } from '@src/texts';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { firstValueFrom } from 'rxjs';
 import { AndroidPermission, AndroidPermissionsService, PermissionAskedEnum } from '../android-permissions.service';
+import { CommonUtilService } from '../common-util.service';
 import { PermissionPromptService } from '../permission-prompt.service';
 import { PermissionsAskedService } from '../permissions-asked.service';
 
 /** Obtains the leave to use the camera. */
 @Injectable({ providedIn: 'root' })
 export class CameraPermissionService {
+  private readonly commonUtil = inject(CommonUtilService);
   private readonly permissions = inject(AndroidPermissionsService);
   private readonly asked = inject(PermissionsAskedService);
   private readonly prompt = inject(PermissionPromptService);
@@ -20,13 +23,14 @@ export class CameraPermissionService {
   private isAsking = false;
 
   /**
-   * Asks where it has to. "held" is what the app had before, "granted" what the user has just given. Rejects when there is
-   * no camera to ask for.
+   * Asks where it has to, and tells the user what stands in the way. "held" is what the app had before, "granted" what the
+   * user has just given.
    */
   async obtain(): Promise<'held' | 'granted' | 'refused'> {
-    const status = await permissionStatus('CAMERA');
+    if (!(await scanner.hasCamera())) return this.refuse('NO_CAMERA');
+    const status = await permissionStatus('CAMERA').catch(console.error);
+    if (!status) return this.refuse('PERMISSION_DENIED');
     if (status === 'granted') return 'held';
-    if (!(await scanner.hasCamera())) throw new Error('The device has no camera.');
     // A browser forgets "allow this time", and then asks again: only its plain no is for good.
     if (status === 'denied always' && (await this.asked.get(PermissionAskedEnum.isCameraAsked))) {
       return this.showSettingErrorToast();
@@ -44,6 +48,11 @@ export class CameraPermissionService {
     await this.asked.set(PermissionAskedEnum.isCameraAsked, true);
     const { hasPermission } = await firstValueFrom(this.permissions.requestPermissions([AndroidPermission.CAMERA]));
     return hasPermission ? 'granted' : this.showSettingErrorToast();
+  }
+
+  private refuse(reason: TextKey): 'refused' {
+    this.commonUtil.showToast(reason);
+    return 'refused';
   }
 
   private async showSettingErrorToast(): Promise<'refused'> {

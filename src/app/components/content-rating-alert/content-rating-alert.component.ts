@@ -151,8 +151,7 @@ export class ContentRatingAlertComponent implements OnInit {
   }
 
   private async readForm(subType: string): Promise<RatingTable> {
-    const deviceOnly = !this.commonUtil.networkInfo().isNetworkAvailable;
-    const request = { type: 'contentfeedback', subType, action: 'get', deviceOnly };
+    const request = { type: 'contentfeedback', subType, action: 'get' };
     const answer = await firstValueFrom(this.forms.getForm<RatingTable>(request));
     // Some servers answer with what is in the form alone.
     const { data } = answer.form ?? (answer as unknown as FormResult<RatingTable>['form']);
