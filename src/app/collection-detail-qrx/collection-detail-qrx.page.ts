@@ -21,15 +21,7 @@ import { KindPillsComponent, type MimeTypePill } from '@src/app/components/kind-
 import { QvDownloadPopupComponent } from '@src/app/components/popups/qv-download-popup/qv-download-popup.component';
 import { QvSharePopupComponent } from '@src/app/components/popups/qv-share-popup/qv-share-popup.component';
 import { SkeletonItemComponent } from '@src/app/components/skeleton-item/skeleton-item.component';
-import {
-  ContentType,
-  EventTopics,
-  InteractSubtype,
-  MimeType,
-  PageId,
-  RouterLinks,
-  ShareItemType,
-} from '@src/app/constants';
+import { EventTopics, InteractSubtype, MimeType, PageId, RouterLinks, ShareItemType } from '@src/app/constants';
 import { CONTENT_SERVICE, PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { MimeTypePipe } from '@src/pipes/mime-type.pipe';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
@@ -43,6 +35,7 @@ import { NavigationService } from '@src/services/navigation.service';
 import { PopoverService } from '@src/services/popover.service';
 import { isUnit } from '@src/util/content-tree';
 import { ContentUtil } from '@src/util/content-util';
+import { detailsRouteOf } from '@src/util/details-route';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { type Visit, whileShown } from '@src/util/while-shown';
@@ -148,10 +141,7 @@ export class CollectionDetailQrxPage {
 
   protected readonly navigateToDetailsPage = oneAtATime((content: Content) => {
     const depth = positionLabel(this.state.depth, this.book.childrenData()!.indexOf(content));
-    const route =
-      content.contentType === ContentType.COURSE ? RouterLinks.ENROLLED_COURSE_DETAILS : RouterLinks.CONTENT_DETAILS;
-    const state = { content, depth, corRelation: this.state.corRelation };
-    return this.navigation.open(route, state);
+    return this.navigation.open(detailsRouteOf(content), { content, depth, corRelation: this.state.corRelation });
   });
 
   protected readonly showDownloadConfirmationAlert = oneAtATime(async () => {
@@ -163,6 +153,15 @@ export class CollectionDetailQrxPage {
     if (!(await question.closed)) return this.telemetry.touched(InteractSubtype.CLOSE_CLICKED, { values: {} });
     this.telemetry.touched(InteractSubtype.DOWNLOAD_ALL_CLICKED);
     await this.download.downloadAll(book.contentData);
+  });
+
+  /** Gives up the book, and with it this page. */
+  protected readonly cancelDownload = oneAtATime(async () => {
+    this.telemetry.downloadCancelled(this.book.contentDetail()!);
+    await firstValueFrom(this.contents.cancelDownload(this.identifier)).catch((error) =>
+      console.error('The download was not cancelled', error),
+    );
+    if (this.isShown()) await this.navigation.back();
   });
 
   protected readonly share = oneAtATime(async () => {

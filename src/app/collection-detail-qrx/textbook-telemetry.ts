@@ -66,6 +66,10 @@ export class TextbookTelemetry {
     this.screen.viewed({ ...this.about, pageId: PageId.DOWNLOAD_ALL_CONFIRMATION_POPUP, object });
   }
 
+  downloadCancelled(book: Content): void {
+    this.generator.generateCancelDownloadTelemetry(book);
+  }
+
   played({ telemetryObject: object, rollUp: rollup }: ContentInfo, isStreaming: boolean): void {
     this.touched(isStreaming ? InteractSubtype.PLAY_ONLINE : InteractSubtype.PLAY_FROM_DEVICE, { object, rollup });
   }

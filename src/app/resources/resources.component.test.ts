@@ -47,6 +47,15 @@ test("shows the user's class by subject, the own subjects first, and leads to al
   await app.expectTelemetry({ subtype: 'view-more-clicked' }, { subtype: 'content-clicked', pageId: 'library' });
 });
 
+test("the user's class stays at the start of its row when a font that comes late makes the row longer", async () => {
+  await openHome();
+  const place = () => document.querySelector('#class5')?.getBoundingClientRect().left;
+  await expect.poll(place).toBe(8);
+  document.querySelector<HTMLElement>('#class0')!.style.minWidth = '300px';
+  expect(place()).not.toBe(8);
+  await expect.poll(place).toBe(8);
+});
+
 test('of two pills, the one tapped last is shown, however late the first answer comes', async () => {
   const app = await openHome();
   await see(card('Exploring Science'));

@@ -228,9 +228,15 @@ export class ResourcesComponent {
   /** The user's class may be the tenth of the row. */
   private keepClassInView(): void {
     const page = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
-    afterRenderEffect(() => {
+    afterRenderEffect((onCleanup) => {
       const pill = this.isShown() ? page.querySelector(`#class${this.shelves.classSelected()}`) : null;
-      pill?.scrollIntoView({ behavior: 'smooth', block: 'end', inline: 'start' });
+      if (!pill) return;
+      // The row becomes longer or shorter when the font of its language arrives.
+      const widths = new ResizeObserver(() =>
+        pill.scrollIntoView({ behavior: 'smooth', block: 'end', inline: 'start' }),
+      );
+      widths.observe(pill.parentElement!);
+      onCleanup(() => widths.disconnect());
     });
   }
 

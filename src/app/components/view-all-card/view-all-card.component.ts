@@ -32,6 +32,10 @@ import { CardPictureService } from '@src/services/content/card-picture.service';
 })
 export class ViewAllCardComponent {
   readonly content = input.required<Content>();
+  /** Where the card stands. Lists may tell it; the card looks the same everywhere. */
+  readonly type = input<string>();
+  readonly sectionName = input<string>();
+  readonly userId = input<string>();
 
   private readonly pictures = inject(CardPictureService);
   protected readonly data = computed(() => this.content().contentData);

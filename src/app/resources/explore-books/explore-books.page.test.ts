@@ -19,6 +19,7 @@ const FILM = { identifier: 'birds', contentId: 'birds-1', mimeType: 'video/mp4',
 
 const networkInfo = signal({ isNetworkAvailable: true });
 const [open, showToast, generateInteractTelemetry] = [vi.fn(), vi.fn(), vi.fn()];
+const generateImpressionTelemetry = vi.fn();
 let fixture: ComponentFixture<ExploreBooksPage>;
 let navParams: object;
 
@@ -27,7 +28,7 @@ beforeEach(() => {
   vi.clearAllMocks();
   networkInfo.set({ isNetworkAvailable: true });
   navParams = {};
-  const telemetry = { generateInteractTelemetry, generateImpressionTelemetry: vi.fn() };
+  const telemetry = { generateInteractTelemetry, generateImpressionTelemetry };
   TestBed.configureTestingModule({
     providers: [
       provideHttpClient(),
@@ -87,6 +88,22 @@ it('searches for what the user may see, and says nothing before the answer', asy
   expect(text()).not.toContain('EMPTY_SEARCH_RESULTS');
   answer(request, []);
   expect(text()).toContain('EMPTY_SEARCH_RESULTS');
+});
+
+it.each([
+  [{}, undefined],
+  [{ loginMode: 'guest' }, [{ type: 'Grade' }, { type: 'Medium' }]],
+  [
+    { selectedGrade: ['Class 6'], selectedMedium: ['Hindi'] },
+    [
+      { id: ['Class 6'], type: 'Grade' },
+      { id: ['Hindi'], type: 'Medium' },
+    ],
+  ],
+])('tells with which class and medium it was opened: %o', async (state, correlation) => {
+  navParams = state;
+  await enter();
+  expect(generateImpressionTelemetry.mock.lastCall!.at(-1)).toEqual(correlation);
 });
 
 it('shows the books of the last tap, whatever came before it', async () => {

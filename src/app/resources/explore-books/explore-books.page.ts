@@ -302,9 +302,10 @@ export class ExploreBooksPage {
   }
 }
 
-/** Analyses know these two with a list in place of a text. */
-function correlationOf({ selectedGrade, selectedMedium }: ExploreBooksNavState): CorrelationData[] | undefined {
-  if (!selectedGrade && !selectedMedium) return undefined;
+/** Analyses know these two with a list in place of a text, and without one when another screen has told neither. */
+function correlationOf(navParams: ExploreBooksNavState): CorrelationData[] | undefined {
+  const { selectedGrade, selectedMedium } = navParams;
+  if (!Object.keys(navParams).length) return undefined;
   return [
     { id: selectedGrade as unknown as string, type: 'Grade' },
     { id: selectedMedium as unknown as string, type: 'Medium' },
