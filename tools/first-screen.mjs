@@ -37,16 +37,21 @@ export async function preloadFirstScreen(folder) {
     // A worker can't use what the page has preloaded, but it finds it in the browser's cache.
     `<script>if(!navigator.serviceWorker?.controller)for(const a of ${JSON.stringify(fetched)})fetch(a).then(r=>r.blob()).catch(()=>{})</script>`,
   ];
-  const page = await readFile(`${folder}/index.html`, 'utf8');
-  const logo = encodeURIComponent(await readFile(`${folder}${LOGO}`, 'utf8'));
-  await writeFile(
-    `${folder}/index.html`,
-    page
-      .replace('</head>', `${tags.join('')}</head>`)
-      // The splash is drawn at once, and not behind the scripts that are fetched beside it.
-      .replace(`<img src="${LOGO.slice(1)}"`, `<img src="data:image/svg+xml,${logo}"`),
-  );
+  await rewritePage(folder, (page) => page.replace('</head>', `${tags.join('')}</head>`));
   return [...all.filter((address) => OF_THE_PAGE.test(address)), ...scripts, ...fetched, ...fonts];
+}
+
+/** Puts the splash's logo into the page, so that it is drawn at once and not behind the scripts that are fetched beside it. */
+export async function drawSplash(folder) {
+  const logo = encodeURIComponent(await readFile(folder + LOGO, 'utf8'));
+  await rewritePage(folder, (page) =>
+    page.replace(`<img src="${LOGO.slice(1)}"`, `<img src="data:image/svg+xml,${logo}"`),
+  );
+}
+
+async function rewritePage(folder, rewritten) {
+  const path = `${folder}/index.html`;
+  await writeFile(path, rewritten(await readFile(path, 'utf8')));
 }
 
 /** The built scripts that hold these sources, and all that they import before they run. */

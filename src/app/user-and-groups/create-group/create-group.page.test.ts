@@ -23,7 +23,7 @@ describe('a new group', () => {
     await expect.element(button('Next')).toBeDisabled();
     await name().fill('Ants');
     await openSelect('Syllabus');
-    await see(heading('SYLLABUS'));
+    await see(heading('Syllabus'));
     await pick(BOARD);
     await choose('Class', 'Class 7');
     await app.expectAccessible();
