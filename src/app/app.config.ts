@@ -24,6 +24,7 @@ import {
 import { QuorvelSdk } from '@sdk';
 import { PreferenceKey, RouterLinks } from '@src/app/constants';
 import { quorvelSdkFactory } from '@src/config/quorvel-sdk-factory';
+import { sdkDriverFactory } from '@src/config/sdk-tokens';
 import { ApiInterceptor } from '@src/services/api-interceptor';
 import { CrashAnalyticsErrorLogger } from '@src/services/crash-analytics-error-logger';
 import { firstValueFrom } from 'rxjs';
@@ -41,6 +42,7 @@ export const appConfig: ApplicationConfig = {
     provideHttpClient(withInterceptorsFromDi()),
     { provide: HTTP_INTERCEPTORS, useClass: ApiInterceptor, multi: true },
     { provide: ErrorHandler, useClass: CrashAnalyticsErrorLogger },
+    sdkDriverFactory(),
     // The app answers the back button itself, also for what Ionic has opened.
     provideIonic({
       mode: 'md',

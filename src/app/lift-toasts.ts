@@ -2,16 +2,22 @@
 const BARS = 'ion-tab-bar, ion-footer, .qv-popover-download .popover-content, .popover-viewport, .alert-wrapper';
 /** A sheet ends above the edge by the phone's safe area. */
 const GAP = 40;
-const CHECK_INTERVAL = 100;
 
-/** Keeps a toast above the buttons at the bottom of the screen, also when they come or go while it is shown. */
+/** Keeps toasts above the buttons at the bottom of the screen, also when they come or go while a toast is shown. */
 export function liftToasts(document: Document): void {
-  const follow = (toast: HTMLElement) => {
-    if (!toast.isConnected) return;
-    toast.style.setProperty('--bars-below', `${heightOfBars(document)}px`);
-    setTimeout(() => follow(toast), CHECK_INTERVAL);
+  const { documentElement: root, body } = document;
+  let frame = 0;
+  const lift = () => {
+    frame = 0;
+    if (!body.querySelector('ion-toast')) return changes.disconnect();
+    // Not on the toast itself: the observer would hear of it, and measure for ever.
+    root.style.setProperty('--bars-below', `${heightOfBars(document)}px`);
   };
-  document.addEventListener('ionToastWillPresent', ({ target }) => follow(target as HTMLElement));
+  const changes = new MutationObserver(() => (frame ||= requestAnimationFrame(lift)));
+  document.addEventListener('ionToastWillPresent', () => {
+    lift();
+    changes.observe(body, { subtree: true, childList: true, attributeFilter: ['class', 'hidden'] });
+  });
 }
 
 /** Of those that stand on the bottom edge or on each other; a menu or a dialog further up doesn't count. */

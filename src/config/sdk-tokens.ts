@@ -1,9 +1,17 @@
-import { InjectionToken } from '@angular/core';
+import { InjectionToken, type Provider } from '@angular/core';
 import { QuorvelSdk } from '@sdk';
 
+const named: Provider[] = [];
+
 /** The SDK's one instance of a service. It exists once the SDK is initialised, so nothing created earlier may inject it. */
-const service = <T>(name: string, get: (sdk: QuorvelSdk) => T) =>
-  new InjectionToken<T>(name, { providedIn: 'root', factory: () => get(QuorvelSdk.instance) });
+function service<T>(name: string, get: (sdk: QuorvelSdk) => T): InjectionToken<T> {
+  const token = new InjectionToken<T>(name, { providedIn: 'root', factory: () => get(QuorvelSdk.instance) });
+  named.push({ provide: name, useExisting: token });
+  return token;
+}
+
+/** The same services by their names alone, as in `injector.get('PROFILE_SERVICE')`. */
+export const sdkDriverFactory = (): Provider[] => named;
 
 export const SDK_CONFIG = service('SDK_CONFIG', (sdk) => sdk.sdkConfig);
 export const AUTH_SERVICE = service('AUTH_SERVICE', (sdk) => sdk.authService);

@@ -340,14 +340,9 @@ export class AppGlobalService {
     if (isOutdated()) return;
     this.guestUserProfile.set(profile);
     if (profile?.syllabus?.length) void this.getProfileSettingsStatus();
-    const categories = await this.getFrameworkCategories(profile?.syllabus?.[0]);
+    const categories = await readCategories(this.frameworkService, profile?.syllabus?.[0]).catch(() => []);
     if (isOutdated()) return;
     this.frameworkData.set(Object.fromEntries(categories.map((category) => [category.code, category])));
     this.events.publish(AppGlobalService.PROFILE_OBJ_CHANGED);
-  }
-
-  /** None when the framework can't be read. */
-  private getFrameworkCategories(frameworkId?: string): Promise<FrameworkCategory[]> {
-    return readCategories(this.frameworkService, frameworkId).catch(() => []);
   }
 }

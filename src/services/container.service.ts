@@ -1,4 +1,4 @@
-import { Injectable, signal } from '@angular/core';
+import { Injectable } from '@angular/core';
 import type { TextKey } from '@src/texts';
 
 /** One tab of the bottom bar. */
@@ -48,22 +48,22 @@ export const GUEST_TEACHER_SWITCH_TABS: readonly TabConfig[] = [
 ];
 export const GUEST_STUDENT_SWITCH_TABS = GUEST_TEACHER_SWITCH_TABS;
 
-/** Holds the tabs of the bottom bar. */
+/** Holds the tabs of the bottom bar, which reads them when it is shown and on the topic "UPDATE_TABS". */
 @Injectable({ providedIn: 'root' })
 export class ContainerService {
-  private readonly tabs = signal<readonly TabConfig[]>([]);
+  private tabs: readonly TabConfig[] = [];
 
   addTab(tab: TabConfig): void {
-    this.tabs.update((tabs) => [...tabs, tab].sort((a, b) => a.index - b.index));
+    this.tabs = [...this.tabs, tab].sort((a, b) => a.index - b.index);
   }
 
   /** In the order of the bar. */
   getAllTabs(): readonly TabConfig[] {
-    return this.tabs();
+    return this.tabs;
   }
 
   removeAllTabs(): void {
-    this.tabs.set([]);
+    this.tabs = [];
   }
 }
 

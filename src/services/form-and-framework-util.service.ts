@@ -13,6 +13,7 @@ import {
 import { logFailure } from '@sdk/util/log-failure';
 import { ContentFilterConfig, ContentType, PreferenceKey, SystemSettingsIds } from '@src/app/constants';
 import { FORM_SERVICE, FRAMEWORK_SERVICE, SHARED_PREFERENCES, SYSTEM_SETTINGS_SERVICE } from '@src/config/sdk-tokens';
+import { monthDayAndTime } from '@src/util/dates';
 import { dueUpgrade, type UpgradeFormField } from '@src/util/due-upgrade';
 import { firstValueFrom } from 'rxjs';
 import { LoggedInProfileService, type ProfileUpdate } from './logged-in-profile.service';
@@ -106,6 +107,11 @@ export class FormAndFrameworkUtilService {
   /** Brings a signed-in user's categories into the local profile. */
   updateLoggedInUser(profileRes: ServerProfile, profileData: Profile): Promise<ProfileUpdate> {
     return this.loggedInProfile.update(profileRes, profileData);
+  }
+
+  /** The present time as text, such as "Jul 08, 1993 03:04:05 PM". */
+  formatDate(): string {
+    return monthDayAndTime(Date.now());
   }
 
   /** Nothing when they can't be read. */

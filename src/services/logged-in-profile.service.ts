@@ -1,7 +1,8 @@
 import { inject, Injectable } from '@angular/core';
-import { type CategoryTerm, FrameworkCategoryCodesGroup, type Profile, type ServerProfile } from '@sdk';
+import type { CategoryTerm, Profile, ServerProfile } from '@sdk';
 import { logFailure } from '@sdk/util/log-failure';
 import { FRAMEWORK_UTIL_SERVICE, PROFILE_SERVICE } from '@src/config/sdk-tokens';
+import { readTerms } from '@src/util/framework-categories';
 import { firstValueFrom } from 'rxjs';
 import { Events } from './events.service';
 
@@ -49,15 +50,9 @@ export class LoggedInProfileService {
   private async findTerms(frameworkId: string, category: string, names: string[] = []): Promise<Term[] | undefined> {
     if (!names.length) return [];
     try {
-      const terms = await firstValueFrom(
-        this.frameworkUtil.getFrameworkCategoryTerms({
-          currentCategoryCode: category,
-          // The names as the framework has them: `namesOf` adds the translations.
-          language: '',
-          requiredCategories: FrameworkCategoryCodesGroup.DEFAULT_FRAMEWORK_CATEGORIES,
-          frameworkId,
-        }),
-      );
+      // The names as the framework has them: `namesOf` adds the translations.
+      const request = { frameworkId, currentCategoryCode: category, language: '' };
+      const terms = await readTerms(this.frameworkUtil, request);
       return names.flatMap((name) => {
         const term = terms.find((candidate) => namesOf(candidate).includes(name));
         return term ? { code: term.code, name } : [];

@@ -7,12 +7,13 @@ import {
   NavigationEnd,
   NavigationError,
   NavigationSkipped,
+  NavigationStart,
   Router,
 } from '@angular/router';
 import { NavController } from '@ionic/angular/nav-controller';
 import { RouterLinks } from '@src/app/constants';
 import type { RoutePath, RouteStates } from '@src/app/routes/route-states';
-import { filter, firstValueFrom } from 'rxjs';
+import { filter, firstValueFrom, type Observable } from 'rxjs';
 
 const TABS = `/${RouterLinks.TABS}`;
 
@@ -41,6 +42,9 @@ export class NavigationService {
   private readonly location = inject(Location);
   private readonly controller = inject(NavController);
   private lastPageMark = 0;
+
+  /** Emits whenever the way to another page begins. */
+  readonly leaving$: Observable<unknown> = this.router.events.pipe(filter((event) => event instanceof NavigationStart));
 
   /**
    * Opens a new page, or the tabs, which exist once. The page reads the small records of `state` with `state()`; they come

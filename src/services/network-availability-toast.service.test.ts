@@ -2,7 +2,9 @@ import { TestBed } from '@angular/core/testing';
 import { ToastController } from '@ionic/angular/toast-controller';
 import type { ToastOptions } from '@ionic/angular';
 import { NetworkStatus } from '@sdk';
+import { RouterLinks } from '@src/app/constants';
 import { NETWORK_INFO_SERVICE } from '@src/config/sdk-tokens';
+import { button, openScreen } from '@src/testing';
 import { BehaviorSubject } from 'rxjs';
 import { expect, it, vi } from 'vitest';
 import { CommonUtilService } from './common-util.service';
@@ -30,4 +32,12 @@ it('tells of each change once, the newest in place of the one before', async () 
   await vi.waitFor(() =>
     expect(log).toEqual(['show INTERNET_AVAILABLE', 'dismiss INTERNET_AVAILABLE', 'show NO_INTERNET_TITLE']),
   );
+});
+
+it('leaves what was said of the missing connection behind with the screen', async () => {
+  const app = await openScreen(RouterLinks.SETTINGS);
+  app.inject(CommonUtilService).showToast('NO_INTERNET_TITLE', false, 'toastHeader offline', 60_000, 'top');
+  await app.expectToast('You are offline');
+  await button('Permissions').click();
+  await expect.poll(() => document.querySelector('ion-toast')).toBeNull();
 });

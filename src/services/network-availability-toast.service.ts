@@ -1,10 +1,11 @@
-import { inject, Injectable } from '@angular/core';
+import { DOCUMENT, inject, Injectable } from '@angular/core';
 import { ToastController } from '@ionic/angular/toast-controller';
 import type { ToastOptions } from '@ionic/angular';
 import { NetworkStatus } from '@sdk';
 import { NETWORK_INFO_SERVICE } from '@src/config/sdk-tokens';
 import { concatMap, distinctUntilChanged, skip } from 'rxjs';
 import { CommonUtilService } from './common-util.service';
+import { NavigationService } from './navigation.service';
 
 /** Tells the user when the connection is lost, and when it is back. */
 @Injectable({ providedIn: 'root' })
@@ -12,6 +13,8 @@ export class NetworkAvailabilityToastService {
   private readonly networkInfoService = inject(NETWORK_INFO_SERVICE);
   private readonly commonUtil = inject(CommonUtilService);
   private readonly toastController = inject(ToastController);
+  private readonly document = inject(DOCUMENT);
+  private readonly navigation = inject(NavigationService);
   private toast?: HTMLIonToastElement;
 
   /** Watches for as long as the app runs; the state at this moment is no news. */
@@ -23,6 +26,13 @@ export class NetworkAvailabilityToastService {
         concatMap((status) => (status === NetworkStatus.ONLINE ? this.showOnlineToast() : this.showOfflineToast())),
       )
       .subscribe();
+    this.navigation.leaving$.subscribe(() => this.closeOfflineToasts());
+  }
+
+  /** Those of the screens too. The next screen has its own words for what it can't do offline, and needs the room. */
+  private closeOfflineToasts(): void {
+    const toasts = this.document.querySelectorAll<HTMLIonToastElement>('ion-toast.toastHeader');
+    for (const toast of toasts) void toast.dismiss();
   }
 
   private showOnlineToast(): Promise<void> {

@@ -19,6 +19,12 @@ export function dateAndTime(date: Date | string | number): string {
   return `${moment.toLocaleDateString('en-GB').replaceAll('/', '-')} ${time.replace(/\s/, ' ')}`;
 }
 
+/** The local time as in "Jul 08, 1993 03:04:05 PM", in English whatever the app's language. */
+export function monthDayAndTime(date: Date | string | number): string {
+  const [, month, day, year] = new Date(date).toDateString().split(' ');
+  return `${month} ${day}, ${year} ${dateAndTime(date).slice(11)}`;
+}
+
 /** The local time as in "05/03/2020, 02:07 pm", whatever the app's language. */
 export function dayAndTime(time: number): string {
   const date = new Date(time);

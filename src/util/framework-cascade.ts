@@ -3,11 +3,11 @@ import {
   CachedItemRequestSourceFrom,
   type Framework,
   FrameworkCategoryCode,
-  FrameworkCategoryCodesGroup,
   type FrameworkService,
   type FrameworkUtilService,
 } from '@sdk';
-import { firstValueFrom, type Observable } from 'rxjs';
+import { firstValueFrom } from 'rxjs';
+import { readFramework, readSuggestedFrameworks, readTerms } from './framework-categories';
 
 /** The levels of a choice under the names that they have in a profile; "syllabus" is the framework. */
 const LEVELS = ['syllabus', 'board', 'medium', 'grade', 'subject'] as const;
@@ -22,8 +22,6 @@ const CATEGORIES = {
   grade: FrameworkCategoryCode.GRADE_LEVEL,
   subject: FrameworkCategoryCode.SUBJECT,
 };
-/** Always all of them: the device keeps what the first request brought. */
-const requiredCategories = FrameworkCategoryCodesGroup.DEFAULT_FRAMEWORK_CATEGORIES;
 /** In no language: the names as the framework has them, by which the platform knows its terms. */
 const UNTRANSLATED = '';
 
@@ -51,15 +49,15 @@ export class FrameworkCascade {
 
   /** Brings the frameworks to choose from. */
   async load(): Promise<void> {
-    const request = { from: CachedItemRequestSourceFrom.SERVER, language: this.language(), requiredCategories };
-    const frameworks = await this.ask(this.frameworkUtil.getActiveChannelSuggestedFrameworkList(request));
+    const request = { from: CachedItemRequestSourceFrom.SERVER, language: this.language() };
+    const frameworks = await this.ask(readSuggestedFrameworks(this.frameworkUtil, request));
     this.lists.syllabus.set(frameworks.map(({ identifier, name }) => ({ code: identifier, name })));
   }
 
   /** The framework that the user's channel works with unless another one is chosen. */
   async defaultFramework(): Promise<Framework> {
-    const { defaultFramework: frameworkId } = await this.ask(this.frameworkUtil.getActiveChannel());
-    return this.ask(this.frameworks.getFrameworkDetails({ frameworkId, requiredCategories }));
+    const { defaultFramework: frameworkId } = await this.ask(firstValueFrom(this.frameworkUtil.getActiveChannel()));
+    return this.ask(readFramework(this.frameworks, { frameworkId }));
   }
 
   /**
@@ -127,8 +125,8 @@ export class FrameworkCascade {
 
   /** A framework belongs to one board, mostly under its own name. One without boards begins with the media. */
   private async enterFramework(frameworkId: string, turn: number): Promise<void> {
-    const request = { from: CachedItemRequestSourceFrom.SERVER, frameworkId, requiredCategories };
-    const framework = await this.ask(this.frameworks.getFrameworkDetails(request));
+    const request = { from: CachedItemRequestSourceFrom.SERVER, frameworkId };
+    const framework = await this.ask(readFramework(this.frameworks, request));
     if (!hasBoards(framework)) {
       const media = await this.termsOf(frameworkId, 'medium', this.language());
       if (turn === this.turn) this.lists.medium.set(media);
@@ -157,9 +155,8 @@ export class FrameworkCascade {
     above?: Category,
   ): Promise<Choice[]> {
     const terms = await this.ask(
-      this.frameworkUtil.getFrameworkCategoryTerms({
+      readTerms(this.frameworkUtil, {
         frameworkId,
-        requiredCategories,
         language,
         currentCategoryCode: CATEGORIES[category],
         ...(above && { prevCategoryCode: CATEGORIES[above], selectedTermsCodes: [...this.chosen[above]()] }),
@@ -168,10 +165,10 @@ export class FrameworkCascade {
     return terms.map(({ code, name }) => ({ code, name }));
   }
 
-  private async ask<T>(request: Observable<T>): Promise<T> {
+  private async ask<T>(answer: Promise<T>): Promise<T> {
     this.pending.update((count) => count + 1);
     try {
-      return await firstValueFrom(request);
+      return await answer;
     } finally {
       this.pending.update((count) => count - 1);
     }

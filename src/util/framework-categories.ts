@@ -1,10 +1,49 @@
-import { type FrameworkCategory, FrameworkCategoryCodesGroup, type FrameworkService } from '@sdk';
+import {
+  type CategoryTerm,
+  type Framework,
+  type FrameworkCategory,
+  FrameworkCategoryCodesGroup,
+  type FrameworkDetailsRequest,
+  type FrameworkService,
+  type FrameworkUtilService,
+  type GetFrameworkCategoryTermsRequest,
+  type GetSuggestedFrameworksRequest,
+} from '@sdk';
 import { firstValueFrom } from 'rxjs';
 
-/** The boards, media, classes and subjects of a framework, with their translations; none without a framework. */
-export async function readCategories(frameworks: FrameworkService, frameworkId?: string): Promise<FrameworkCategory[]> {
-  if (!frameworkId) return [];
-  const requiredCategories = FrameworkCategoryCodesGroup.DEFAULT_FRAMEWORK_CATEGORIES;
-  const framework = await firstValueFrom(frameworks.getFrameworkDetails({ frameworkId, requiredCategories }));
-  return framework.categories ?? [];
+/** Always all of them, whatever is needed at the moment: the device keeps what the first request brought. */
+const requiredCategories = FrameworkCategoryCodesGroup.DEFAULT_FRAMEWORK_CATEGORIES;
+
+type Asked<Request> = Omit<Request, 'requiredCategories'>;
+
+/** A framework with its boards, media, classes and subjects. */
+export function readFramework(
+  frameworks: Pick<FrameworkService, 'getFrameworkDetails'>,
+  request: Asked<FrameworkDetailsRequest>,
+): Promise<Framework> {
+  return firstValueFrom(frameworks.getFrameworkDetails({ ...request, requiredCategories }));
+}
+
+/** The categories alone, with their translations; none without a framework. */
+export async function readCategories(
+  frameworks: Pick<FrameworkService, 'getFrameworkDetails'>,
+  frameworkId?: string,
+): Promise<FrameworkCategory[]> {
+  return (frameworkId && (await readFramework(frameworks, { frameworkId })).categories) || [];
+}
+
+/** The terms of one category. In the language "" they have the names by which the platform knows them. */
+export function readTerms(
+  frameworks: Pick<FrameworkUtilService, 'getFrameworkCategoryTerms'>,
+  request: Asked<GetFrameworkCategoryTermsRequest>,
+): Promise<CategoryTerm[]> {
+  return firstValueFrom(frameworks.getFrameworkCategoryTerms({ ...request, requiredCategories }));
+}
+
+/** The frameworks that the user's channel offers. */
+export function readSuggestedFrameworks(
+  frameworks: Pick<FrameworkUtilService, 'getActiveChannelSuggestedFrameworkList'>,
+  request: Asked<GetSuggestedFrameworksRequest>,
+): Promise<Framework[]> {
+  return firstValueFrom(frameworks.getActiveChannelSuggestedFrameworkList({ ...request, requiredCategories }));
 }

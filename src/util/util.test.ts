@@ -1,7 +1,7 @@
 import type { Content, HierarchyInfo } from '@sdk';
 import { describe, expect, it } from 'vitest';
 import { ContentUtil } from './content-util';
-import { dayMonthYear } from './dates';
+import { dayMonthYear, monthDayAndTime } from './dates';
 import { dueUpgrade } from './due-upgrade';
 import { fileSizeText } from './file-size';
 import { applyProfileFilter, updateFilterInSearchQuery } from './filter-util';
@@ -25,6 +25,7 @@ it.each([
 it('writes a day in English, and nothing for what is no date', () => {
   expect(dayMonthYear(new Date(1993, 6, 8, 12))).toBe('08-Jul-1993');
   expect(dayMonthYear('soon')).toBe('');
+  expect(monthDayAndTime(new Date(1993, 6, 8, 15, 4, 5))).toBe('Jul 08, 1993 03:04:05 PM');
 });
 
 it('reads the values of a scanned address, badly encoded ones too', () => {

@@ -31,14 +31,14 @@ export class Visit extends Subscription {
 }
 
 /**
- * Calls `begin` each time the page comes to the front, and answers whether it is there now. Call it while the page, or a
- * class that the page provides, is created.
+ * Calls `begin` each time the page comes to the front, and answers whether the user is there: true from the start, as a page
+ * is made to be shown, and false while it is left. Call it while the page, or a class that the page provides, is created.
  */
 export function whileShown(begin?: (visit: Visit) => unknown): Signal<boolean> {
   const page = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   const events = inject(Events);
   const header = inject(AppHeaderService);
-  const isShown = signal(false);
+  const isShown = signal(true);
   let visit: Visit | undefined;
   const end = () => {
     isShown.set(false);

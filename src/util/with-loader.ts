@@ -1,4 +1,6 @@
-import type { CommonUtilService } from '@src/services/common-util.service';
+import { inject } from '@angular/core';
+import { CommonUtilService } from '@src/services/common-util.service';
+import { whileShown } from './while-shown';
 
 /** What is done sooner needs no loader: it would only flicker. */
 const SHORT = 300;
@@ -26,16 +28,19 @@ export async function withLoader<T>(commonUtil: CommonUtilService, work: Promise
   }
 }
 
-/** Loads what a select offers. A failure shows a toast, or the select would stay locked without a reason. */
-export async function loadChoices(
-  commonUtil: CommonUtilService,
-  work: () => Promise<void>,
-  isLeft = () => false,
-): Promise<void> {
-  try {
-    await withLoader(commonUtil, work());
-  } catch (error) {
-    console.error('A list to choose from was not loaded', error);
-    if (!isLeft()) commonUtil.showToast('NO_DATA_FOUND');
-  }
+/**
+ * For a page with selects: answers how it loads what they offer. A failure shows a toast, or the select would stay locked
+ * without a reason. Call it while the page is created.
+ */
+export function choiceLoader(): (work: () => Promise<void>) => Promise<void> {
+  const commonUtil = inject(CommonUtilService);
+  const isShown = whileShown();
+  return async (work) => {
+    try {
+      await withLoader(commonUtil, work());
+    } catch (error) {
+      console.error('A list to choose from was not loaded', error);
+      if (isShown()) commonUtil.showToast('NO_DATA_FOUND');
+    }
+  };
 }

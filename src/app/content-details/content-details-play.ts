@@ -1,10 +1,10 @@
 import { computed, DestroyRef, effect, inject, Injectable, linkedSignal, signal, untracked } from '@angular/core';
 import { connectionType } from '@platform/network';
-import type { Content, HierarchyInfo } from '@sdk';
+import type { Content, HierarchyInfo, Profile } from '@sdk';
 import { DialogPopupComponent } from '@src/app/components/popups/dialog-popup/dialog-popup.component';
 import { QvGenericPopoverComponent } from '@src/app/components/popups/qv-generic-popover/qv-generic-popover.component';
 import { QvPopoverComponent } from '@src/app/components/popups/qv-popover/qv-popover.component';
-import { InteractSubtype, PageId, RouterLinks, XwalkConstants } from '@src/app/constants';
+import { EventTopics, InteractSubtype, PageId, RouterLinks, XwalkConstants } from '@src/app/constants';
 import { PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { CommonUtilService } from '@src/services/common-util.service';
@@ -34,6 +34,8 @@ const OWN_WEB_VIEW_LEVEL = 21;
 /** Where this page has sent the user. Other lesson pages in the history hear the same topics, and must not act on them. */
 interface Errand {
   to: 'player' | 'users';
+  /** Who has played, if the player has said so on closing. */
+  user?: Profile;
 }
 
 /** The way from the play control to the player, with the questions that come before it. */
@@ -68,6 +70,9 @@ export class ContentDetailsPlay {
 
   constructor() {
     this.hearPickedUser();
+    onTopic(EventTopics.PLAYER_CLOSED, ({ selectedUser: user }) => {
+      if (this.isInPlayer) this.errand = { to: 'player', user };
+    });
   }
 
   get isInPlayer(): boolean {
@@ -92,8 +97,7 @@ export class ContentDetailsPlay {
   });
 
   /** Gives the app to the user who was picked for the play or during it. Answers whether the page is left for that. */
-  async switchToSelectedUser(): Promise<boolean> {
-    const user = this.appGlobal.getSelectedUser();
+  async switchToSelectedUser(user = this.appGlobal.getSelectedUser()): Promise<boolean> {
     if (!user) return false;
     try {
       // The player names a user by the id alone.

@@ -159,7 +159,7 @@ export class ContentDetailsPage {
       this.playerHandler.setContentPlayerLaunchStatus(false);
       this.playerHandler.setLastPlayedContentId('');
     }
-    if (errand?.to === 'player' && (await this.play.switchToSelectedUser())) return;
+    if (errand?.to === 'player' && (await this.play.switchToSelectedUser(errand.user))) return;
     // The play for the picked user follows, and must not depend on a load that can fail.
     if (errand?.to === 'users') return;
 

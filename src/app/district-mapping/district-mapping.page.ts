@@ -23,8 +23,8 @@ import { LocationChooser } from '@src/util/location-chooser';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { saveServerProfile } from '@src/util/save-server-profile';
-import { whenLeft } from '@src/util/when-left';
-import { loadChoices, withLoader } from '@src/util/with-loader';
+import { whileShown } from '@src/util/while-shown';
+import { choiceLoader, withLoader } from '@src/util/with-loader';
 import { addIcons } from 'ionicons';
 import { arrowBack } from 'ionicons/icons';
 import { firstValueFrom } from 'rxjs';
@@ -66,7 +66,8 @@ export class DistrictMappingPage {
 
   private readonly navParams = this.navigation.state<DistrictMappingNavState>();
   private readonly isGuestEdit = this.navParams.source === PageId.GUEST_PROFILE;
-  private readonly isLeft = whenLeft();
+  private readonly isShown = whileShown();
+  private readonly loadChoices = choiceLoader();
   private readonly telemetry = new DistrictMappingTelemetry(this.isGuestEdit);
   protected readonly profile = this.navParams.profile;
   protected readonly isShowBackButton = this.navParams.isShowBackButton !== false;
@@ -93,7 +94,7 @@ export class DistrictMappingPage {
     this.telemetry.viewed();
     void this.checkLocationMandatory();
     this.suggestion = await this.checkLocationAvailability();
-    await loadChoices(this.commonUtil, () => this.getStates(), this.isLeft);
+    await this.loadChoices(() => this.getStates());
   }
 
   ionViewWillLeave(): void {
@@ -106,7 +107,7 @@ export class DistrictMappingPage {
       this.suggestion = { ...this.suggestion, district: undefined };
     }
     const state = this.locations.stateList().find((each) => each.id === id);
-    await loadChoices(this.commonUtil, () => this.getDistricts(state), this.isLeft);
+    await this.loadChoices(() => this.getDistricts(state));
   }
 
   protected selectDistrict([id]: string[]): void {
@@ -144,7 +145,7 @@ export class DistrictMappingPage {
       console.error("The device's location was not stored", error);
       return this.commonUtil.showToast('PROFILE_UPDATE_FAILED');
     }
-    if (this.isLeft()) return;
+    if (!this.isShown()) return;
     if (this.isGuestEdit) await this.navigation.back();
     else await this.navigation.open(RouterLinks.TABS, { loginMode: 'guest' }, { replace: true });
   }
@@ -172,7 +173,7 @@ export class DistrictMappingPage {
       console.error("The user's location was not saved", error);
       this.commonUtil.showToast('PROFILE_UPDATE_FAILED');
     }
-    if (!this.isLeft()) {
+    if (this.isShown()) {
       if (this.profile || returnsToCourse) await this.navigation.back();
       else await this.navigation.open(RouterLinks.TABS, undefined, { replace: true });
     }
@@ -191,7 +192,7 @@ export class DistrictMappingPage {
 
   private async getDistricts(state?: Location): Promise<void> {
     await this.locations.chooseState(state);
-    if (!state || this.locations.state() !== state || this.isLeft()) return;
+    if (!state || this.locations.state() !== state || !this.isShown()) return;
     const districts = this.locations.districtList();
     const { district: name } = this.suggestion ?? {};
     const suggested = name && districts.find((each) => each.name === name);

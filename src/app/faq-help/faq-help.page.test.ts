@@ -26,7 +26,7 @@ function watchMails(): URL[] {
 test.each([
   ['Hindi', inLanguage('hi'), 'सहायता'],
   ['Hindi, offline', { ...inLanguage('hi'), offline: true }, 'Help'],
-  ['a language without a document', inLanguage('ur'), 'Help'],
+  ['a language without a document', inLanguage('as'), 'Help'],
 ])('the help for %s has the name of the app in every place', async (_, situation, title) => {
   await openScreen(RouterLinks.FAQ_HELP, situation);
   await see(heading(title));

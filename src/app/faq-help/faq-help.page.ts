@@ -14,13 +14,14 @@ import { screenTelemetry } from '@src/util/screen-telemetry';
 import { whileShown } from '@src/util/while-shown';
 import { FaqComponent } from '@widgets/faq/faq.component';
 import type { FaqAction, FaqDocument } from '@widgets/index';
+import { FailureNoticeComponent } from '../components/failure-notice/failure-notice.component';
 import { FaqDocuments } from './faq-documents';
 import { type HelpMessage, onHelpMessage, postHelpMessage } from './help-channel';
 
 /** Questions that are often asked. Whether an answer has helped goes into the telemetry. */
 @Component({
   selector: 'app-faq-help',
-  imports: [FaqComponent, IonContent, IonSpinner, OutsideLinksDirective, TranslatePipe],
+  imports: [FailureNoticeComponent, FaqComponent, IonContent, IonSpinner, OutsideLinksDirective, TranslatePipe],
   templateUrl: './faq-help.page.html',
   styleUrl: './faq-help.page.scss',
   changeDetection: ChangeDetectionStrategy.OnPush,

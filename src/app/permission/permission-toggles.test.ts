@@ -1,6 +1,9 @@
-import { RouterLinks } from '@src/app/constants';
+import { PageId, RouterLinks } from '@src/app/constants';
+import { Events } from '@src/services/events.service';
+import { QuorvelQRScanner } from '@src/services/quorvelqrscanner.service';
 import { control, openScreen, see, seeNo } from '@src/testing';
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { useCamera } from '../../../tests/camera';
 
 const IN_THE_BROWSER = "beside your browser's address bar";
 
@@ -39,4 +42,14 @@ test.each([
   await see(hint);
   await expect.element(toggle).toHaveAttribute('aria-checked', String(isOn));
   expect(question).toHaveBeenCalledTimes(questions);
+});
+
+test('a scan that has begun here can be tried again', async () => {
+  useCamera();
+  const app = await openScreen(`${RouterLinks.SETTINGS}/${RouterLinks.PERMISSION}`);
+  onTestFinished(() => app.inject(QuorvelQRScanner).stopScanner());
+  app.inject(Events).publish('event:showScanner', { pageName: PageId.LIBRARY });
+  app.inject(Events).publish('event:showScanner', { pageName: PageId.PERMISSION });
+  await see(control('dialog', 'Scan a code'));
+  await app.expectTelemetry({ subtype: 'qr-code-scan-initiate', pageId: 'permission' });
 });

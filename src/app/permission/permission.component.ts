@@ -15,11 +15,13 @@ import { AppGlobalService } from '@src/services/app-global.service';
 import { AppHeaderService } from '@src/services/app-header.service';
 import { CommonUtilService } from '@src/services/common-util.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { QuorvelQRScanner } from '@src/services/quorvelqrscanner.service';
 import { onBack } from '@src/util/on-back';
+import { onTopic } from '@src/util/on-topic';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import type { ValueMap } from '@src/util/telemetryutil';
-import { whenLeft } from '@src/util/when-left';
+import { whileShown } from '@src/util/while-shown';
 import { firstValueFrom } from 'rxjs';
 
 export interface PermissionNavState {
@@ -70,7 +72,7 @@ export class PermissionComponent {
   private readonly navigation = inject(NavigationService);
   private readonly telemetry = screenTelemetry(PageId.PERMISSION, Environment.ONBOARDING);
   private readonly navParams = this.navigation.state<PermissionNavState>();
-  private readonly isLeft = whenLeft();
+  private readonly isShown = whileShown();
 
   protected readonly changePermissionAccess = !!this.navParams.changePermissionAccess;
   protected readonly appName = signal('');
@@ -89,6 +91,11 @@ export class PermissionComponent {
     void inject(CommonUtilService)
       .getAppName()
       .then((name) => this.appName.set(name));
+    const scanner = inject(QuorvelQRScanner);
+    onTopic(
+      'event:showScanner',
+      ({ pageName }) => pageName === PageId.PERMISSION && scanner.startScanner(pageName, true),
+    );
     this.telemetry.viewed();
   }
 
@@ -103,7 +110,7 @@ export class PermissionComponent {
     this.report(InteractSubtype.GRANT_ACCESS_CLICKED, { permissionAllowed: true });
     await this.requestAppPermissions().catch((error) => console.error('The permissions were not asked for', error));
     // A browser's question doesn't lock the page: the user may be far ahead when she answers it.
-    if (!this.isLeft()) await this.goOn(!!this.navParams.showProfileSettingPage);
+    if (this.isShown()) await this.goOn(!!this.navParams.showProfileSettingPage);
   });
 
   protected readonly skipAccess = oneAtATime(async () => {

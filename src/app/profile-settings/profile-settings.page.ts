@@ -33,8 +33,8 @@ import { activeProfile } from '@src/util/active-profile';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
-import { whenLeft } from '@src/util/when-left';
-import { loadChoices } from '@src/util/with-loader';
+import { whileShown } from '@src/util/while-shown';
+import { choiceLoader } from '@src/util/with-loader';
 import { addIcons } from 'ionicons';
 import { arrowBack, arrowForward, chevronDown } from 'ionicons/icons';
 import { firstValueFrom, from, map } from 'rxjs';
@@ -74,7 +74,8 @@ export class ProfileSettingsPage {
   private readonly splashScreen = inject(SplashScreenService);
   private readonly generator = inject(TelemetryGeneratorService);
   private readonly telemetry = screenTelemetry(ONBOARDING_PROFILE_PREFERENCES, Environment.ONBOARDING);
-  private readonly isLeft = whenLeft();
+  private readonly isShown = whileShown();
+  private readonly loadChoices = choiceLoader();
   private readonly scanner = inject(QuorvelQRScanner);
 
   private readonly navParams = this.navigation.state<ProfileSettingsNavState>();
@@ -111,11 +112,11 @@ export class ProfileSettingsPage {
   }
 
   protected async chooseSyllabus(codes: readonly string[]): Promise<void> {
-    await loadChoices(this.commonUtil, () => this.cascade.choose('syllabus', codes), this.isLeft);
+    await this.loadChoices(() => this.cascade.choose('syllabus', codes));
   }
 
   protected async chooseMedium(codes: readonly string[]): Promise<void> {
-    await loadChoices(this.commonUtil, () => this.cascade.choose('medium', codes), this.isLeft);
+    await this.loadChoices(() => this.cascade.choose('medium', codes));
   }
 
   protected chooseGrade(codes: readonly string[]): void {
@@ -180,7 +181,7 @@ export class ProfileSettingsPage {
       await this.cascade.load();
       if (!this.cascade.lists.syllabus().length) throw new Error('The platform suggests no framework');
     };
-    return loadChoices(this.commonUtil, load, this.isLeft);
+    return this.loadChoices(load);
   }
 
   private async submitProfileSettingsForm(): Promise<void> {
@@ -198,7 +199,7 @@ export class ProfileSettingsPage {
     }
     // At the top: the next screen has its button at the bottom.
     this.commonUtil.showToast('PROFILE_UPDATE_SUCCESS', false, '', 3000, 'top');
-    if (!this.isLeft()) await this.goOn();
+    if (this.isShown()) await this.goOn();
   }
 
   private async saveProfile(): Promise<void> {

@@ -6,7 +6,6 @@ import {
   type ContentSearchCriteria,
   type ContentsGroupedByPageSection,
   FrameworkCategoryCode,
-  FrameworkCategoryCodesGroup,
   SearchType,
   SortOrder,
 } from '@sdk';
@@ -16,6 +15,7 @@ import { AppGlobalService } from '@src/services/app-global.service';
 import { CommonUtilService } from '@src/services/common-util.service';
 import { CardPictureService } from '@src/services/content/card-picture.service';
 import { applyProfileFilter } from '@src/util/filter-util';
+import { readTerms } from '@src/util/framework-categories';
 import { newestOnly } from '@src/util/newest-only';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { firstValueFrom } from 'rxjs';
@@ -84,14 +84,11 @@ export class TextbookShelves {
     const isOutdated = this.nextTerms();
     const request = {
       frameworkId: this.appGlobal.getCurrentUser()?.syllabus?.[0],
-      requiredCategories: FrameworkCategoryCodesGroup.DEFAULT_FRAMEWORK_CATEGORIES,
       // Untranslated: the server finds no book by a translated name.
       language: '',
     };
     const read = async (currentCategoryCode: string) => {
-      const terms = await firstValueFrom(
-        this.frameworkUtil.getFrameworkCategoryTerms({ ...request, currentCategoryCode }),
-      );
+      const terms = await readTerms(this.frameworkUtil, { ...request, currentCategoryCode });
       if (!isOutdated()) this.terms.update((known) => ({ ...known, [currentCategoryCode]: terms }));
     };
     await Promise.allSettled([MEDIUM, GRADE_LEVEL, SUBJECT].map(read));

@@ -74,7 +74,7 @@ export class SearchPage {
   private readonly searches = inject(Searches);
   private readonly suggestions = inject(Suggestions);
   private readonly telemetry = inject(SearchTelemetry);
-  protected readonly isShown = inject(SearchVisit).isShown;
+  private readonly isShown = inject(SearchVisit).isShown;
 
   private readonly searchBar = viewChild<ElementRef<HTMLInputElement>>('searchInput');
   private readonly contentView = viewChild.required(IonContent);

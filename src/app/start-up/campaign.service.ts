@@ -5,8 +5,8 @@ import { CorReleationDataType, Environment, InteractSubtype, InteractType, PageI
 import { SplashScreenService } from '@src/services/splash-screen.service';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
 import { UtilityService } from '@src/services/utility.service';
-
 import { decoded } from '@src/util/query-values';
+
 /** Tells once which campaign has brought the user, and opens the content that it was about. */
 @Injectable({ providedIn: 'root' })
 export class CampaignService {

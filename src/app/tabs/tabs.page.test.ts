@@ -10,6 +10,7 @@ import { WebViewService } from '@src/app/start-up/web-view.service';
 import { PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { CommonUtilService } from '@src/services/common-util.service';
+import { ContainerService, initTabs, LOGIN_TEACHER_TABS } from '@src/services/container.service';
 import { Events } from '@src/services/events.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { defer, of } from 'rxjs';
@@ -139,4 +140,11 @@ it('marks the tab that is shown, though the tabs come later', async () => {
   finishReading();
   const app = await started;
   await vi.waitFor(() => expect(app.querySelector('.tab-selected')).toHaveProperty('tab', 'resources'));
+});
+
+it('shows the tabs of the next user as soon as it is told of them', async () => {
+  const app = await start();
+  initTabs(TestBed.inject(ContainerService), LOGIN_TEACHER_TABS);
+  TestBed.inject(Events).publish('UPDATE_TABS');
+  await vi.waitFor(() => expect(app.querySelector('ion-tab-button:last-child')).toHaveProperty('tab', 'profile'));
 });

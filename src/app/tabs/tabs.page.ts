@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, computed, inject, signal, viewChild } from '@angular/core';
+import { ChangeDetectionStrategy, Component, inject, signal, viewChild } from '@angular/core';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonTabBar } from '@ionic/angular/ion-tab-bar';
 import { IonTabButton } from '@ionic/angular/ion-tab-button';
@@ -42,7 +42,7 @@ export class TabsPage {
   private readonly webView = inject(WebViewService);
   private readonly tabControl = viewChild.required(IonTabs);
 
-  protected readonly tabs = computed(() => this.container.getAllTabs());
+  protected readonly tabs = signal(this.container.getAllTabs());
   protected readonly selectedTab = this.commonUtil.currentTabName;
   protected readonly olderWebView = signal(false);
   /** The tab's page that heard last that it was covered. */
@@ -51,12 +51,14 @@ export class TabsPage {
   constructor() {
     void this.checkAndroidWebViewVersion();
     void this.chooseTabs();
+    onTopic('UPDATE_TABS', () => this.readTabs());
     onTopic('return_course', () => setTimeout(() => this.tabControl().select(RouterLinks.COURSES), 300));
     // Here and not in a tab, so that it reaches the user whichever tab is open.
     onTopic('force_optional_upgrade', (upgrade) => this.appGlobal.openPopover(upgrade));
   }
 
   ionViewWillEnter(): void {
+    this.readTabs();
     this.events.publish('update_header');
     this.tellUncovered('ionViewWillEnter');
   }
@@ -91,7 +93,13 @@ export class TabsPage {
     // When the session can't be read, show the guest's tabs.
     const session = await firstValueFrom(this.appGlobal.authService.getSession()).catch(() => undefined);
     initTabs(this.container, session ? LOGIN_TEACHER_TABS : GUEST_TEACHER_TABS);
+    this.readTabs();
     if (session) await this.welcome(session).catch((error) => console.warn('The user was not greeted', error));
+  }
+
+  /** The user may have become another one while a page covered the tabs, or has signed in or out on one of them. */
+  private readTabs(): void {
+    this.tabs.set(this.container.getAllTabs());
   }
 
   /** Once after each sign-in. */

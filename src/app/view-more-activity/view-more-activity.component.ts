@@ -1,6 +1,7 @@
 import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import type { Content, ContentData, EnrolledCourse, StoredSearchRequest } from '@sdk';
+import { FailureNoticeComponent } from '@src/app/components/failure-notice/failure-notice.component';
 import { ViewAllCardComponent } from '@src/app/components/view-all-card/view-all-card.component';
 import {
   ContentFilterConfig,
@@ -57,6 +58,7 @@ const RECENTLY_VIEWED_LIMIT = 20;
   imports: [
     CardGroupDirective,
     CourseCardComponent,
+    FailureNoticeComponent,
     InGroupsPipe,
     IonContent,
     MyCourseCardComponent,

@@ -1,6 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import { FrameworkCategoryCode, FrameworkCategoryCodesGroup, ProfileSource, ProfileType } from '@sdk';
+import { FrameworkCategoryCode, ProfileSource, ProfileType } from '@sdk';
 import { appLanguages, PreferenceKey } from '@src/app/constants';
 import {
   AUTH_SERVICE,
@@ -10,6 +10,7 @@ import {
   SHARED_PREFERENCES,
 } from '@src/config/sdk-tokens';
 import { activeProfile } from '@src/util/active-profile';
+import { readTerms } from '@src/util/framework-categories';
 import { firstValueFrom } from 'rxjs';
 import { AppGlobalService } from '../app-global.service';
 import { CommonUtilService } from '../common-util.service';
@@ -91,15 +92,12 @@ export class LinkOnboarding {
 
   /** The first term of a category that goes with the one chosen `above`. */
   private async firstTerm(frameworkId: string, category: string, above?: { category: string; code: string }) {
-    const [term] = await firstValueFrom(
-      this.frameworkUtil.getFrameworkCategoryTerms({
-        frameworkId,
-        requiredCategories: FrameworkCategoryCodesGroup.DEFAULT_FRAMEWORK_CATEGORIES,
-        language: this.translate.getCurrentLang() ?? 'en',
-        currentCategoryCode: category,
-        ...(above && { prevCategoryCode: above.category, selectedTermsCodes: [above.code] }),
-      }),
-    );
+    const [term] = await readTerms(this.frameworkUtil, {
+      frameworkId,
+      language: this.translate.getCurrentLang() ?? 'en',
+      currentCategoryCode: category,
+      ...(above && { prevCategoryCode: above.category, selectedTermsCodes: [above.code] }),
+    });
     if (!term) throw new Error(`The framework ${frameworkId} has no ${category}.`);
     return { category, code: term.code, name: term.name };
   }

@@ -17,9 +17,8 @@ import { LocationChooser } from '@src/util/location-chooser';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { saveServerProfile } from '@src/util/save-server-profile';
-import { whenLeft } from '@src/util/when-left';
 import { whileShown } from '@src/util/while-shown';
-import { loadChoices, withLoader } from '@src/util/with-loader';
+import { choiceLoader, withLoader } from '@src/util/with-loader';
 
 export interface PersonalDetailsEditNavState {
   profile: ServerProfile;
@@ -40,7 +39,8 @@ export class PersonalDetailsEditPage {
   private readonly header = inject(AppHeaderService);
   private readonly navigation = inject(NavigationService);
   private readonly profile = this.navigation.state<PersonalDetailsEditNavState>().profile;
-  private readonly isLeft = whenLeft();
+  private readonly isShown = whileShown(() => this.enter());
+  private readonly loadChoices = choiceLoader();
 
   protected readonly name = signal(fullName(this.profile));
   protected readonly isNameEdited = computed(() => this.name().trim() !== fullName(this.profile));
@@ -52,12 +52,11 @@ export class PersonalDetailsEditPage {
 
   constructor() {
     onBack(() => this.goBack());
-    whileShown(() => this.enter());
   }
 
   protected async selectState([id]: string[]): Promise<void> {
     this.isStatePicked.set(true);
-    await loadChoices(this.commonUtil, () => this.getDistrict(id), this.isLeft);
+    await this.loadChoices(() => this.getDistrict(id));
   }
 
   protected readonly onSubmit = oneAtATime(async () => {
@@ -78,12 +77,12 @@ export class PersonalDetailsEditPage {
     }
     this.commonUtil.showToast('PROFILE_UPDATE_SUCCESS');
     this.events.publish('loggedInProfile:update', request);
-    if (!this.isLeft()) await this.goBack();
+    if (this.isShown()) await this.goBack();
   });
 
   private async enter(): Promise<void> {
     this.header.showHeaderWithBackButton();
-    await (this.profile ? loadChoices(this.commonUtil, () => this.getStates(), this.isLeft) : this.goBack());
+    await (this.profile ? this.loadChoices(() => this.getStates()) : this.goBack());
   }
 
   private goBack(): Promise<void> {
@@ -103,6 +102,6 @@ export class PersonalDetailsEditPage {
     const state = this.locations.stateList().find(({ id }) => id === stateId);
     await this.locations.chooseState(state);
     const isEmpty = state && this.locations.state() === state && !this.locations.districtList().length;
-    if (isEmpty && !this.isLeft()) this.commonUtil.showToast('NO_DATA_FOUND');
+    if (isEmpty && this.isShown()) this.commonUtil.showToast('NO_DATA_FOUND');
   }
 }

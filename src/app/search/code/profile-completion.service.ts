@@ -1,6 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import { type ContentData, FrameworkCategoryCodesGroup, NetworkError, type Profile } from '@sdk';
+import { type ContentData, NetworkError, type Profile } from '@sdk';
 import { PageId } from '@src/app/constants';
 import { FRAMEWORK_SERVICE, FRAMEWORK_UTIL_SERVICE, PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
@@ -8,11 +8,9 @@ import { CommonUtilService } from '@src/services/common-util.service';
 import { Events } from '@src/services/events.service';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
 import { activeProfile, isProfileComplete } from '@src/util/active-profile';
-import { readCategories } from '@src/util/framework-categories';
+import { readCategories, readSuggestedFrameworks } from '@src/util/framework-categories';
 import { firstValueFrom } from 'rxjs';
 import { completedProfile } from './completed-profile';
-
-const requiredCategories = FrameworkCategoryCodesGroup.DEFAULT_FRAMEWORK_CATEGORIES;
 
 /** Takes board, medium and class from a scanned textbook, so that its reader needn't choose them. */
 @Injectable({ providedIn: 'root' })
@@ -35,8 +33,8 @@ export class ProfileCompletionService {
 
   private async frameworkOf({ framework, board }: ContentData): Promise<string | undefined> {
     if (!framework) return undefined;
-    const request = { language: this.translate.getCurrentLang() ?? 'en', requiredCategories };
-    const suggested = await firstValueFrom(this.frameworkUtil.getActiveChannelSuggestedFrameworkList(request));
+    const language = this.translate.getCurrentLang() ?? 'en';
+    const suggested = await readSuggestedFrameworks(this.frameworkUtil, { language });
     return suggested.find(({ identifier, name }) => identifier === framework || board?.includes(name))?.identifier;
   }
 

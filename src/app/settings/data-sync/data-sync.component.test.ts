@@ -36,10 +36,10 @@ test('"sync now" uploads whatever the mode, and only a success shows as the last
   await button('Sync now').click();
   await app.expectToast('The data has been synced');
   await see('Last sync');
-  await app.expectTelemetry({
-    subtype: 'manualsync-success',
-    values: { SizeOfFileInKB: expect.stringMatching(/^\d+(\.\d{1,3})?$/) },
-  });
+  await app.expectTelemetry(
+    { subtype: 'manualsync-initiated' },
+    { subtype: 'manualsync-success', values: { SizeOfFileInKB: expect.stringMatching(/^\d+(\.\d{1,3})?$/) } },
+  );
 });
 
 test('shares what was not uploaded, and keeps only the last archive', async () => {

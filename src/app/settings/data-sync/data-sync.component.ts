@@ -71,6 +71,7 @@ export class DataSyncComponent {
   }
 
   protected readonly onSyncClick = oneAtATime(async () => {
+    this.telemetry.touched(InteractSubtype.MANUALSYNC_INITIATED);
     const { error, syncedEventCount, syncedFileSize = 0 } = await withLoader(this.commonUtil, this.sync(true));
     if (error) {
       logFailure('The telemetry was not synced', error);

@@ -14,7 +14,6 @@ import { NavigationService } from '@src/services/navigation.service';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
-import { whenLeft } from '@src/util/when-left';
 import { whileShown } from '@src/util/while-shown';
 import { withLoader } from '@src/util/with-loader';
 import { firstValueFrom } from 'rxjs';
@@ -43,16 +42,15 @@ export class CreateGroupPage {
   protected readonly name = signal(this.group?.name ?? '');
   protected readonly studies = new GroupStudies(this.group);
 
-  private readonly isLeft = whenLeft();
+  private readonly isShown = whileShown(() => {
+    const title = this.commonUtil.translateMessage(this.group ? 'EDIT_GROUP' : 'CREATE_GROUP');
+    this.header.showHeaderWithBackButton([], title);
+  });
   /** False from a board whose classes couldn't be loaded until those of one could. */
   private isFormValid = true;
 
   constructor() {
     onBack(() => this.actions.leave());
-    whileShown(() => {
-      const title = this.commonUtil.translateMessage(this.group ? 'EDIT_GROUP' : 'CREATE_GROUP');
-      this.header.showHeaderWithBackButton([], title);
-    });
     this.loadTelemetry();
     void this.getSyllabusDetails();
   }
@@ -73,7 +71,7 @@ export class CreateGroupPage {
     if (!(await this.actions.attempt(firstValueFrom(this.groups.updateGroup(group))))) return;
     this.telemetry.interact(InteractType.OTHER, InteractSubtype.EDIT_GROUP_SUCCESS);
     this.commonUtil.showToast('GROUP_UPDATE_SUCCESS');
-    if (!this.isLeft()) await this.actions.leave();
+    if (this.isShown()) await this.actions.leave();
   });
 
   private get isOnline(): boolean {
@@ -91,7 +89,7 @@ export class CreateGroupPage {
       console.error('The boards were not loaded', error),
     );
     if (this.studies.syllabusList().length) await this.loadClasses(this.studies.getClassList());
-    else if (!this.isLeft()) this.commonUtil.showToast('NO_DATA_FOUND');
+    else if (this.isShown()) this.commonUtil.showToast('NO_DATA_FOUND');
   }
 
   private async loadClasses(work: Promise<void>): Promise<void> {
@@ -101,7 +99,7 @@ export class CreateGroupPage {
     } catch (error) {
       console.error('The classes were not loaded', error);
       this.isFormValid = false;
-      if (!this.isLeft()) this.commonUtil.showToast(this.isOnline ? 'NO_DATA_FOUND' : 'NEED_INTERNET_TO_CHANGE');
+      if (this.isShown()) this.commonUtil.showToast(this.isOnline ? 'NO_DATA_FOUND' : 'NEED_INTERNET_TO_CHANGE');
     }
   }
 }

@@ -1,14 +1,12 @@
 import { computed, inject, signal } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import { FrameworkCategoryCode, FrameworkCategoryCodesGroup, type Group } from '@sdk';
+import { FrameworkCategoryCode, type Group } from '@sdk';
 import { FRAMEWORK_UTIL_SERVICE } from '@src/config/sdk-tokens';
 import type { Choice } from '@src/util/framework-cascade';
+import { readSuggestedFrameworks, readTerms } from '@src/util/framework-categories';
 import { newestOnly } from '@src/util/newest-only';
-import { firstValueFrom } from 'rxjs';
 
 type Studies = Required<Pick<Group, 'syllabus' | 'grade' | 'gradeValue'>>;
-
-const requiredCategories = FrameworkCategoryCodesGroup.DEFAULT_FRAMEWORK_CATEGORIES;
 
 /**
  * The board and class of a group, with the lists to choose them from. What is stored stays until the user changes it,
@@ -39,8 +37,7 @@ export class GroupStudies {
   }
 
   async getSyllabusDetails(): Promise<void> {
-    const request = { language: this.language, requiredCategories };
-    const frameworks = await firstValueFrom(this.frameworkUtil.getActiveChannelSuggestedFrameworkList(request));
+    const frameworks = await readSuggestedFrameworks(this.frameworkUtil, { language: this.language });
     this.syllabusList.set(frameworks.map(({ identifier, name }) => ({ code: identifier, name })));
   }
 
@@ -49,10 +46,9 @@ export class GroupStudies {
     const isOutdated = this.beginTurn();
     const [frameworkId] = this.chosen().syllabus;
     if (!frameworkId) return;
-    const currentCategoryCode = FrameworkCategoryCode.GRADE_LEVEL;
-    const request = { frameworkId, currentCategoryCode, language: this.language, requiredCategories };
+    const request = { frameworkId, currentCategoryCode: FrameworkCategoryCode.GRADE_LEVEL, language: this.language };
     try {
-      const terms = await firstValueFrom(this.frameworkUtil.getFrameworkCategoryTerms(request));
+      const terms = await readTerms(this.frameworkUtil, request);
       if (!isOutdated()) this.classList.set(terms);
     } catch (error) {
       if (!isOutdated()) throw error;
