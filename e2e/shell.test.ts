@@ -80,9 +80,14 @@ test('offers a due upgrade a while after the start', async ({ app, context, page
   await app.expectAccessible();
 });
 
-test('a typed address begins at the start; a reload keeps the page and the way back', async ({ guest, page }) => {
+test('a typed address shows what can stand alone, else the start; a reload keeps the page and the way back', async ({
+  guest,
+  page,
+}) => {
   const { shell } = guest;
   await guest.start('/settings');
+  await guest.settings.shown();
+  await guest.start('/content-details');
   await guest.library.shown();
   await shell.openTab('Courses');
   await shell.openFromMenu('Help');

@@ -32,7 +32,9 @@ import { PageHistory } from './page-history';
 import { provideIonic } from './provide-ionic';
 import { routes } from './routes';
 import { developmentRoutes } from './routes/development.routes';
+import { downloadsRoutes } from './routes/downloads.routes';
 import { reportsRoutes } from './routes/reports.routes';
+import { settingsRoutes } from './routes/settings.routes';
 import { usersRoutes } from './routes/users.routes';
 import { MissingScriptService } from './start-up/missing-script.service';
 
@@ -79,9 +81,8 @@ const OWN_ADDRESSES: string[] = [
   RouterLinks.COURSE_TAB,
   RouterLinks.DOWNLOAD_TAB,
   `/${RouterLinks.RESOURCES}`,
-  `/${RouterLinks.NOTIFICATION}`,
   // Those among them that do need a state go to their parent.
-  ...addressesOf([...usersRoutes, ...reportsRoutes]),
+  ...addressesOf([...usersRoutes, ...reportsRoutes, ...settingsRoutes, ...downloadsRoutes]),
 ];
 
 function addressesOf(family: Routes, parent = ''): string[] {
