@@ -85,6 +85,7 @@ test('who has no code at hand gets the selects, and who only closes the scanner 
   await see(button('Tap to scan'));
   await button('Tap to scan').click();
   await button('I have no code').click();
+  await seeNo(control('dialog', 'Scan a code'));
   await see(select('Medium'));
   // Back leads from the selects to the scanner, and from there to the page before.
   await button('Back').click();

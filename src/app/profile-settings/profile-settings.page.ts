@@ -1,13 +1,4 @@
-import {
-  afterNextRender,
-  ChangeDetectionStrategy,
-  Component,
-  computed,
-  inject,
-  Injector,
-  signal,
-  viewChild,
-} from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, signal, viewChild } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute } from '@angular/router';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -30,6 +21,7 @@ import { QuorvelQRScanner } from '@src/services/quorvelqrscanner.service';
 import { SplashScreenService } from '@src/services/splash-screen.service';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
 import { activeProfile } from '@src/util/active-profile';
+import { nextPaint } from '@src/util/next-paint';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
@@ -69,7 +61,6 @@ export class ProfileSettingsPage {
   private readonly commonUtil = inject(CommonUtilService);
   private readonly container = inject(ContainerService);
   private readonly events = inject(Events);
-  private readonly injector = inject(Injector);
   private readonly navigation = inject(NavigationService);
   private readonly splashScreen = inject(SplashScreenService);
   private readonly generator = inject(TelemetryGeneratorService);
@@ -138,9 +129,10 @@ export class ProfileSettingsPage {
 
   protected async boardClicked(): Promise<void> {
     this.showQRScanner.set(false);
-    // The select opens once it has its boards, and the page is drawn again.
     await this.syllabusListLoaded;
-    afterNextRender(() => void this.boardSelect()?.open(), { injector: this.injector });
+    // The select is there with its boards, and the tap is answered: the first list of a run takes Ionic long.
+    await nextPaint();
+    await this.boardSelect()?.open();
   }
 
   protected async handleBackButton(isNavBack: boolean): Promise<void> {
