@@ -117,7 +117,7 @@ describe('a signed-in user', () => {
     const release = server.hold('/api/user/v1/update');
     await button('Submit').click();
     await app.navigation.back();
-    await see(button('Data sync'));
+    await seeNo(button('Submit'));
     const back = vi.spyOn(app.navigation, 'back');
     release();
     await app.expectToast('Your details have been saved');

@@ -119,6 +119,7 @@ test('who comes from a course that was opened before the first start goes back t
   await see(button('Tap to scan'));
   await button('Back').click();
   await see(radio('SGT'));
+  await seeNo(button('Tap to scan'));
   await button('Back').click();
   await app.expectRoute(RouterLinks.LANGUAGE_SETTING);
 });
