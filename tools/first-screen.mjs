@@ -41,12 +41,11 @@ export async function preloadFirstScreen(folder) {
   return [...all.filter((address) => OF_THE_PAGE.test(address)), ...scripts, ...fetched, ...fonts];
 }
 
-/** Puts the splash's logo into the page, so that it is drawn at once and not behind the scripts that are fetched beside it. */
+/** Draws the splash's logo in the page itself: a picture, even one within the page, comes later than the first frame. */
 export async function drawSplash(folder) {
-  const logo = encodeURIComponent(await readFile(folder + LOGO, 'utf8'));
-  await rewritePage(folder, (page) =>
-    page.replace(`<img src="${LOGO.slice(1)}"`, `<img src="data:image/svg+xml,${logo}"`),
-  );
+  const logo = await readFile(folder + LOGO, 'utf8');
+  const drawn = logo.replace('<svg', '<svg width="96" height="96" aria-hidden="true"');
+  await rewritePage(folder, (page) => page.replace(/<img src="assets\/imgs\/logo\.svg"[^>]*>/, () => drawn));
 }
 
 async function rewritePage(folder, rewritten) {

@@ -39,10 +39,12 @@ export const splashScreen: SplashScreen = {
 /** Puts what `setContent` has stored on the page's splash. The app's own logo stays while the other can't be loaded. */
 export function showSplashContent(splash: Element | null): void {
   const { title, logo }: { title?: string; logo?: string } = JSON.parse(localStorage.getItem(CONTENT_KEY) ?? '{}');
-  const picture = splash?.querySelector('img');
+  const picture = splash?.querySelector('svg, img');
   if (!picture || !title) return;
   picture.after(Object.assign(document.createElement('p'), { textContent: title }));
-  if (logo) Object.assign(new Image(), { onload: () => (picture.src = logo), src: logo });
+  const image = new Image(96, 96);
+  image.onload = () => picture.replaceWith(image);
+  if (logo) image.src = logo;
 }
 
 /** Keeps one link that the app can't open yet, in place of an older one. It outlasts a restart. */
