@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, signal, viewChild } from '@angular/core';
+import { ChangeDetectionStrategy, Component, ElementRef, inject, signal, viewChild } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { type Content, ContentEventType, EventNamespace, SortOrder } from '@sdk';
 import { QvInsufficientStoragePopupComponent } from '@src/app/components/popups/qv-insufficient-storage-popup/qv-insufficient-storage-popup.component';
@@ -22,7 +22,7 @@ import { PopoverService } from '@src/services/popover.service';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
 import { ContentUtil } from '@src/util/content-util';
 import { newestOnly } from '@src/util/newest-only';
-import { nextPaint } from '@src/util/next-paint';
+import { pageDrawn } from '@src/util/next-paint';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { type Visit, whileShown } from '@src/util/while-shown';
 import { auditTime, filter, firstValueFrom } from 'rxjs';
@@ -57,6 +57,7 @@ const FIRST_CARDS = 12;
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class DownloadManagerPage {
+  private readonly page = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly contents = inject(CONTENT_SERVICE);
   private readonly deviceInfo = inject(DEVICE_INFO);
   private readonly eventsBus = inject(EVENTS_BUS_SERVICE);
@@ -150,7 +151,7 @@ export class DownloadManagerPage {
       };
       if (!this.downloadedContents()) {
         if ((await show(FIRST_CARDS)) < FIRST_CARDS) return;
-        await nextPaint();
+        await pageDrawn(this.page);
       }
       await show();
     } catch (error) {

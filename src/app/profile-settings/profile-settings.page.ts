@@ -82,9 +82,9 @@ export class ProfileSettingsPage {
   protected readonly appName = toSignal(from(this.commonUtil.getAppName()).pipe(map((name) => name.toUpperCase())));
   protected readonly isComplete = computed(() => !!this.cascade.chosen.grade().length);
 
-  private readonly boardSelect = viewChild<SelectFieldComponent>('boardSelect');
-  private readonly mediumSelect = viewChild<SelectFieldComponent>('mediumSelect');
-  private readonly gradeSelect = viewChild<SelectFieldComponent>('gradeSelect');
+  private readonly boardSelect = viewChild.required<SelectFieldComponent>('boardSelect');
+  private readonly mediumSelect = viewChild.required<SelectFieldComponent>('mediumSelect');
+  private readonly gradeSelect = viewChild.required<SelectFieldComponent>('gradeSelect');
 
   private readonly syllabusListLoaded = this.fetchSyllabusList();
 
@@ -130,9 +130,9 @@ export class ProfileSettingsPage {
   protected async boardClicked(): Promise<void> {
     this.showQRScanner.set(false);
     await this.syllabusListLoaded;
-    // The select is there with its boards, and the tap is answered: the first list of a run takes Ionic long.
+    // The tap is answered first: Ionic takes long to make the list.
     await nextPaint();
-    await this.boardSelect()?.open();
+    await this.boardSelect().open();
   }
 
   protected async handleBackButton(isNavBack: boolean): Promise<void> {
@@ -158,10 +158,10 @@ export class ProfileSettingsPage {
 
     const [missing, select] = this.firstMissing();
     this.telemetry.touched(InteractSubtype.SUBMIT_CLICKED, { env: Environment.HOME, values: { [missing]: 'na' } });
-    await select?.open();
+    await select.open();
   });
 
-  private firstMissing(): [string, SelectFieldComponent | undefined] {
+  private firstMissing(): [string, SelectFieldComponent] {
     const { syllabus, medium } = this.cascade.chosen;
     if (!syllabus().length) return ['board', this.boardSelect()];
     if (!medium().length) return ['medium', this.mediumSelect()];
