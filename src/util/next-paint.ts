@@ -4,6 +4,6 @@ export const nextPaint = (): Promise<void> =>
 
 /** The same for a page that Ionic may still keep invisible. */
 export async function pageDrawn(page: Element): Promise<void> {
-  do await nextPaint();
-  while (page.isConnected && page.matches('.ion-page-invisible'));
+  while (page.isConnected && page.matches('.ion-page-invisible')) await nextPaint();
+  await nextPaint();
 }
