@@ -7,7 +7,9 @@ const PATIENCE = 25_000;
 const START_PATIENCE = 90_000;
 
 const dictionaries = LANGUAGES.map((language) => dictionary(language));
-const TEXTS = new Set(dictionaries.flatMap((texts) => Object.values(texts)));
+/** The player's end page says them in capitals, and they are names of the app's texts too. */
+const OF_THE_PLAYER = ['TIME', 'SCORE'];
+const TEXTS = new Set([...dictionaries.flatMap((texts) => Object.values(texts)), ...OF_THE_PLAYER]);
 const KEYS = new Set(Object.keys(dictionaries[0]).filter((key) => !TEXTS.has(key) && key === key.toUpperCase()));
 const LEAK = /\b(undefined|null|NaN|Invalid Date)\b|%s|{{|\[object |^[A-Z]+(_[A-Z\d]+)+$/;
 
