@@ -158,9 +158,7 @@ export class CollectionDetailQrxPage {
   /** Gives up the book, and with it this page. */
   protected readonly cancelDownload = oneAtATime(async () => {
     this.telemetry.downloadCancelled(this.book.contentDetail()!);
-    await firstValueFrom(this.contents.cancelDownload(this.identifier)).catch((error) =>
-      console.error('The download was not cancelled', error),
-    );
+    await this.download.cancel(this.identifier);
     if (this.isShown()) await this.navigation.back();
   });
 

@@ -10,7 +10,7 @@ import { QvDownloadPopupComponent } from '@src/app/components/popups/qv-download
 import { type Segment, SegmentsComponent } from '@src/app/components/segments/segments.component';
 import { SkeletonItemComponent } from '@src/app/components/skeleton-item/skeleton-item.component';
 import { EventTopics, InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
-import { CONTENT_SERVICE, EVENTS_BUS_SERVICE } from '@src/config/sdk-tokens';
+import { EVENTS_BUS_SERVICE } from '@src/config/sdk-tokens';
 import { CSAPipe } from '@src/pipes/csa.pipe';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppGlobalService } from '@src/services/app-global.service';
@@ -72,7 +72,6 @@ const WAIT_FOR_ENROLMENT = 1000;
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class EnrolledCourseDetailsPage {
-  private readonly contents = inject(CONTENT_SERVICE);
   private readonly sdkEvents = inject(EVENTS_BUS_SERVICE);
   private readonly appGlobal = inject(AppGlobalService);
   private readonly commonUtil = inject(CommonUtilService);
@@ -168,8 +167,7 @@ export class EnrolledCourseDetailsPage {
   /** Nothing more of the course is fetched, and its page is left. */
   protected readonly cancelDownload = oneAtATime(async (course: Content) => {
     this.telemetry.downloadCancelled(course);
-    const wanted = [this.identifier, ...this.download.queuedIdentifiers()];
-    await Promise.allSettled(wanted.map((identifier) => firstValueFrom(this.contents.cancelDownload(identifier))));
+    await this.download.cancel(this.identifier);
     if (this.isShown()) await this.navigation.back();
   });
 

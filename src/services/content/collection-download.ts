@@ -8,11 +8,12 @@ import {
   TelemetryErrorCode,
 } from '@sdk';
 import { Environment, ErrorType, type PageId } from '@src/app/constants';
+import { CONTENT_SERVICE } from '@src/config/sdk-tokens';
 import { allNodes } from '@src/util/content-tree';
 import { ContentUtil } from '@src/util/content-util';
 import type { EventContext } from '@src/util/screen-telemetry';
 import { whileShown } from '@src/util/while-shown';
-import { exhaustMap, filter, lastValueFrom, sampleTime, tap } from 'rxjs';
+import { exhaustMap, filter, firstValueFrom, lastValueFrom, sampleTime, tap } from 'rxjs';
 import { CommonUtilService } from '../common-util.service';
 import { Events } from '../events.service';
 import type { Shown } from '../popover.service';
@@ -37,6 +38,7 @@ export interface CollectionHost {
 
 /** Downloads all that a book or course lacks. Make it while its page is created; it goes on counting beneath other pages. */
 export class CollectionDownload {
+  private readonly contents = inject(CONTENT_SERVICE);
   private readonly commonUtil = inject(CommonUtilService);
   private readonly events = inject(Events);
   private readonly imports = inject(ImportRequestService);
@@ -62,6 +64,15 @@ export class CollectionDownload {
 
   constructor(private readonly host: CollectionHost) {
     whileShown((visit) => visit.add(() => this.events.publish('header:setzIndexToNormal')));
+  }
+
+  /** Takes the collection and all that was ordered for it out of the queue. */
+  async cancel(identifier: string): Promise<void> {
+    const cancelOne = (each: string) =>
+      firstValueFrom(this.contents.cancelDownload(each)).catch((error) =>
+        console.error(`The download of ${each} was not cancelled`, error),
+      );
+    await Promise.all([identifier, ...this.queuedIdentifiers()].map(cancelOne));
   }
 
   /** Asks the user, and settles when the question is shown. Offline it says so instead, and answers nothing. */
