@@ -10,13 +10,18 @@ const toastBox = () =>
 const gapAbove = (selector: string) =>
   Math.abs(Math.round(document.querySelector(selector)!.getBoundingClientRect().top - toastBox().bottom));
 
-test("a toast stands on a page's foot, gives way to a sheet, and takes no taps", async () => {
+test("a toast stands on a page's foot, also when that grows, gives way to a sheet, and takes no taps", async () => {
   const app = await openScreen(`${RouterLinks.LANGUAGE_SETTING}/true`);
   const commonUtil = app.inject(CommonUtilService);
   commonUtil.showToast('SOMETHING_WENT_WRONG', false, undefined, 60_000);
   await expect.poll(() => gapAbove('ion-footer')).toBe(0);
   const { x, y, width, height } = toastBox();
   expect(document.elementFromPoint(x + width / 2, y + height / 2)!.closest('ion-content')).not.toBeNull();
+
+  // The page is quiet by then, but a text or an icon of the foot may come late.
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  document.querySelector('ion-footer')!.style.paddingTop = '50px';
+  await expect.poll(() => gapAbove('ion-footer')).toBe(0);
 
   void commonUtil.showExitPopUp(PageId.HOME, Environment.HOME, false);
   await see(button('No'));

@@ -3,17 +3,23 @@ const BARS = 'ion-tab-bar, ion-footer, .qv-popover-download .popover-content, .p
 /** A sheet ends above the edge by the phone's safe area. */
 const GAP = 40;
 
-/** Keeps toasts above the buttons at the bottom of the screen, also when they come or go while a toast is shown. */
+/** Keeps toasts above the buttons at the bottom of the screen, also when they come, go or grow while a toast is shown. */
 export function liftToasts(document: Document): void {
   const { documentElement: root, body } = document;
   let frame = 0;
   const lift = () => {
     frame = 0;
-    if (!body.querySelector('ion-toast')) return changes.disconnect();
+    if (!body.querySelector('ion-toast')) {
+      changes.disconnect();
+      return sizes.disconnect();
+    }
+    for (const bar of document.querySelectorAll(BARS)) sizes.observe(bar, { box: 'border-box' });
     // Not on the toast itself: the observer would hear of it, and measure for ever.
     root.style.setProperty('--bars-below', `${heightOfBars(document)}px`);
   };
-  const changes = new MutationObserver(() => (frame ||= requestAnimationFrame(lift)));
+  const liftSoon = () => (frame ||= requestAnimationFrame(lift));
+  const changes = new MutationObserver(liftSoon);
+  const sizes = new ResizeObserver(liftSoon);
   document.addEventListener('ionToastWillPresent', () => {
     lift();
     changes.observe(body, { subtree: true, childList: true, attributeFilter: ['class', 'hidden'] });
