@@ -7,7 +7,7 @@ export * from './auth/webview-auto-merge-session-provider';
 export * from './auth/webview-login-session-provider';
 export * from './auth/webview-manual-merge-session-provider';
 export * from './config';
-export * from './service-paths';
+export * from './service-settings';
 export * from './content/types';
 export * from './course/types';
 export * from './db/types';

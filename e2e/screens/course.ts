@@ -1,35 +1,19 @@
 import { expect } from '@playwright/test';
 import type { UpdateContentStateRequest } from '../../sdk';
 import type { Assessment } from '../../sdk/course/course-requests';
-import { Screen } from './screen';
+import { ContentScreen } from './screen';
 import { LoginWindow } from './sign-in';
 
 /** The page of one course. */
-export class CourseScreen extends Screen {
-  /** The one in front. */
-  private get root() {
-    return this.page.locator('app-enrolled-course-details-page:not(.ion-page-hidden)');
-  }
+export class CourseScreen extends ContentScreen {
+  protected readonly tag = 'app-enrolled-course-details-page';
 
   get landmark() {
     return this.button('TRAINING_MODULES');
   }
 
-  get title() {
-    return this.root.getByRole('heading', { level: 1 });
-  }
-
   get completion() {
     return this.root.getByText(this.app.text('TRAINING_COMPLETED_SUCCESSFULLY'));
-  }
-
-  override button(key: string) {
-    return this.root.getByRole('button', { name: this.app.text(key), exact: true });
-  }
-
-  /** A button of the popup that lies over the page. */
-  answer(key: string) {
-    return this.page.getByRole('dialog').getByRole('button', { name: this.app.text(key), exact: true });
   }
 
   percent(value: number) {

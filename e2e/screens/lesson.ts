@@ -1,32 +1,16 @@
 import { expect } from '@playwright/test';
-import { Screen } from './screen';
+import { ContentScreen } from './screen';
 
 /** The page of one lesson. */
-export class LessonScreen extends Screen {
-  /** The one in front. */
-  private get root() {
-    return this.page.locator('app-content-details:not(.ion-page-hidden)');
-  }
+export class LessonScreen extends ContentScreen {
+  protected readonly tag = 'app-content-details';
 
   get landmark() {
     return this.button('RATE');
   }
 
-  get title() {
-    return this.root.getByRole('heading', { level: 1 });
-  }
-
   get progress() {
     return this.root.getByRole('progressbar', { name: this.app.text('DOWNLOADING_2') });
-  }
-
-  override button(key: string) {
-    return this.root.getByRole('button', { name: this.app.text(key), exact: true });
-  }
-
-  /** A button of the popup that lies over the page. */
-  answer(key: string) {
-    return this.page.getByRole('dialog').getByRole('button', { name: this.app.text(key), exact: true });
   }
 
   /** Opens a lesson's page above the library. */

@@ -61,3 +61,26 @@ export abstract class Screen {
     await list?.waitForElementState('hidden');
   }
 }
+
+/** The page of one lesson or course. Pages of others may lie below it. */
+export abstract class ContentScreen extends Screen {
+  /** The page's element. */
+  protected abstract readonly tag: string;
+
+  protected get root(): Locator {
+    return this.page.locator(`${this.tag}:not(.ion-page-hidden)`);
+  }
+
+  get title(): Locator {
+    return this.root.getByRole('heading', { level: 1 });
+  }
+
+  override button(key: string): Locator {
+    return this.root.getByRole('button', { name: this.app.text(key), exact: true });
+  }
+
+  /** A button of the popup that lies over the page. */
+  answer(key: string): Locator {
+    return this.page.getByRole('dialog').getByRole('button', { name: this.app.text(key), exact: true });
+  }
+}

@@ -107,11 +107,6 @@ export class GroupFormScreen extends Screen {
     return this.page.getByRole('textbox', { name: this.app.text('GROUP_NAME') });
   }
 
-  async choose(key: 'SYLLABUS' | 'CLASS', name?: string): Promise<void> {
-    await this.page.locator('ion-select:not(.select-disabled)', { has: this.select(key) }).click();
-    await this.pick(name);
-  }
-
   async submit(key: 'NEXT' | 'SAVE', name: string): Promise<void> {
     await this.shown();
     await this.landmark.fill(name);

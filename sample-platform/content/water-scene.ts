@@ -8,7 +8,9 @@ export const CAPTIONS = [
   ['Back to the sea', 'The rest flows down the river, and the journey begins again.'],
 ];
 
-const times = (count: number, draw: (i: number) => string) => Array.from({ length: count }, (_, i) => draw(i)).join('');
+/** So many parts of a drawing, as one text. */
+export const times = (count: number, draw: (i: number) => string) =>
+  Array.from({ length: count }, (_, i) => draw(i)).join('');
 
 /** A landscape from the sea to the hills, `second` seconds into the minute in which its water goes round once. */
 export function waterScene(second: number): string {

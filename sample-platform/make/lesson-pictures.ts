@@ -1,4 +1,4 @@
-import { waterScene } from '../content/water-scene';
+import { times, waterScene } from '../content/water-scene';
 
 /** A picture: the size of its drawing, how many pixels each unit gets, and what is drawn. */
 export interface Drawing {
@@ -7,7 +7,6 @@ export interface Drawing {
   markup: string;
 }
 
-const times = (count: number, draw: (i: number) => string) => Array.from({ length: count }, (_, i) => draw(i)).join('');
 const square = (markup: string, scale = 4): Drawing => ({ size: [100, 100], scale, markup });
 const fill = (colour: string, path: string) => `<path d="${path}" fill="${colour}"/>`;
 const line = (colour: string, width: number, path: string) =>

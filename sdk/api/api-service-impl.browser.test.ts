@@ -70,7 +70,7 @@ describe('a request', () => {
     const { api, calls } = startScripted(() => OK);
     await firstValueFrom(api.fetch(get().withHeaders({ Accept: 'text/plain' }).build()));
     expect(Object.fromEntries(calls[0].headers)).toMatchObject({
-      'x-channel-id': 'channel-1',
+      'x-channel-id': 'sample-channel',
       'x-app-id': 'dev.app',
       'x-device-id': 'device-1',
       accept: 'text/plain',

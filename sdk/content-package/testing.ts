@@ -94,13 +94,7 @@ export class Device {
     bindServices(container);
     container.bindValue(tokens.SDK_CONFIG, {
       ...sdkConfig,
-      appConfig: { minCompatibilityLevel: 1, maxCompatibilityLevel: 4 },
       dbConfig: { dbName: `${name}.db` },
-      contentServiceConfig: {
-        apiPath: '/api/content/v1',
-        searchApiPath: '/api/content/v1',
-        contentHeirarchyAPIPath: '/api/course/v1',
-      },
     });
     container.bindValue(tokens.DB_VERSION, 26);
     container.bindValue(tokens.DB_MIGRATION_LIST, migrations);

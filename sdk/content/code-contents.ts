@@ -1,5 +1,5 @@
+import { containing, contains } from '../db/conditions';
 import type { DbService } from '../db/types';
-import { containing, contains } from '../util/like';
 import { ContentMapper } from './content-mapper';
 import type { ContentRow } from './content-rows';
 import { SdkContentUtil } from './content-util';

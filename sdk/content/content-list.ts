@@ -1,7 +1,7 @@
+import { oneOf } from '../db/conditions';
 import type { DbService } from '../db/types';
 import type { ContentDecorator } from './content-decorator';
 import { ContentMapper, type JoinedContentRow } from './content-mapper';
-import { oneOf } from './content-rows';
 import type { GetContentsHandler } from './get-contents-handler';
 import type { Content } from './records';
 import type { ContentRequest } from './requests';

@@ -1,3 +1,4 @@
+import { oneOf } from '../db/conditions';
 import { QueryBuilder } from '../db/query-builder';
 import type { DbStatements } from '../db/types';
 import { toAttributeText } from '../util/attribute-text';
@@ -31,9 +32,6 @@ export type ContentRow = {
   zorvcodes: string;
   child_nodes: string;
 };
-
-/** A condition on any number of values, given as one JSON text: statements take a limited number of arguments. */
-export const oneOf = (column: string) => `${column} IN (SELECT value FROM json_each(?))`;
 
 export async function fetchFromDB(db: DbStatements, contentId: string): Promise<ContentRow | undefined> {
   const thisContent = new QueryBuilder().where('identifier = ?').args([contentId]).end().build();

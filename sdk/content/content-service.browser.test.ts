@@ -6,6 +6,7 @@ import type { DbService } from '../db/types';
 import type { DownloadRequest, DownloadService } from '../download/types';
 import type { ContentFeedbackService } from '../feedback/types';
 import { memoryCache } from '../framework/testing/memory-cache';
+import { serviceSettings } from '../service-settings';
 import type { SdkTelemetryService, TelemetryInteractRequest } from '../telemetry/types';
 import { ContentDecorator } from './content-decorator';
 import { ContentDownloads } from './content-downloads';
@@ -20,12 +21,7 @@ import { contentRow, openDatabase, profilesOf, store } from './testing';
 import { TextbookPage } from './textbook-page';
 import { MimeType, SearchType, SortOrder, State } from './values';
 
-const contentServiceConfig = {
-  apiPath: '/api/content/v1',
-  searchApiPath: '/api/content/v1',
-  contentHeirarchyAPIPath: '/api/course/v1',
-};
-const appConfig = { minCompatibilityLevel: 1, maxCompatibilityLevel: 4 };
+const { appConfig, contentServiceConfig } = serviceSettings();
 
 let db: DbService;
 beforeAll(async () => {

@@ -1,6 +1,5 @@
+import { containing, contains, oneOf } from '../db/conditions';
 import type { SqlValue } from '../db/types';
-import { containing, contains } from '../util/like';
-import { oneOf } from './content-rows';
 import type { ContentRequest } from './requests';
 import type { ContentSortCriteria } from './search-types';
 import { MimeType, SortOrder, State, Visibility } from './values';

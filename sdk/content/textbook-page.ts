@@ -52,7 +52,6 @@ export class TextbookPage {
       const result = await this.cachedItems.getCached<ContentSearchResult>({
         id: getIdForDb(criteria),
         itemKey: CACHE_KEY,
-        timeKey: `ttl_${CACHE_KEY}`,
         fromServer: () => this.search.searchContent(criteria),
         isEmpty: ({ contentDataList }) => !contentDataList?.length,
       });

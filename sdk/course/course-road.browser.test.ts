@@ -3,8 +3,9 @@ import { firstValueFrom } from 'rxjs';
 import { expect, inject, test, vi } from 'vitest';
 import { ContentEventType } from '../content/types';
 import { EventNamespace } from '../events/types';
+import { signIn } from '../testing/situations';
 import { startSdk } from '../testing/start-sdk';
-import { enterCourse, playerOf, signInLike, STORYTELLING, watchLine } from './testing';
+import { enterCourse, playerOf, STORYTELLING, watchLine } from './testing';
 import { CourseBatchStatus, NoCertificateFound } from './types';
 
 const LESSONS = ['why-stories', 'story-voice', 'grandmother', 'story-check'];
@@ -15,7 +16,7 @@ test('a teacher joins a course, works through it offline and gets her certificat
   const { courseId } = STORYTELLING;
   const filters = { courseId, status: [CourseBatchStatus.IN_PROGRESS] };
   const [{ id: batchId }] = await firstValueFrom(sdk.courseService.getCourseBatches({ filters }));
-  const userId = await signInLike(sdk, 'arjun.verma');
+  const userId = await signIn(sdk, inject('platformUrl'), 'arjun.verma');
   const { status: batchStatus } = await firstValueFrom(sdk.courseService.getBatchDetails({ batchId }));
   const context = { userId, courseId, batchId, batchStatus };
   const course = async (returnFreshCourses = false) =>

@@ -3,8 +3,9 @@ import { afterEach, beforeEach, expect, inject, test, vi } from 'vitest';
 import { NetworkError } from '../api/types';
 import type { QuorvelSdk } from '../quorvel-sdk';
 import type { QuorvelTelemetry } from '../telemetry/types';
+import { signIn } from '../testing/situations';
 import { startSdk } from '../testing/start-sdk';
-import { signInLike, STORYTELLING, watchLine } from './testing';
+import { STORYTELLING, watchLine } from './testing';
 import { CertificateDownloadError, type CourseContext, lastReadContentKey } from './types';
 
 const { courseId, batchId } = STORYTELLING;
@@ -15,7 +16,7 @@ let line: ReturnType<typeof watchLine>;
 // Meera has done two of the four lessons, and took part in a second course.
 beforeEach(async () => {
   sdk = await startSdk(inject('platformUrl'));
-  userId = await signInLike(sdk, 'meera.joshi');
+  userId = await signIn(sdk, inject('platformUrl'), 'meera.joshi');
   line = watchLine();
 });
 afterEach(() => vi.useRealTimers());
@@ -127,7 +128,7 @@ test("what one user left behind waits for her, and doesn't hold up the next one"
   capture('story-check', [1]);
   await syncAnswers();
   line.isCut = false;
-  userId = await signInLike(sdk, 'meera.joshi');
+  userId = await signIn(sdk, inject('platformUrl'), 'meera.joshi');
   line.isCut = true;
   capture('story-check', [2]);
   await syncAnswers();

@@ -1,4 +1,4 @@
-import { oneOf } from '../content/content-rows';
+import { oneOf } from '../db/conditions';
 import { CourseAssessmentEntry } from '../db/schema';
 import type { DbService } from '../db/types';
 import type { QuorvelTelemetry } from '../telemetry/types';

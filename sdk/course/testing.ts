@@ -1,25 +1,12 @@
 import { firstValueFrom } from 'rxjs';
-import { inject, onTestFinished, vi } from 'vitest';
+import { onTestFinished, vi } from 'vitest';
 import { ContentKeys } from '../preference-keys';
-import { ProfileSource, ProfileType } from '../profile/types';
 import type { QuorvelSdk } from '../quorvel-sdk';
 import type { CourseContext, UpdateContentStateRequest } from './types';
 import type { Assessment } from './course-requests';
 
 /** A running batch of the sample platform: a film, two more lessons and a quiz, and a certificate at the end. */
 export const STORYTELLING = { courseId: 'storytelling', batchId: 'storytelling-now' };
-
-/** Signs in with a new account that starts as a copy of a sample one; answers its id. */
-export async function signInLike({ authService, profileService }: QuorvelSdk, like: string): Promise<string> {
-  const body = JSON.stringify({ like });
-  const account = await (await fetch(`${inject('platformUrl')}/_test/accounts`, { method: 'POST', body })).json();
-  const uid: string = account.userId;
-  await firstValueFrom(authService.setSession({ provide: () => Promise.resolve({ ...account, userToken: uid }) }));
-  const profile = { uid, handle: like, profileType: ProfileType.TEACHER, source: ProfileSource.SERVER };
-  await firstValueFrom(profileService.createProfile({ ...profile, serverProfile: {} as never }, ProfileSource.SERVER));
-  await firstValueFrom(profileService.setActiveSessionForProfile(uid));
-  return uid;
-}
 
 /** What the course's screen does when it is shown. */
 export function enterCourse({ sharedPreferences }: QuorvelSdk, context: CourseContext): Promise<undefined> {

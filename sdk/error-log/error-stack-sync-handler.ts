@@ -1,6 +1,7 @@
 import { firstValueFrom } from 'rxjs';
 import { type ApiService, HttpRequestType, Request } from '../api/types';
 import type { SdkConfig } from '../config';
+import { oneOf } from '../db/conditions';
 import { ErrorStackEntry } from '../db/schema';
 import type { DbService } from '../db/types';
 import { type AppInfo, type DeviceInfo, type NetworkInfoService, NetworkStatus } from '../device/types';
@@ -31,7 +32,7 @@ export class ErrorStackSyncHandler {
       await this.post(rows);
       await this.db.delete({
         table: ErrorStackEntry.TABLE_NAME,
-        selection: '_id IN (SELECT value FROM json_each(?))',
+        selection: oneOf('_id'),
         selectionArgs: [JSON.stringify(rows.map(({ _id }) => _id))],
       });
     }

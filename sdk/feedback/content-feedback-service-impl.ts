@@ -1,5 +1,6 @@
 import { defer, firstValueFrom, type Observable } from 'rxjs';
 import { SdkContentUtil } from '../content/content-util';
+import { put } from '../db/put';
 import type { DbService } from '../db/types';
 import type { ProfileService } from '../profile/types';
 import type { SdkTelemetryService } from '../telemetry/types';
@@ -33,11 +34,8 @@ export class ContentFeedbackServiceImpl implements ContentFeedbackService {
         }),
       );
       const modelJson = { uid, identifier: contentId, rating, comments, createdAt: Date.now() };
-      return this.db.transaction(async (tx) => {
-        const known = { table: 'feedback', selection: 'uid = ? AND identifier = ?', selectionArgs: [uid, contentId] };
-        const isUpdated = (await tx.update({ ...known, modelJson })) > 0;
-        return isUpdated || (await tx.insert({ table: 'feedback', modelJson })) > 0;
-      });
+      const known = { selection: 'uid = ? AND identifier = ?', selectionArgs: [uid, contentId] };
+      return this.db.transaction((tx) => put(tx, { table: 'feedback', ...known, modelJson }));
     });
   }
 

@@ -22,7 +22,6 @@ export class FaqServiceImpl implements FaqService {
       this.cachedItems.getCached({
         id: language,
         itemKey: FAQ_LOCAL_KEY,
-        timeKey: `ttl_${FAQ_LOCAL_KEY}`,
         fromServer: () => this.readFromServer(faqUrl, name),
         fromFile: async () => {
           const path = FilePathUtil.ASSETS_PATH + this.config.faqConfigDirPath + name;

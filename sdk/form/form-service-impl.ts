@@ -25,7 +25,6 @@ export class FormServiceImpl implements FormService {
       this.cachedItems.getFrom(from, {
         id,
         itemKey: FORM_LOCAL_KEY,
-        timeKey: `ttl_${FORM_LOCAL_KEY}`,
         fromServer: () => this.readFromServer<FormResult<Field>>(request),
         fromFile: () => this.readFromFile<FormResult<Field>>(id),
       }),

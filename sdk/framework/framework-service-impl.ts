@@ -111,7 +111,6 @@ export class FrameworkServiceImpl implements FrameworkService {
     const channel = await this.cachedItems.getFrom<Channel>(from, {
       id: channelId,
       itemKey: CHANNEL_LOCAL_KEY,
-      timeKey: `ttl_${CHANNEL_LOCAL_KEY}`,
       fromServer: async () => {
         const path = `${this.config.channelApiPath}/read/${encodeURIComponent(channelId)}`;
         return (await this.fetch<{ channel: Channel }>(path)).channel;
@@ -131,7 +130,6 @@ export class FrameworkServiceImpl implements FrameworkService {
     return this.cachedItems.getFrom<Framework>(request.from, {
       id: frameworkId,
       itemKey: FRAMEWORK_LOCAL_KEY,
-      timeKey: `ttl_${FRAMEWORK_LOCAL_KEY}`,
       fromServer: async () => {
         const path = `${this.config.frameworkApiPath}/read/${encodeURIComponent(frameworkId)}`;
         return prepare(await this.fetch(path, { categories: request.requiredCategories.join(',') }));

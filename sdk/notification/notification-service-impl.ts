@@ -1,5 +1,6 @@
 import { defer, type Observable } from 'rxjs';
-import type { DbService, DbStatements } from '../db/types';
+import { put } from '../db/put';
+import type { DbService } from '../db/types';
 import { CodePushKeys } from '../preference-keys';
 import type { SharedPreferences } from '../preferences/types';
 import type { Notification, SdkNotificationService } from './types';
@@ -13,16 +14,12 @@ export class NotificationServiceImpl implements SdkNotificationService {
   addNotification(notification: Notification): Observable<boolean> {
     return defer(async () => {
       this.keepDeploymentKey(notification);
-      await this.db.transaction(async (tx) => {
-        if (await update(tx, notification)) return;
-        await tx.insert({ table: 'notifications', modelJson: toRow(notification) });
-      });
-      return true;
+      return this.db.transaction((tx) => put(tx, toUpdate(notification)));
     });
   }
 
   updateNotification(notification: Notification): Observable<boolean> {
-    return defer(() => update(this.db, notification));
+    return defer(async () => (await this.db.update(toUpdate(notification))) > 0);
   }
 
   deleteNotification(id?: string | number): Observable<boolean> {
@@ -54,15 +51,15 @@ export class NotificationServiceImpl implements SdkNotificationService {
 
 const byId = (id: string | number) => ({ selection: 'message_id = ?', selectionArgs: [String(id)] });
 
-async function update(db: DbStatements, notification: Notification): Promise<boolean> {
-  return (await db.update({ table: 'notifications', ...byId(notification.id), modelJson: toRow(notification) })) > 0;
-}
-
-const toRow = (notification: Notification) => ({
-  message_id: String(notification.id),
-  expiry_time: notification.expiry ?? null,
-  display_time: notification.displayTime ?? null,
-  received_at: Date.now(),
-  notification_json: JSON.stringify(notification),
-  is_read: notification.isRead ?? 0,
+const toUpdate = (notification: Notification) => ({
+  table: 'notifications',
+  ...byId(notification.id),
+  modelJson: {
+    message_id: String(notification.id),
+    expiry_time: notification.expiry ?? null,
+    display_time: notification.displayTime ?? null,
+    received_at: Date.now(),
+    notification_json: JSON.stringify(notification),
+    is_read: notification.isRead ?? 0,
+  },
 });

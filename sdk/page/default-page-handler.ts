@@ -19,7 +19,6 @@ export class DefaultPageHandler {
     return this.cachedItems.getFrom(criteria.from, {
       id: toPageId(criteria),
       itemKey: ITEM_KEY,
-      timeKey: `ttl_${ITEM_KEY}`,
       fromServer: () => this.fromServer(criteria),
     });
   }

@@ -1,7 +1,6 @@
 import { firstValueFrom, of } from 'rxjs';
 import { afterEach, beforeAll, beforeEach, describe, expect, inject, it, test, vi } from 'vitest';
 import { accessTokenOf, createServices } from '../api/testing/scripted-platform';
-import type { SdkConfig } from '../config';
 import { CodeContents } from '../content/code-contents';
 import { contentRow, openDatabase, store } from '../content/testing';
 import { type ContentData, MimeType } from '../content/types';
@@ -18,10 +17,6 @@ import { PageAssembleServiceImpl } from './page-assemble-service-impl';
 import { type PageAssembleCriteria, PageName } from './types';
 import { ZorvPageHandler } from './zorv-page-handler';
 
-const config = {
-  pageServiceConfig: { apiPath: '/api/data/v1' },
-  systemSettingsConfig: { systemSettingsApiPath: '/api/data/v1', systemSettingsDirPath: '' },
-} as SdkConfig;
 const nothingShipped = { readFileFromAssets: () => Promise.reject(new Error('missing')) } as Partial<FileService>;
 
 let db: DbService;
@@ -33,12 +28,12 @@ afterEach(() => vi.restoreAllMocks());
 
 /** The service on the sample platform, for a device whose active channel is this one. */
 function onPlatform(channelId = 'sample-channel') {
-  const { api, auth, preferences } = createServices(inject('platformUrl'));
+  const { sdkConfig, api, auth, preferences } = createServices(inject('platformUrl'));
   const cache = memoryCache(3_600_000, preferences);
   const profiles = { isDefaultChannelProfile: () => of(channelId === 'sample-channel') } as ProfileService;
   const frameworks = { getActiveChannelId: () => of(channelId) } as FrameworkService;
-  const settings = new SystemSettingsServiceImpl(config, api, nothingShipped as FileService, cache);
-  const pages = new DefaultPageHandler(config.pageServiceConfig, api, cache);
+  const settings = new SystemSettingsServiceImpl(sdkConfig, api, nothingShipped as FileService, cache);
+  const pages = new DefaultPageHandler(sdkConfig.pageServiceConfig, api, cache);
   const service = new PageAssembleServiceImpl(
     pages,
     new CoursePageHandler(pages, auth, profiles, frameworks, settings, preferences),

@@ -1,3 +1,4 @@
+import { put } from '../db/put';
 import {
   GroupEntry,
   GroupProfileEntry,
@@ -12,13 +13,12 @@ import {
 } from '../db/schema';
 import type { DbService, DbStatements, Row } from '../db/types';
 import { type SdkTelemetryService, ShareDirection, ShareItemType } from '../telemetry/types';
+import { type ArchiveMetadata, readArchiveMetadata } from '../util/archive-metadata';
 import { parseRecord } from '../util/parse-record';
 import { hasPlainTables } from '../util/plain-tables';
 import { reportArchives } from '../util/report-archives';
 import { SHARED_KEYS } from './profile-archive-export';
 import { ProfileImportError, type ProfileImportRequest, type ProfileImportResponse } from './types';
-
-type Metadata = Record<string, string | undefined>;
 
 const ARCHIVE_TABLES = [
   ...[MetaDataEntry, UserEntry, ProfileEntry, GroupEntry, GroupProfileEntry],
@@ -50,11 +50,8 @@ export class ProfileArchiveImport {
     return counts;
   }
 
-  private async readMetadata(): Promise<Metadata> {
-    const rows = await this.db
-      .read<{ key: string; value: string }>({ table: MetaDataEntry.TABLE_NAME, useExternalDb: true })
-      .catch(() => []);
-    const metadata: Metadata = Object.fromEntries(rows.map(({ key, value }) => [key, value]));
+  private async readMetadata(): Promise<ArchiveMetadata> {
+    const metadata = await readArchiveMetadata(this.db).catch((): ArchiveMetadata => ({}));
     const types: unknown = JSON.parse(metadata['types'] ?? '[]');
     if (!Array.isArray(types) || !types.includes('userprofile')) throw new ProfileImportError();
     return metadata;
@@ -91,12 +88,12 @@ async function takeInUsers(tx: DbStatements): Promise<ProfileImportResponse> {
   return { imported: sum('imported'), failed: sum('failed') };
 }
 
-async function recordImport(tx: DbStatements, metadata: Metadata): Promise<void> {
+async function recordImport(tx: DbStatements, metadata: ArchiveMetadata): Promise<void> {
   const { export_id = '', did = '', profiles_count } = metadata;
   const table = ImportedMetadataEntry.TABLE_NAME;
   const modelJson = { imported_id: export_id, device_id: did, count: Number(profiles_count) || 0 };
   const earlier = { selection: 'imported_id = ? AND device_id = ?', selectionArgs: [export_id, did] };
-  if (!(await tx.update({ table, ...earlier, modelJson }))) await tx.insert({ table, modelJson });
+  await put(tx, { table, ...earlier, modelJson });
 }
 
 /** Rows of the archive in the columns that this device knows: names from outside never get into a statement. */

@@ -8,6 +8,7 @@ import { Actor, AuditState, ObjectType, type SdkTelemetryService } from '../tele
 import { logFailure } from '../util/log-failure';
 import { generateUniqueId } from '../util/unique-id';
 import { ContentAccessLog } from './content-access-log';
+import { fullName } from './full-name';
 import { ObjectUtil } from './object-util';
 import type { ProfileArchiveExport } from './profile-archive-export';
 import type { ProfileArchiveImport } from './profile-archive-import';
@@ -168,8 +169,7 @@ export class ProfileServiceImpl implements ProfileService {
       if (profile.source !== ProfileSource.SERVER) return profile;
 
       const serverProfile = await this.users.getServerProfilesDetails({ userId: uid, requiredFields });
-      const { firstName, lastName } = serverProfile;
-      return { ...profile, serverProfile, handle: lastName ? `${firstName} ${lastName}` : (firstName ?? '') };
+      return { ...profile, serverProfile, handle: fullName(serverProfile) };
     });
   }
 

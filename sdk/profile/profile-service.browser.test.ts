@@ -34,6 +34,8 @@ const guest = { handle: 'Ravi', profileType: ProfileType.STUDENT, source: Profil
 let db: DbService;
 let preferences: MemoryPreferences;
 let channel: string;
+/** What the platform knows of the signed-in user. */
+let served: ServerProfile;
 let isOnline: boolean;
 let events: string[];
 let service: ProfileServiceImpl;
@@ -59,7 +61,7 @@ function startApp() {
   const users = {
     getServerProfilesDetails: async () => {
       if (!isOnline) throw new Error('offline');
-      return asha;
+      return served;
     },
   } as Partial<UserRequests> as UserRequests;
   const list: string[] = [];
@@ -90,6 +92,7 @@ beforeEach(async () => {
   for (const table of ['profiles', 'group_profile', 'content_access']) await db.execute(`DELETE FROM ${table}`);
   preferences = new MemoryPreferences();
   channel = '';
+  served = asha;
   isOnline = true;
   await startApp();
 });
@@ -224,6 +227,16 @@ describe('the active session', () => {
     expect(channel).toBe('state');
     expect((await activeSession()).uid).toBe('asha');
     await expect(firstValueFrom(service.getActiveSessionProfile({ requiredFields: [] }))).rejects.toThrow('offline');
+  });
+
+  it.each([
+    ['Asha', { lastName: ' ' }],
+    ['Rao', { firstName: undefined }],
+  ])('bears the name that the platform knows: %s', async (handle, names) => {
+    served = { ...asha, ...names };
+    await firstValueFrom(service.createProfile(signedIn, ProfileSource.SERVER));
+    await firstValueFrom(service.setActiveSessionForProfile('asha'));
+    expect(await firstValueFrom(service.getActiveSessionProfile({ requiredFields: [] }))).toMatchObject({ handle });
   });
 
   it('is needed by what belongs to a user', async () => {

@@ -4,14 +4,12 @@ import { createServices, startScripted } from '../api/testing/scripted-platform'
 import { NetworkError } from '../api/types';
 import type { FileService } from '../file/types';
 import { memoryCache } from '../framework/testing/memory-cache';
-import { servicePaths } from '../service-paths';
 import { CachedItemRequestSourceFrom } from '../store/types';
 import { NoActiveSessionError } from './types';
 import { UserRequests } from './user-requests';
 
 const { SERVER } = CachedItemRequestSourceFrom;
 const HOUR = 3_600_000;
-const { profileServiceConfig } = servicePaths();
 const files = {
   readFileFromAssets: async (path: string) => {
     if (!path.endsWith('/assets/data/location/district-suryagarh.json')) throw new Error('There is no such file');
@@ -20,14 +18,7 @@ const files = {
 } as FileService;
 
 const requestsOf = ({ sdkConfig, api, auth, preferences }: ReturnType<typeof createServices>) =>
-  new UserRequests(
-    { ...sdkConfig, profileServiceConfig },
-    api,
-    memoryCache(2 * HOUR, preferences),
-    files,
-    auth,
-    preferences,
-  );
+  new UserRequests(sdkConfig, api, memoryCache(2 * HOUR, preferences), files, auth, preferences);
 
 /** Somebody with an account of his own that starts as a copy of a sample one. */
 async function signInLike(like: string) {

@@ -118,7 +118,6 @@ export class UserRequests {
     return this.cachedItems.getFrom(criteria.from, {
       id: parentId ? `${type}_${parentId}` : type,
       itemKey: LOCATION_LOCAL_KEY,
-      timeKey: `ttl_${LOCATION_LOCAL_KEY}`,
       fromServer: read,
       fromFile: async () => {
         const path = `${FilePathUtil.ASSETS_PATH}${this.config.locationDirPath}/${shippedFile}.json`;

@@ -1,7 +1,7 @@
 import { defer, firstValueFrom, type Observable } from 'rxjs';
+import { containing, contains } from '../db/conditions';
 import type { DbService } from '../db/types';
 import type { ProfileService } from '../profile/types';
-import { containing, contains } from '../util/like';
 import type {
   AddSearchHistoryEntryRequest,
   GetSearchHistoryEntriesRequest,

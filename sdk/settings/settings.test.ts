@@ -34,8 +34,8 @@ describe('a system setting', () => {
       },
     } as FileService;
     const store = {
-      getCached: ({ id, itemKey, timeKey, fromFile, fromServer }) => {
-        keys.push(`${itemKey}-${id}`, `${timeKey}-${id}`);
+      getCached: ({ id, itemKey, fromFile, fromServer }) => {
+        keys.push(`${itemKey}-${id}`);
         return fromFile!().catch(() => fromServer() as Promise<never>);
       },
     } as CachedItemStore;
@@ -45,7 +45,7 @@ describe('a system setting', () => {
 
     const service = new SystemSettingsServiceImpl(config, api, fileService, store);
     expect(await firstValueFrom(service.getSystemSettings({ id: 'faqURL' })).catch((error) => error)).toEqual(outcome);
-    expect(keys).toEqual(['system-settings--faqURL', 'ttl_system-settings--faqURL']);
+    expect(keys).toEqual(['system-settings--faqURL']);
     for (const request of sent) {
       expect(request).toMatchObject({ path: '/api/data/v1/system/settings/get/faqURL', withApiToken: true });
     }

@@ -26,7 +26,6 @@ export class SystemSettingsServiceImpl implements SystemSettingsService {
       this.cachedItemStore.getCached({
         id,
         itemKey: ITEM_KEY,
-        timeKey: `ttl_${ITEM_KEY}`,
         fromServer: () => this.fromServer(id),
         fromFile: () => this.fromFile(id),
       }),

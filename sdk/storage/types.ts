@@ -1,7 +1,6 @@
 import type { Observable } from 'rxjs';
 import type { StorageVolume } from '../device/types';
 import { SdkError } from '../errors';
-import type { EventsBusEvent } from '../events/types';
 
 export enum StorageDestination {
   INTERNAL_STORAGE = 'INTERNAL_STORAGE',
@@ -20,7 +19,6 @@ export enum StorageEventType {
 export interface TransferProgress {
   progress: { transferredCount: number; totalCount: number };
 }
-export type StorageTransferProgressEvent = EventsBusEvent<StorageEventType.TRANSFER_PROGRESS, TransferProgress>;
 
 /** A transfer that is going on. */
 export interface RunningTransfer extends Partial<TransferProgress> {

@@ -36,7 +36,6 @@ afterEach(() => vi.useRealTimers());
 const request = (values: Partial<CachedItemRequest<unknown>> = {}) => ({
   id: 'kerala',
   itemKey: 'channel-',
-  timeKey: 'ttl_channel-',
   fromServer: vi.fn(async (): Promise<unknown> => ['server']),
   ...values,
 });

@@ -88,6 +88,6 @@ export class CachedItemStoreImpl implements CachedItemStore {
 
 type Keys = Pick<CachedItemRequest<unknown>, 'id' | 'itemKey' | 'timeKey'>;
 const itemKey = ({ itemKey, id }: Keys) => `${itemKey}-${id}`;
-const timeKey = ({ timeKey, id }: Keys) => `${timeKey}-${id}`;
+const timeKey = ({ itemKey, timeKey = `ttl_${itemKey}`, id }: Keys) => `${timeKey}-${id}`;
 const fromServer = <T>(request: CachedItemRequest<T>) => firstValueFrom(from(request.fromServer()));
 const isEmpty = (item: unknown) => item == null || (typeof item === 'object' && Object.keys(item).length === 0);

@@ -1,4 +1,5 @@
 import { KeyValueStoreEntry } from '../db/schema';
+import { put } from '../db/put';
 import type { DbService } from '../db/types';
 import { serialQueue } from '../util/concurrency';
 import type { KeyValueStore } from './types';
@@ -23,10 +24,7 @@ export class KeyValueStoreImpl implements KeyValueStore {
 
   /** One change after the other, since the table would take a new key twice. */
   setValue(key: string, value: string): Promise<boolean> {
-    return this.inTurn(async () => {
-      const selection = { selection: 'key = ?', selectionArgs: [key] };
-      if ((await this.db.update({ table, ...selection, modelJson: { value } })) > 0) return true;
-      return (await this.db.insert({ table, modelJson: { key, value } })) > 0;
-    });
+    const query = { table, selection: 'key = ?', selectionArgs: [key], modelJson: { key, value } };
+    return this.inTurn(() => put(this.db, query));
   }
 }

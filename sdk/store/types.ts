@@ -16,8 +16,8 @@ export interface CachedItemRequest<T> {
   id: string;
   /** Prefix of the item's key in the key-value store. */
   itemKey: string;
-  /** Prefix of the preference that holds the time of caching. */
-  timeKey: string;
+  /** Prefix of the preference that holds the time of caching; absent: "ttl_" and `itemKey`. */
+  timeKey?: string;
   fromServer: () => Promise<T> | Observable<T>;
   /** A file shipped with the app that stands in for the server while nothing is cached. */
   fromFile?: () => Promise<T>;

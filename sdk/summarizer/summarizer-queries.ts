@@ -1,6 +1,6 @@
-import { oneOf } from '../content/content-rows';
 import type { Statement } from '../content/get-contents-handler';
 import { MimeType, State } from '../content/values';
+import { oneOf } from '../db/conditions';
 
 const PROGRESS = `SELECT uid, content_id, COUNT(qid) AS no_of_questions, SUM(correct) AS correct_answers,
     SUM(time_spent) AS total_time_spent, h_data, SUM(max_score) AS total_max_score, SUM(score) AS total_score

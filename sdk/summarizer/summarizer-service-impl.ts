@@ -2,6 +2,7 @@ import { defer, finalize, map, NEVER, type Observable, of, ReplaySubject, startW
 import type { Statement } from '../content/get-contents-handler';
 import type { ContentService } from '../content/types';
 import type { CourseService } from '../course/types';
+import { put } from '../db/put';
 import { LearnerAssessmentsEntry, LearnerSummaryEntry } from '../db/schema';
 import type { DbService, Row } from '../db/types';
 import { EventNamespace, type EventsBusEvent, type EventsBusService } from '../events/types';
@@ -95,11 +96,7 @@ export class SummarizerServiceImpl implements SummarizerService {
       const modelJson = SummarizerHandler.answerToRow(answer);
       const selection = SummarizerQueries.getUpdateSelection();
       const selectionArgs = [answer.uid, answer.contentId, answer.hierarchyData, answer.qid];
-      return this.db.transaction(
-        async (tx) =>
-          (await tx.update({ table: ANSWERS, selection, selectionArgs, modelJson })) > 0 ||
-          (await tx.insert({ table: ANSWERS, modelJson })) > 0,
-      );
+      return this.db.transaction((tx) => put(tx, { table: ANSWERS, selection, selectionArgs, modelJson }));
     });
   }
 

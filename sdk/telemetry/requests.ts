@@ -11,7 +11,7 @@ class ObjectRequest {
   objVer?: string;
 }
 
-class RoadRequest extends ObjectRequest {
+export class RoadRequest extends ObjectRequest {
   rollup?: Rollup;
   correlationData?: CorrelationData[];
 }

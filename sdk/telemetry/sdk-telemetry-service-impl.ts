@@ -12,6 +12,7 @@ import type { TelemetrySyncHandler } from './telemetry-sync-handler';
 import {
   type Context,
   QuorvelTelemetry,
+  type RoadRequest,
   type SdkTelemetryService,
   type TelemetryAuditRequest,
   type TelemetryAutoSyncService,
@@ -55,76 +56,27 @@ export class SdkTelemetryServiceImpl implements SdkTelemetryService {
   }
 
   start(request: TelemetryStartRequest): Observable<boolean> {
+    const { type, deviceSpecification, loc, mode, duration, pageId } = request;
     return this.record(
-      new QuorvelTelemetry.Start(
-        request.type,
-        request.deviceSpecification,
-        request.loc,
-        request.mode,
-        request.duration,
-        request.pageId,
-        request.env,
-        request.objId,
-        request.objType,
-        request.objVer,
-        request.rollup,
-        request.correlationData,
-      ),
+      new QuorvelTelemetry.Start(type, deviceSpecification, loc, mode, duration, pageId, ...surroundingsOf(request)),
     );
   }
 
   end(request: TelemetryEndRequest): Observable<boolean> {
-    return this.record(
-      new QuorvelTelemetry.End(
-        request.type,
-        request.mode,
-        request.duration,
-        request.pageId,
-        request.summaryList,
-        request.env,
-        request.objId,
-        request.objType,
-        request.objVer,
-        request.rollup,
-        request.correlationData,
-      ),
-    );
+    const { type, mode, duration, pageId, summaryList } = request;
+    return this.record(new QuorvelTelemetry.End(type, mode, duration, pageId, summaryList, ...surroundingsOf(request)));
   }
 
   interact(request: TelemetryInteractRequest): Observable<boolean> {
+    const { type, subType, id, pageId, pos, valueMap } = request;
     return this.record(
-      new QuorvelTelemetry.Interact(
-        request.type,
-        request.subType,
-        request.id,
-        request.pageId,
-        request.pos,
-        request.valueMap,
-        request.env,
-        request.objId,
-        request.objType,
-        request.objVer,
-        request.rollup,
-        request.correlationData,
-      ),
+      new QuorvelTelemetry.Interact(type, subType, id, pageId, pos, valueMap, ...surroundingsOf(request)),
     );
   }
 
   impression(request: TelemetryImpressionRequest): Observable<boolean> {
-    return this.record(
-      new QuorvelTelemetry.Impression(
-        request.type,
-        request.subType,
-        request.pageId,
-        request.visits,
-        request.env,
-        request.objId,
-        request.objType,
-        request.objVer,
-        request.rollup,
-        request.correlationData,
-      ),
-    );
+    const { type, subType, pageId, visits } = request;
+    return this.record(new QuorvelTelemetry.Impression(type, subType, pageId, visits, ...surroundingsOf(request)));
   }
 
   log({ type, level, message, pageId, params, env, actorType }: TelemetryLogRequest): Observable<boolean> {
@@ -248,3 +200,7 @@ export class SdkTelemetryServiceImpl implements SdkTelemetryService {
     return Number(await firstValueFrom(this.preferences.getString(TelemetryKeys.KEY_LAST_SYNCED_TIME_STAMP))) || 0;
   }
 }
+
+/** The arguments with which the constructors of the events of a user's road end. */
+const surroundingsOf = ({ env, objId, objType, objVer, rollup, correlationData }: RoadRequest) =>
+  [env, objId, objType, objVer, rollup, correlationData] as const;

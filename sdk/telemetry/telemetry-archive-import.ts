@@ -1,5 +1,6 @@
 import { ImportedMetadataEntry, MetaDataEntry, ProcessedTelemetryEntry } from '../db/schema';
 import type { DbService, DbStatements } from '../db/types';
+import { readArchiveMetadata } from '../util/archive-metadata';
 import { hasPlainTables } from '../util/plain-tables';
 import { reportArchives } from '../util/report-archives';
 import { insertPackets, isSendable } from './packets';
@@ -19,7 +20,7 @@ export class TelemetryArchiveImport {
     await this.db.open(path, async () => {
       const isPlain = await hasPlainTables(this.db, [MetaDataEntry, ProcessedTelemetryEntry]);
       if (!isPlain) throw new Error(`No telemetry archive: ${path}`);
-      const { types, export_id: exportId, did, events_count: count } = await this.readMetadata();
+      const { types, export_id: exportId, did, events_count: count } = await readArchiveMetadata(this.db);
       if (!types?.includes('telemetry') || !exportId || !did) throw new Error(`No telemetry archive: ${path}`);
       await this.db.transaction(async (tx) => {
         await this.record(tx, exportId, did, Number(count) || 0);
@@ -27,14 +28,6 @@ export class TelemetryArchiveImport {
       });
     });
     await reportArchives(this.db, this.telemetry(), ShareDirection.IN, ShareItemType.TELEMETRY);
-  }
-
-  private async readMetadata(): Promise<Record<string, string | undefined>> {
-    const rows = await this.db.read<{ key: string; value: string }>({
-      table: MetaDataEntry.TABLE_NAME,
-      useExternalDb: true,
-    });
-    return Object.fromEntries(rows.map(({ key, value }) => [key, value]));
   }
 
   private async record(tx: DbStatements, exportId: string, did: string, count: number): Promise<void> {

@@ -1,4 +1,5 @@
 import type { SdkConfig } from '../config';
+import { oneOf } from '../db/conditions';
 import { ProcessedTelemetryEntry, TelemetryEntry } from '../db/schema';
 import type { DbService } from '../db/types';
 import type { DeviceInfo } from '../device/types';
@@ -58,7 +59,7 @@ export class TelemetryPacker {
       });
       await tx.delete({
         table: TelemetryEntry.TABLE_NAME,
-        selection: '_id IN (SELECT value FROM json_each(?))',
+        selection: oneOf('_id'),
         selectionArgs: [JSON.stringify(events.map(({ _id }) => _id))],
       });
     });

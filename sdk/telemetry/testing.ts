@@ -4,6 +4,7 @@ import type { SdkConfig } from '../config';
 import { Container, Token } from '../container';
 import type { DbService } from '../db/types';
 import { NetworkStatus } from '../device/types';
+import { serviceSettings } from '../service-settings';
 import { KeyValueStoreImpl } from '../store/key-value-store-impl';
 import * as tokens from '../tokens';
 import { createTelemetryService } from './create-telemetry-service';
@@ -24,12 +25,7 @@ export class TelemetrySurroundings {
 /** The telemetry service as the SDK puts it together, on a real database; the servers and the other areas are played. */
 export function telemetryServiceFor(db: DbService, surroundings: TelemetrySurroundings): SdkTelemetryService {
   const config = {
-    telemetryConfig: {
-      apiPath: '/api/data/v1',
-      telemetrySyncBandwidth: 200,
-      telemetrySyncThreshold: 200,
-      telemetryLogMinAllowedOffset: DAY,
-    },
+    ...serviceSettings(),
     apiConfig: { api_authentication: { channelId: 'main', producerId: 'prod' } },
   } as SdkConfig;
   const deviceInfo = { getDeviceID: () => DEVICE_ID };

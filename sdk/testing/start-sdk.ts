@@ -1,8 +1,7 @@
 import { loadDevice } from '@platform/device';
 import { afterAll } from 'vitest';
-import type { SdkConfig } from '../config';
 import { QuorvelSdk } from '../quorvel-sdk';
-import { servicePaths } from '../service-paths';
+import { configFor } from './config';
 import { shutDown } from './phone';
 
 let running: QuorvelSdk | undefined;
@@ -16,7 +15,7 @@ export async function startSdk(host: string, dbName = `sdk-${crypto.randomUUID()
   await stopSdk();
   await loadDevice();
   const sdk = new QuorvelSdk();
-  await sdk.init(configFor(host, dbName));
+  await sdk.init(configFor(host, { dbConfig: { dbName } }));
   return (running = sdk);
 }
 
@@ -26,35 +25,3 @@ export async function stopSdk(): Promise<void> {
   running = undefined;
   if (sdk) await shutDown(sdk);
 }
-
-const configFor = (host: string, dbName: string): SdkConfig => ({
-  platform: 'native',
-  apiConfig: {
-    host,
-    user_authentication: {
-      redirectUrl: `${host}/oauth2callback`,
-      authUrl: '/auth/realms/quorvel/protocol/openid-connect',
-      mergeUserHost: host,
-      autoMergeApiPath: '/migrate/user/account',
-    },
-    api_authentication: {
-      mobileAppKey: 'dev-key',
-      mobileAppSecret: 'dev-only-not-a-secret',
-      mobileAppConsumer: 'dev-consumer',
-      channelId: 'sample-channel',
-      producerId: 'dev.app',
-    },
-    cached_requests: { timeToLive: 7_200_000 },
-  },
-  eventsBusConfig: { debugMode: false },
-  dbConfig: { dbName },
-  ...servicePaths(),
-  appConfig: { minCompatibilityLevel: 1, maxCompatibilityLevel: 4 },
-  telemetryConfig: {
-    apiPath: '/api/data/v1',
-    telemetrySyncBandwidth: 200,
-    telemetrySyncThreshold: 200,
-    telemetryLogMinAllowedOffset: 86_400_000,
-  },
-  playerConfig: {} as SdkConfig['playerConfig'],
-});

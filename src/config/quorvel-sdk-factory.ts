@@ -1,12 +1,11 @@
 import { isDevMode } from '@angular/core';
 import { deviceReady } from '@platform/lifecycle';
 import { qvutility } from '@platform/utility';
-import { QuorvelSdk, type SdkConfig, servicePaths } from '@sdk';
+import { QuorvelSdk, type SdkConfig, serviceSettings } from '@sdk';
 import { ContentType } from '@src/app/constants';
 
 const APP_PACKAGE = 'org.quorvel.app';
 const TWO_HOURS = 2 * 60 * 60 * 1000;
-const ONE_DAY = 24 * 60 * 60 * 1000;
 
 /** Starts the SDK; the app draws nothing before it has resolved. */
 export async function quorvelSdkFactory(): Promise<void> {
@@ -41,14 +40,7 @@ function sdkConfig(buildValues: Record<string, string>): SdkConfig {
     },
     eventsBusConfig: { debugMode: !!ngDevMode },
     dbConfig: { dbName: 'PelmaServices.db' },
-    ...servicePaths(),
-    appConfig: { minCompatibilityLevel: 1, maxCompatibilityLevel: 4 },
-    telemetryConfig: {
-      apiPath: '/api/data/v1',
-      telemetrySyncBandwidth: 200,
-      telemetrySyncThreshold: 200,
-      telemetryLogMinAllowedOffset: ONE_DAY,
-    },
+    ...serviceSettings(),
     playerConfig: {
       showEndPage: false,
       endPage: [{ template: 'assessment', contentType: [ContentType.SELF_ASSESS] }],

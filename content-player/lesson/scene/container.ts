@@ -40,10 +40,6 @@ export class ContainerNode extends SceneNode {
     this.nodes[index]?.remove();
   }
 
-  removeAllChildren(): void {
-    for (const child of [...this.nodes]) child.remove();
-  }
-
   destroyChildren(): void {
     for (const child of [...this.nodes]) child.destroy();
   }

@@ -4,6 +4,7 @@ import type { SdkConfig } from '../../config';
 import type { DeviceInfo } from '../../device/types';
 import { EventsBusServiceImpl } from '../../events/events-bus-service-impl';
 import type { EventsBusEvent } from '../../events/types';
+import { configFor } from '../../testing/config';
 import { ApiServiceImpl } from '../api-service-impl';
 import { ApiAuthenticator, SessionAuthenticator } from '../authenticators';
 import { JWTUtil } from '../jwt-util';
@@ -45,26 +46,7 @@ export function startScripted(
 }
 
 export function createServices(host: string, platform: SdkConfig['platform'] = 'native') {
-  const sdkConfig = {
-    platform,
-    apiConfig: {
-      host,
-      user_authentication: {
-        redirectUrl: `${host}/oauth2callback`,
-        authUrl: '/auth/realms/quorvel/protocol/openid-connect',
-        mergeUserHost: host,
-        autoMergeApiPath: '/migrate/user/account',
-      },
-      api_authentication: {
-        mobileAppKey: 'dev-key',
-        mobileAppSecret: 'dev-only-not-a-secret',
-        mobileAppConsumer: 'dev-consumer',
-        channelId: 'channel-1',
-        producerId: 'dev.app',
-      },
-    },
-    eventsBusConfig: { debugMode: false },
-  } as SdkConfig;
+  const sdkConfig = configFor(host, { platform });
   const deviceInfo = { getDeviceID: () => 'device-1' } as DeviceInfo;
   const preferences = new MemoryPreferences();
   const eventsBus = new EventsBusServiceImpl(sdkConfig);

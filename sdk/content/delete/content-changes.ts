@@ -1,12 +1,14 @@
 import { FileError, files } from '@platform/files';
 import { qvutility } from '@platform/utility';
 import { firstValueFrom } from 'rxjs';
+import { oneOf } from '../../db/conditions';
+import { put } from '../../db/put';
 import { KeyValueStoreEntry } from '../../db/schema';
-import type { DbService, DbStatements, Row } from '../../db/types';
+import type { DbService, DbStatements } from '../../db/types';
 import type { SharedPreferences } from '../../preferences/types';
 import type { KeyValueStore } from '../../store/types';
 import { serialQueue } from '../../util/concurrency';
-import { type ContentRow, oneOf } from '../content-rows';
+import type { ContentRow } from '../content-rows';
 import { FileName, State } from '../values';
 import { withReserve } from './reserve';
 
@@ -113,7 +115,9 @@ export class ContentChanges {
         // Asked in one go, they cost two round trips. Of a content that is named twice, the last row counts.
         const latest = [...new Map(rows.map((row) => [row.identifier, row])).values()];
         await Promise.all([
-          ...latest.map((row) => put(tx, 'content', 'identifier', row)),
+          ...latest.map((row) =>
+            put(tx, { table: 'content', selection: 'identifier = ?', selectionArgs: [row.identifier], modelJson: row }),
+          ),
           writeJournal(tx, { steps, receipts }),
         ]);
       });
@@ -166,18 +170,18 @@ export class ContentChanges {
     await this.note();
   }
 
-  private note(steps?: Steps): Promise<void> {
-    return writeJournal(this.db, { steps, receipts: this.receipts });
+  private async note(steps?: Steps): Promise<void> {
+    await writeJournal(this.db, { steps, receipts: this.receipts });
   }
 }
 
 const writeJournal = (db: DbStatements, journal: Journal) =>
-  put(db, KeyValueStoreEntry.TABLE_NAME, 'key', { key: KEY, value: JSON.stringify(journal) });
-
-async function put(db: DbStatements, table: string, key: string, modelJson: Row): Promise<void> {
-  const changed = await db.update({ table, selection: `${key} = ?`, selectionArgs: [modelJson[key]!], modelJson });
-  if (!changed) await db.insert({ table, modelJson });
-}
+  put(db, {
+    table: KeyValueStoreEntry.TABLE_NAME,
+    selection: 'key = ?',
+    selectionArgs: [KEY],
+    modelJson: { key: KEY, value: JSON.stringify(journal) },
+  });
 
 /** The manifests stay until the rows are written: without them, an interrupted deletion could not be repeated. */
 async function freeRoom({ cleared = [] }: Steps): Promise<void> {

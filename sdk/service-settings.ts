@@ -1,8 +1,9 @@
 /**
- * Where the platform has its services, and the app the files that stand in for them without a connection. A new record
- * each time, as the SDK's configuration can be changed while it runs.
+ * What the services are told on every platform: where the servers have them, which of the app's files stand in for them
+ * without a connection, and their limits. A new record each time, as the SDK's configuration can be changed while it runs.
  */
-export const servicePaths = () => ({
+export const serviceSettings = () => ({
+  appConfig: { minCompatibilityLevel: 1, maxCompatibilityLevel: 4 },
   deviceRegisterConfig: { apiPath: '/api/v3/device' },
   contentServiceConfig: {
     apiPath: '/api/content/v1',
@@ -29,6 +30,12 @@ export const servicePaths = () => ({
   },
   pageServiceConfig: { apiPath: '/api/data/v1' },
   systemSettingsConfig: { systemSettingsApiPath: '/api/data/v1', systemSettingsDirPath: '/data/system' },
+  telemetryConfig: {
+    apiPath: '/api/data/v1',
+    telemetrySyncBandwidth: 200,
+    telemetrySyncThreshold: 200,
+    telemetryLogMinAllowedOffset: 24 * 60 * 60 * 1000,
+  },
   errorLoggerConfig: { errorLoggerApiPath: '/api/data/v1/client/logs' },
   faqServiceConfig: { faqConfigDirPath: '/data/faq' },
 });

@@ -1,4 +1,4 @@
-import type { ServerProfile } from '@sdk';
+import type { ServerProfile } from './types';
 
 /** A user's first and last name as one text. */
 export function fullName({ firstName, lastName }: Pick<ServerProfile, 'firstName' | 'lastName'> = {}): string {
