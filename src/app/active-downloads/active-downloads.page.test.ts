@@ -56,6 +56,14 @@ it('tells of a download that has failed on a full storage, and lets it be cancel
   await see(row('Sums').getByRole('button'));
 });
 
+it('takes a failed download out of the queue only when others wait behind it', async () => {
+  const { reach } = await openWith('Sums', 'Shapes');
+  await see(row('Sums'));
+  reach(0.5, SIZE, DownloadStatus.STATUS_FAILED);
+  await see(row('Shapes').getByText('Something went wrong'));
+  await seeNo(row('Sums'));
+});
+
 it('cancels one or all, only after a question, and says when that fails', async () => {
   const { app } = await openWith('Sums', 'Shapes', 'Time');
   await button('Cancel all').click();

@@ -77,6 +77,16 @@ describe('searching', () => {
     await seeNo(NOTHING);
   });
 
+  it('offers the typed words when the corrected ones find nothing either', async () => {
+    await openSearch();
+    await submit('magnits zzqqxx');
+    await see('“magnets zzqqxx”');
+    await see(NOTHING);
+    await button('Search instead for “magnits zzqqxx”').click();
+    await see('“magnits zzqqxx”');
+    await seeNo(button(/^Search instead/));
+  });
+
   it('gives up a slow search when the text changes', async () => {
     await openSearch();
     const slow = holdRequests(SEARCH, 'search/middleware');

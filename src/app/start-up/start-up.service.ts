@@ -7,6 +7,7 @@ import { PreferenceKey } from '@src/app/constants';
 import { AUTH_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { AppRatingService } from '@src/services/app-rating.service';
+import { DownloadWatchService } from '@src/services/content/download-watch.service';
 import { CourseContextService } from '@src/services/courses/course-context.service';
 import { DeclaredLocationService } from '@src/services/declared-location.service';
 import { Events } from '@src/services/events.service';
@@ -56,6 +57,7 @@ export class StartUpService {
   private readonly campaign = inject(CampaignService);
   private readonly playerFiles = inject(PlayerFilesService);
   private readonly fullStorage = inject(FullStorageService);
+  private readonly downloads = inject(DownloadWatchService);
   private readonly webView = inject(WebViewService);
 
   async run(): Promise<void> {
@@ -63,6 +65,7 @@ export class StartUpService {
     this.runTelemetry.reportNetworkType();
     this.networkToast.init();
     this.fullStorage.follow();
+    this.downloads.makeRoom();
     this.push.receiveNotification();
     void start(() => this.runTelemetry.reportStart());
     void start(() => this.push.reportLaunchByReminder());
