@@ -1,5 +1,5 @@
 import type { ConnectionType } from '@platform/network';
-import { defer, firstValueFrom, type Observable } from 'rxjs';
+import { defer, firstValueFrom, map, type Observable } from 'rxjs';
 import { type ApiService, HttpRequestType, NetworkError, Request } from '../api/types';
 import type { SdkConfig } from '../config';
 import type { FileService } from '../file/types';
@@ -28,6 +28,9 @@ export class FormServiceImpl implements FormService {
         fromServer: () => this.readFromServer<FormResult<Field>>(request),
         fromFile: () => this.readFromFile<FormResult<Field>>(id),
       }),
+    ).pipe(
+      // Some servers answer with what is in the form alone.
+      map((result) => (result.form ? result : { form: result as unknown as FormResult<Field>['form'] })),
     );
   }
 

@@ -49,6 +49,8 @@ test('a form comes from the server, then from the cache, one for each organisati
   expect(asked.at(-1)).toMatchObject({ path: '/form/read', body: { request: login }, withApiToken: true });
   answer = { result: { form: 'for one' } };
   expect(await read({ rootOrgId: 'org' })).toEqual({ form: 'for one' });
+  answer = { result: { data: 'alone' } };
+  expect(await read({ rootOrgId: 'other' })).toEqual({ form: { data: 'alone' } });
 
   answer = undefined;
   expect(await read({ from: CachedItemRequestSourceFrom.SERVER })).toEqual({ form: 'for all' });

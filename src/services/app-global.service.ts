@@ -15,6 +15,7 @@ import {
 import { AUTH_SERVICE, FRAMEWORK_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { activeProfile, isProfileComplete } from '@src/util/active-profile';
 import { readCategories } from '@src/util/framework-categories';
+import { newestOnly } from '@src/util/newest-only';
 import { defer, firstValueFrom, type Observable } from 'rxjs';
 import type { PermissionAskedEnum } from './android-permissions.service';
 import { Events } from './events.service';
@@ -97,7 +98,7 @@ export class AppGlobalService {
   /** True from the first content that is played on. */
   readonly isPlayerLaunched = signal(false);
 
-  private lastRead = 0;
+  private readonly beginRead = newestOnly();
 
   constructor() {
     this.initValues();
@@ -306,9 +307,8 @@ export class AppGlobalService {
   }
 
   private async readUser(): Promise<void> {
-    const read = ++this.lastRead;
     // A slow answer may tell of a user who has signed in or out meanwhile.
-    const isOutdated = () => read !== this.lastRead;
+    const isOutdated = this.beginRead();
     const session = await firstValueFrom(this.authService.getSession());
     const userType = session ? undefined : await this.storedUserType();
     if (isOutdated()) return;

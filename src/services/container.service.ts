@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { ProfileType } from '@sdk';
 import type { TextKey } from '@src/texts';
 
 /** One tab of the bottom bar. */
@@ -66,6 +67,10 @@ export class ContainerService {
     this.tabs = [];
   }
 }
+
+/** The tabs of a guest, by the kind of user. */
+export const guestTabsOf = (type?: string): readonly TabConfig[] =>
+  type === ProfileType.STUDENT ? GUEST_STUDENT_TABS : GUEST_TEACHER_TABS;
 
 /** Installs a tab set in place of the one that is shown. */
 export function initTabs(container: ContainerService, tabs: readonly TabConfig[] = []): void {

@@ -2,7 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { logFailure } from '@sdk/util/log-failure';
 import type { TenantMessages } from '@src/app/components/popups/teacher-id-verification-popup/teacher-id-verification-popup.component';
 import { AUTH_SERVICE, PROFILE_SERVICE } from '@src/config/sdk-tokens';
-import { serverProfile } from '@src/util/active-profile';
+import { serverProfile, signedInUserId } from '@src/util/active-profile';
 import { firstValueFrom } from 'rxjs';
 import { AppGlobalService } from './app-global.service';
 import { CommonUtilService } from './common-util.service';
@@ -58,7 +58,7 @@ export class ExternalIdVerificationService {
 
   private async askForTeacherId(): Promise<void> {
     if (!(await firstValueFrom(this.profiles.isDefaultChannelProfile()))) return;
-    const userId = await this.signedInUser();
+    const userId = await signedInUserId(this.auth);
     if (!userId) return;
     const [userFeed] = await firstValueFrom(this.profiles.getUserFeed());
     if (userFeed?.category?.toLowerCase() !== INVITATION || !userFeed.data?.prospectChannels?.length) return;
@@ -68,7 +68,7 @@ export class ExternalIdVerificationService {
     const tenantMessages = (messages?.['range'] as TenantMessages[] | undefined)?.[0] ?? {};
     const { TeacherIdVerificationComponent } =
       await import('@src/app/components/popups/teacher-id-verification-popup/teacher-id-verification-popup.component');
-    if ((await this.signedInUser()) !== userId) return;
+    if ((await signedInUserId(this.auth)) !== userId) return;
     const options = { backdropDismiss: false, cssClass: 'popover-alert popoverPosition' };
     await this.popovers.showPopover(TeacherIdVerificationComponent, { userFeed, tenantMessages }, options);
   }
@@ -77,9 +77,5 @@ export class ExternalIdVerificationService {
     if (!this.appGlobal.isJoinTraningOnboardingFlow()) return;
     this.appGlobal.isJoinTraningOnboardingFlow.set(false);
     await this.localCourses.checkCourseRedirect();
-  }
-
-  private async signedInUser(): Promise<string | undefined> {
-    return (await firstValueFrom(this.auth.getSession()))?.userToken;
   }
 }

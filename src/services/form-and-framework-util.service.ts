@@ -3,7 +3,6 @@ import { versionCode } from '@platform/app-version';
 import {
   CachedItemRequestSourceFrom,
   type FormRequest,
-  type FormResult,
   type Organization,
   type Profile,
   type ServerProfile,
@@ -182,9 +181,7 @@ export class FormAndFrameworkUtilService {
   }
 
   private async read<Field = FormField>(request: FormRequest): Promise<Field[]> {
-    const answer = await firstValueFrom(this.formService.getForm<Field>(request));
-    // Some servers answer with what is in the form alone.
-    const { data } = answer.form ?? (answer as unknown as FormResult<Field>['form']);
-    return data?.fields ?? [];
+    const { form } = await firstValueFrom(this.formService.getForm<Field>(request));
+    return form.data?.fields ?? [];
   }
 }

@@ -5,7 +5,6 @@ import {
   type CourseBatch,
   type EnrollCourseRequest,
   type EnrolledCourse,
-  HttpClientError,
   NetworkError,
   type Rollup,
   type TelemetryObject,
@@ -22,7 +21,9 @@ import {
 } from '@src/app/constants';
 import { AUTH_SERVICE, COURSE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import type { TextKey } from '@src/texts';
+import { signedInUserId } from '@src/util/active-profile';
 import { ContentUtil } from '@src/util/content-util';
+import { refusalOf } from '@src/util/refusal';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { withLoader } from '@src/util/with-loader';
 import { firstValueFrom } from 'rxjs';
@@ -117,7 +118,7 @@ export class LocalCourseService {
   /** Reads the signed-in user's courses and keeps them for the screens. Answers nothing when they can't be read. */
   async getEnrolledCourses(returnFreshCourses = false): Promise<EnrolledCourse[] | undefined> {
     try {
-      const userId = (await firstValueFrom(this.auth.getSession()))?.userToken;
+      const userId = await signedInUserId(this.auth);
       const courses = userId
         ? await firstValueFrom(this.courses.getEnrolledCourses({ userId, returnFreshCourses }))
         : [];
@@ -201,8 +202,7 @@ export class LocalCourseService {
 
 function reasonOf(error: unknown): { code?: string; message: TextKey } {
   if (error instanceof NetworkError) return { code: 'NETWORK_ERROR', message: 'ERROR_NO_INTERNET_MESSAGE' };
-  const isAlreadyEnrolled = error instanceof HttpClientError && error.response.body?.params?.err === ALREADY_ENROLLED;
-  return isAlreadyEnrolled
+  return refusalOf(error) === ALREADY_ENROLLED
     ? { code: ALREADY_ENROLLED, message: 'ALREADY_ENROLLED_COURSE' }
     : { message: 'SOMETHING_WENT_WRONG' };
 }

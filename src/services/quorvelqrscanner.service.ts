@@ -1,14 +1,14 @@
 import { inject, Injectable } from '@angular/core';
 import { onPause } from '@platform/lifecycle';
 import { CameraRefusedError, scanner } from '@platform/scanner';
-import { ProfileType, TelemetryObject } from '@sdk';
+import { TelemetryObject } from '@sdk';
 import { Environment, ImpressionSubtype, InteractSubtype, InteractType, PageId, RouterLinks } from '@src/app/constants';
 import { showScannerAlert } from '@src/app/qrscanner-alert/qrscanner-alert.page';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { withLoader } from '@src/util/with-loader';
 import { AppGlobalService } from './app-global.service';
 import { CommonUtilService } from './common-util.service';
-import { ContainerService, GUEST_STUDENT_TABS, GUEST_TEACHER_TABS, initTabs } from './container.service';
+import { ContainerService, guestTabsOf, initTabs } from './container.service';
 import { NavigationService } from './navigation.service';
 import { PopoverService } from './popover.service';
 import { QRScannerResultHandler } from './qrscanresulthandler.service';
@@ -125,8 +125,7 @@ export class QuorvelQRScanner {
   }
 
   private openGuestTabs(): Promise<boolean> {
-    const isStudent = this.appGlobal.getCurrentUser()?.profileType === ProfileType.STUDENT;
-    initTabs(this.container, isStudent ? GUEST_STUDENT_TABS : GUEST_TEACHER_TABS);
+    initTabs(this.container, guestTabsOf(this.appGlobal.getCurrentUser()?.profileType));
     return this.navigation.open(RouterLinks.TABS, { loginMode: 'guest' });
   }
 

@@ -1,10 +1,15 @@
-import type { CachedItemRequestSourceFrom, Profile, ProfileService, ServerProfile } from '@sdk';
+import type { AuthService, CachedItemRequestSourceFrom, Profile, ProfileService, ServerProfile } from '@sdk';
 import { ProfileConstants } from '@src/app/constants';
 import { firstValueFrom } from 'rxjs';
 
 /** Who uses the app, a signed-in user with the details that the platform keeps. */
 export function activeProfile(profiles: Pick<ProfileService, 'getActiveSessionProfile'>): Promise<Profile> {
   return firstValueFrom(profiles.getActiveSessionProfile({ requiredFields: [...ProfileConstants.REQUIRED_FIELDS] }));
+}
+
+/** The signed-in user's id on the platform; nothing for a guest. */
+export async function signedInUserId(auth: Pick<AuthService, 'getSession'>): Promise<string | undefined> {
+  return (await firstValueFrom(auth.getSession()))?.userToken;
 }
 
 /** The platform's record of a user: the stored one if there is one, unless `from` asks for the server's. */

@@ -1,4 +1,4 @@
-import { type HierarchyInfo, Rollup, TelemetryObject } from '@sdk';
+import { type Content, type HierarchyInfo, MimeType, Rollup, TelemetryObject } from '@sdk';
 
 /** A content, or another record that tells the same about one. */
 export interface ContentLike {
@@ -10,6 +10,10 @@ export interface ContentLike {
   basePath?: string;
   contentData?: { contentType?: string; pkgVersion?: number | string; itemSetPreviewUrl?: string };
 }
+
+/** Where a content can be played without a download: an H5P package can't. */
+export const streamingUrlOf = ({ mimeType, contentData }: Pick<Content, 'mimeType' | 'contentData'>) =>
+  mimeType === MimeType.H5P ? undefined : contentData.streamingUrl;
 
 const LAUNCHER_ICON = 'assets/imgs/ic_launcher.png';
 
@@ -44,7 +48,7 @@ export class ContentUtil {
   ): Icon | string {
     if (!appIcon) return appIcon;
     if (appIcon.startsWith('http')) return isNetworkAvailable ? appIcon : LAUNCHER_ICON;
-    return basePath ? `${basePath}/${appIcon}` : appIcon;
+    return basePath ? `${basePath.replace(/\/$/, '')}/${appIcon}` : appIcon;
   }
 
   /** Where the sheet to print lies, if the content has one. A path that leaves the content's folder names none. */

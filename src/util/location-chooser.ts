@@ -18,8 +18,10 @@ export class LocationChooser {
 
   constructor(private readonly profiles: Pick<ProfileService, 'searchLocation'>) {}
 
+  /** Fails when there are none. */
   async loadStates(): Promise<void> {
     this.stateList.set(await this.search({ type: LocationType.TYPE_STATE }));
+    if (!this.stateList().length) throw new Error('The platform knows no states');
   }
 
   /** When the districts can't be had, it fails and the choice is undone, so that it can be made again. */

@@ -2,23 +2,17 @@ import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import {
-  DownloadEventType,
-  type DownloadProgress,
-  type DownloadProgressEvent,
-  type DownloadRequest,
-  DownloadStatus,
-  EventNamespace,
-} from '@sdk';
+import { type DownloadProgress, type DownloadRequest, DownloadStatus } from '@sdk';
 import { serialQueue } from '@sdk/util/concurrency';
 import { QvNoNetworkPopupComponent } from '@src/app/components/popups/qv-no-network-popup/qv-no-network-popup.component';
 import { QvPopoverComponent } from '@src/app/components/popups/qv-popover/qv-popover.component';
 import { Environment, featureIdMap, InteractSubtype, PageId } from '@src/app/constants';
-import { DOWNLOAD_SERVICE, EVENTS_BUS_SERVICE } from '@src/config/sdk-tokens';
+import { DOWNLOAD_SERVICE } from '@src/config/sdk-tokens';
 import { FileSizePipe } from '@src/pipes/file-size.pipe';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppHeaderService } from '@src/services/app-header.service';
 import { CommonUtilService } from '@src/services/common-util.service';
+import { DownloadWatchService } from '@src/services/content/download-watch.service';
 import { type InputsOf, PopoverService, type Shown } from '@src/services/popover.service';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
@@ -59,12 +53,7 @@ export class ActiveDownloadsPage {
   private readonly telemetry = screenTelemetry(PageId.ACTIVE_DOWNLOADS, Environment.DOWNLOADS);
   protected readonly commonUtil = inject(CommonUtilService);
 
-  private readonly progress$ = inject(EVENTS_BUS_SERVICE)
-    .events<DownloadProgressEvent>(EventNamespace.DOWNLOADS)
-    .pipe(
-      filter(({ type }) => type === DownloadEventType.PROGRESS),
-      map(({ payload }) => payload!),
-    );
+  private readonly progress$ = inject(DownloadWatchService).progress$;
   private readonly downloadProgressMap = toSignal(
     merge(this.downloads.getLastProgress(), this.progress$).pipe(
       filter(Boolean),

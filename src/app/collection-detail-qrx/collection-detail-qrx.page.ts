@@ -34,7 +34,7 @@ import { ContentPlayerHandler } from '@src/services/content/player/content-playe
 import { NavigationService } from '@src/services/navigation.service';
 import { PopoverService } from '@src/services/popover.service';
 import { isUnit } from '@src/util/content-tree';
-import { ContentUtil } from '@src/util/content-util';
+import { ContentUtil, streamingUrlOf } from '@src/util/content-util';
 import { detailsRouteOf } from '@src/util/details-route';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
@@ -49,14 +49,17 @@ import { TextbookTocService } from './textbook-toc-service';
 
 addIcons({ playCircleOutline });
 
-const H5P = 'application/vnd.drovan.h5p-archive';
 const MIME_TYPES: readonly MimeTypePill[] = [
   { name: 'ALL', value: ['all'] },
   { name: 'VIDEOS', value: ['video/mp4', 'video/x-youtube', 'video/webm'], icon: 'play' },
   { name: 'DOCS', value: MimeType.DOCS, icon: 'doc' },
   {
     name: 'INTERACTION',
-    value: ['application/vnd.drovan.vkml-archive', H5P, 'application/vnd.drovan.html-archive'],
+    value: [
+      'application/vnd.drovan.vkml-archive',
+      'application/vnd.drovan.h5p-archive',
+      'application/vnd.drovan.html-archive',
+    ],
     icon: 'touch',
   },
 ];
@@ -237,7 +240,7 @@ export class CollectionDetailQrxPage {
   private readonly playContent = oneAtATime(async (content: Content) => {
     const { corRelation } = this.state;
     const isOnline = this.commonUtil.networkInfo().isNetworkAvailable;
-    const isStreaming = isOnline && !!content.contentData.streamingUrl && content.mimeType !== H5P;
+    const isStreaming = isOnline && !!streamingUrlOf(content);
     if (!isStreaming && !content.isAvailableLocally) {
       await this.navigation.open(RouterLinks.CONTENT_DETAILS, { isChildContent: true, content, corRelation });
       return;

@@ -19,6 +19,7 @@ import { ImportRequestService } from '@src/services/content/import-request.servi
 import { Events } from '@src/services/events.service';
 import type { TextKey } from '@src/texts';
 import { oneAtATime } from '@src/util/one-at-a-time';
+import { refusesOffline } from '@src/util/refuses-offline';
 import { whileShown } from '@src/util/while-shown';
 import { firstValueFrom, Subject } from 'rxjs';
 import { ContentDetailsLoader } from './content-details-loader';
@@ -77,7 +78,7 @@ export class ContentDetailsDownload {
     const data = this.loader.content()?.contentData;
     if (!data || this.refusesLimitedShare()) return;
     this.telemetry.touched(this.initiateSubtype());
-    if (this.refusesOffline()) return;
+    if (refusesOffline(this.commonUtil, 'ERROR_NO_INTERNET_MESSAGE')) return;
     const isUpdate = this.loader.contentDownloadable() && this.loader.isUpdateAvail();
     const { closed } = await this.question.show({ name: data.name, count: 1, size: data.size, isUpdate });
     if (await closed) this.downloadContent();
@@ -85,7 +86,8 @@ export class ContentDetailsDownload {
   });
 
   downloadContent(): void {
-    if (this.isDownloadStarted() || this.refusesLimitedShare() || this.refusesOffline()) return;
+    if (this.isDownloadStarted() || this.refusesLimitedShare()) return;
+    if (refusesOffline(this.commonUtil, 'ERROR_NO_INTERNET_MESSAGE')) return;
     this.downloadProgress.set(0);
     this.ordering = this.importContent(this.loader.identifier());
     const values = { 'network-type': connectionType(), size: this.loader.content()?.contentData.size };
@@ -160,12 +162,6 @@ export class ContentDetailsDownload {
   private refusesLimitedShare(): boolean {
     const isRefused = this.loader.limitedShareContentFlag();
     if (isRefused) this.commonUtil.showToast('DOWNLOAD_NOT_ALLOWED_FOR_QUIZ');
-    return isRefused;
-  }
-
-  private refusesOffline(): boolean {
-    const isRefused = !this.commonUtil.networkInfo().isNetworkAvailable;
-    if (isRefused) this.commonUtil.showToast('ERROR_NO_INTERNET_MESSAGE');
     return isRefused;
   }
 

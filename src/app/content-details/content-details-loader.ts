@@ -6,12 +6,12 @@ import {
   ContentEventType,
   type ContentUpdateEvent,
   EventNamespace,
-  MimeType,
   type ServerContentDataEvent,
 } from '@sdk';
 import { ContentFilterConfig } from '@src/app/constants';
 import { CONTENT_SERVICE, EVENTS_BUS_SERVICE } from '@src/config/sdk-tokens';
 import { NavigationService } from '@src/services/navigation.service';
+import { streamingUrlOf } from '@src/util/content-util';
 import { newestOnly } from '@src/util/newest-only';
 import { firstValueFrom } from 'rxjs';
 import type { ContentCard, ContentDetailsNavState } from './content-details-nav-state';
@@ -39,7 +39,7 @@ export class ContentDetailsLoader {
   readonly isUpdateAvail = signal(false);
   readonly streamingUrl = computed(() => {
     const content = this.content();
-    return content?.mimeType === MimeType.H5P ? undefined : content?.contentData.streamingUrl;
+    return content && streamingUrlOf(content);
   });
 
   constructor() {

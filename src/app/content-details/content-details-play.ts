@@ -19,6 +19,7 @@ import type { TextKey } from '@src/texts';
 import { activeProfile } from '@src/util/active-profile';
 import { onTopic } from '@src/util/on-topic';
 import { oneAtATime } from '@src/util/one-at-a-time';
+import { refusesOffline } from '@src/util/refuses-offline';
 import { whileShown } from '@src/util/while-shown';
 import { firstValueFrom } from 'rxjs';
 import { ContentDetailsDownload } from './content-details-download';
@@ -152,9 +153,7 @@ export class ContentDetailsPlay {
   }
 
   private async showSwitchUserAlert(isStreaming: boolean): Promise<void> {
-    if (isStreaming && !this.commonUtil.networkInfo().isNetworkAvailable) {
-      return this.commonUtil.showToast('INTERNET_CONNECTIVITY_NEEDED');
-    }
+    if (isStreaming && refusesOffline(this.commonUtil, 'INTERNET_CONNECTIVITY_NEEDED')) return;
     const networkType = connectionType();
     const subtype = isStreaming ? InteractSubtype.PLAY_ONLINE : InteractSubtype.PLAY_FROM_DEVICE;
     this.telemetry.touched(subtype, { values: { networkType } });

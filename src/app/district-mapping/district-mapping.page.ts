@@ -22,6 +22,7 @@ import { NavigationService } from '@src/services/navigation.service';
 import { LocationChooser } from '@src/util/location-chooser';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
+import { refusesOffline } from '@src/util/refuses-offline';
 import { saveServerProfile } from '@src/util/save-server-profile';
 import { whileShown } from '@src/util/while-shown';
 import { choiceLoader, withLoader } from '@src/util/with-loader';
@@ -151,9 +152,7 @@ export class DistrictMappingPage {
   }
 
   private async saveUserLocation(state: Location, district: Location): Promise<void> {
-    if (!this.commonUtil.networkInfo().isNetworkAvailable) {
-      return this.commonUtil.showToast('INTERNET_CONNECTIVITY_NEEDED');
-    }
+    if (refusesOffline(this.commonUtil, 'INTERNET_CONNECTIVITY_NEEDED')) return;
     const name = this.name().trim();
     const request = {
       userId: this.appGlobal.getCurrentUser()?.uid || this.profile?.uid || '',
@@ -182,7 +181,6 @@ export class DistrictMappingPage {
 
   private async getStates(): Promise<void> {
     await this.locations.loadStates();
-    if (!this.locations.stateList().length) throw new Error('The platform knows no states');
     const { state: name } = this.suggestion ?? {};
     if (!name) return;
     this.telemetry.suggested();

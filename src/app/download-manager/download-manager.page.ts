@@ -20,6 +20,7 @@ import { FormAndFrameworkUtilService } from '@src/services/form-and-framework-ut
 import { NavigationService } from '@src/services/navigation.service';
 import { PopoverService } from '@src/services/popover.service';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
+import { appNameSignal } from '@src/util/app-name-signal';
 import { ContentUtil } from '@src/util/content-util';
 import { newestOnly } from '@src/util/newest-only';
 import { pageDrawn } from '@src/util/next-paint';
@@ -76,16 +77,12 @@ export class DownloadManagerPage {
   /** Absent until the list has been read: "no downloads" must not flash up. */
   protected readonly downloadedContents = signal<Content[] | undefined>(undefined);
   protected readonly storageInfo = signal<DownloadsStorageInfo | undefined>(undefined);
-  protected readonly appName = signal('');
+  protected readonly appName = appNameSignal();
   protected readonly sortOption = signal<DownloadsSortOption>('CONTENT_SIZE');
   protected readonly isShown = whileShown((visit) => this.enter(visit));
 
   private readonly beginLoad = newestOnly();
   private isReported = false;
-
-  constructor() {
-    void this.commonUtil.getAppName().then((name) => this.appName.set(name));
-  }
 
   protected onSortCriteriaChange(option: DownloadsSortOption): void {
     this.telemetry.touched(InteractSubtype.SORT_OPTION_SELECTED, {
@@ -163,7 +160,7 @@ export class DownloadManagerPage {
     const { contentData, basePath, lastUpdatedTime } = content;
     const appIcon = ContentUtil.getAppIcon(
       contentData.appIcon,
-      basePath.replace(/\/$/, ''),
+      basePath,
       this.commonUtil.networkInfo().isNetworkAvailable,
     );
     const lastUpdatedOn = new Date(lastUpdatedTime || 0).toISOString();

@@ -15,6 +15,7 @@ import { NavigationService } from '@src/services/navigation.service';
 import { PopoverService } from '@src/services/popover.service';
 import { newestOnly } from '@src/util/newest-only';
 import { oneAtATime } from '@src/util/one-at-a-time';
+import { refusesOffline } from '@src/util/refuses-offline';
 import { whileShown } from '@src/util/while-shown';
 import { withLoader } from '@src/util/with-loader';
 import { firstValueFrom } from 'rxjs';
@@ -76,8 +77,7 @@ export class CourseJoining {
   readonly navigateToBatchListPage = oneAtATime(async (course: ContentData) => {
     const values = { enrollReq: openBatchesOf(this.courseId) };
     this.telemetry.touched(InteractSubtype.ENROLL_CLICKED, { values, correlation: undefined });
-    if (!this.commonUtil.networkInfo().isNetworkAvailable)
-      return this.commonUtil.showToast('ERROR_NO_INTERNET_MESSAGE');
+    if (refusesOffline(this.commonUtil, 'ERROR_NO_INTERNET_MESSAGE')) return;
     if (!this.canBeJoined()) return this.commonUtil.showToast('NO_BATCHES_AVAILABLE');
 
     const { object: telemetryObject, rollup: objRollup, correlation: corRelationList } = this.telemetry.about;

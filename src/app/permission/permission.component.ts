@@ -13,9 +13,9 @@ import {
 } from '@src/services/android-permissions.service';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { AppHeaderService } from '@src/services/app-header.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { QuorvelQRScanner } from '@src/services/quorvelqrscanner.service';
+import { appNameSignal } from '@src/util/app-name-signal';
 import { onBack } from '@src/util/on-back';
 import { onTopic } from '@src/util/on-topic';
 import { oneAtATime } from '@src/util/one-at-a-time';
@@ -75,7 +75,7 @@ export class PermissionComponent {
   private readonly isShown = whileShown();
 
   protected readonly changePermissionAccess = !!this.navParams.changePermissionAccess;
-  protected readonly appName = signal('');
+  protected readonly appName = appNameSignal();
   /** The permission that the last tap could not change. */
   protected readonly unchanged = signal<AndroidPermission | undefined>(undefined);
   private readonly statuses = signal<Record<string, AndroidPermissionsStatus>>({});
@@ -88,9 +88,6 @@ export class PermissionComponent {
       this.telemetry.back(isNavBack);
       void this.navigation.back();
     });
-    void inject(CommonUtilService)
-      .getAppName()
-      .then((name) => this.appName.set(name));
     const scanner = inject(QuorvelQRScanner);
     onTopic(
       'event:showScanner',

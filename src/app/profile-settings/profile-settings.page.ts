@@ -1,10 +1,9 @@
 import { ChangeDetectionStrategy, Component, computed, inject, signal, viewChild } from '@angular/core';
-import { toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute } from '@angular/router';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { type Profile, ProfileType } from '@sdk';
+import type { Profile, ProfileType } from '@sdk';
 import { SelectFieldComponent } from '@src/app/components/select-field/select-field.component';
 import { Environment, InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
 import { frameworkCascade } from '@src/app/profile/category-selects/category-form';
@@ -14,13 +13,14 @@ import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { AppHeaderService } from '@src/services/app-header.service';
 import { CommonUtilService } from '@src/services/common-util.service';
-import { ContainerService, GUEST_STUDENT_TABS, GUEST_TEACHER_TABS, initTabs } from '@src/services/container.service';
+import { ContainerService, guestTabsOf, initTabs } from '@src/services/container.service';
 import { Events } from '@src/services/events.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { QuorvelQRScanner } from '@src/services/quorvelqrscanner.service';
 import { SplashScreenService } from '@src/services/splash-screen.service';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
 import { activeProfile } from '@src/util/active-profile';
+import { appNameSignal } from '@src/util/app-name-signal';
 import { nextPaint } from '@src/util/next-paint';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
@@ -29,7 +29,7 @@ import { whileShown } from '@src/util/while-shown';
 import { choiceLoader } from '@src/util/with-loader';
 import { addIcons } from 'ionicons';
 import { arrowBack, arrowForward, chevronDown } from 'ionicons/icons';
-import { firstValueFrom, from, map } from 'rxjs';
+import { firstValueFrom } from 'rxjs';
 
 addIcons({ arrowBack, arrowForward, chevronDown });
 
@@ -79,7 +79,7 @@ export class ProfileSettingsPage {
   /** A page that nobody has opened has none before it. */
   protected readonly hideBackButton =
     !this.isReOnboarding && (this.navParams.hideBackButton ?? !Object.keys(this.navParams).length);
-  protected readonly appName = toSignal(from(this.commonUtil.getAppName()).pipe(map((name) => name.toUpperCase())));
+  protected readonly appName = appNameSignal();
   protected readonly isComplete = computed(() => !!this.cascade.chosen.grade().length);
 
   private readonly boardSelect = viewChild.required<SelectFieldComponent>('boardSelect');
@@ -214,7 +214,7 @@ export class ProfileSettingsPage {
   }
 
   private use(profile: Profile): void {
-    initTabs(this.container, profile.profileType === ProfileType.STUDENT ? GUEST_STUDENT_TABS : GUEST_TEACHER_TABS);
+    initTabs(this.container, guestTabsOf(profile.profileType));
     this.appGlobal.guestUserProfile.set(profile);
     this.events.publish('refresh:profile');
     this.events.publish('onboarding-card:completed', { isOnBoardingCardCompleted: true });

@@ -20,7 +20,7 @@ import {
 } from '@src/config/sdk-tokens';
 import { Events } from '@src/services/events.service';
 import { FormAndFrameworkUtilService } from '@src/services/form-and-framework-util.service';
-import { activeProfile, serverProfile } from '@src/util/active-profile';
+import { activeProfile, serverProfile, signedInUserId } from '@src/util/active-profile';
 import { readCategories } from '@src/util/framework-categories';
 import { newestOnly } from '@src/util/newest-only';
 import { firstValueFrom } from 'rxjs';
@@ -93,7 +93,7 @@ export class ProfileData {
   /** Answers the user's id; nothing when nobody is signed in. */
   private async refreshProfileData(framework?: ServerProfile['framework']): Promise<string | undefined> {
     const isOutdated = this.beginRead();
-    const userId = (await firstValueFrom(this.auth.getSession()))?.userToken;
+    const userId = await signedInUserId(this.auth);
     if (!userId) return undefined;
     const [read, custodianOrgId, isDefaultChannel] = await Promise.all([
       serverProfile(this.profiles, userId, CachedItemRequestSourceFrom.SERVER),

@@ -23,6 +23,7 @@ import { monthYear } from '@src/util/dates';
 import { detailsRouteOf } from '@src/util/details-route';
 import { onTopic } from '@src/util/on-topic';
 import { oneAtATime } from '@src/util/one-at-a-time';
+import { refusesOffline } from '@src/util/refuses-offline';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { whileShown } from '@src/util/while-shown';
 import { withLoader } from '@src/util/with-loader';
@@ -183,7 +184,7 @@ export class ProfilePage {
         object: new TelemetryObject(certificate.id ?? '', ContentType.CERTIFICATE, ''),
         values: { courseId },
       });
-      if (this.refuseOffline()) return;
+      if (refusesOffline(this.commonUtil, 'NEED_INTERNET_TO_CHANGE')) return;
       try {
         const request = { courseId, certificateToken: certificate.token };
         const download = firstValueFrom(this.courses.downloadCurrentProfileCourseCertificate(request));
@@ -201,7 +202,7 @@ export class ProfilePage {
   }
 
   private readonly openEditor = oneAtATime(async (open: () => Promise<unknown>) => {
-    if (this.refuseOffline()) return;
+    if (refusesOffline(this.commonUtil, 'NEED_INTERNET_TO_CHANGE')) return;
     this.telemetry.touched(InteractSubtype.EDIT_CLICKED);
     await open();
   });
@@ -209,12 +210,6 @@ export class ProfilePage {
   private translateTerm(category: string, name: string): string {
     const terms = this.data.categories().find(({ code }) => code === category)?.terms;
     return this.commonUtil.getTranslatedValue(terms?.find((term) => term.name === name)?.translations ?? '', name);
-  }
-
-  private refuseOffline(): boolean {
-    const isOffline = !this.commonUtil.networkInfo().isNetworkAvailable;
-    if (isOffline) this.commonUtil.showToast('NEED_INTERNET_TO_CHANGE');
-    return isOffline;
   }
 }
 

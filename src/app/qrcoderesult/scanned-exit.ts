@@ -4,7 +4,7 @@ import { AppGlobalService } from '@src/services/app-global.service';
 import { CommonUtilService } from '@src/services/common-util.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { QR, scanEnd } from '@src/services/scan/scan-telemetry';
-import { resultTelemetry } from './result-telemetry';
+import { firstStartTelemetry } from '@src/util/first-start-telemetry';
 import { ScannedUnit } from './scanned-unit';
 
 const REPLACE = { replace: true };
@@ -17,7 +17,7 @@ export class ScannedExit {
   private readonly commonUtil = inject(CommonUtilService);
   private readonly navigation = inject(NavigationService);
   private readonly unit = inject(ScannedUnit);
-  private readonly telemetry = resultTelemetry();
+  private readonly telemetry = firstStartTelemetry(PageId.ZORV_CODE_SCAN_RESULT);
   private readonly recordEnd = scanEnd();
 
   async handleBackButton(isNavBack: boolean): Promise<unknown> {

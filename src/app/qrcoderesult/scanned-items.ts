@@ -1,4 +1,5 @@
 import { type Content, MimeType } from '@sdk';
+import { streamingUrlOf } from '@src/util/content-util';
 
 /** A lesson that a code leads to. */
 export interface ScannedItem {
@@ -38,5 +39,4 @@ export function actionsOf(content: Content): ItemAction[] {
 }
 
 /** It plays from the server, without a download. */
-export const isStreamed = ({ isAvailableLocally, contentData, mimeType }: Content): boolean =>
-  !isAvailableLocally && !!contentData.streamingUrl && mimeType !== MimeType.H5P;
+export const isStreamed = (content: Content): boolean => !content.isAvailableLocally && !!streamingUrlOf(content);

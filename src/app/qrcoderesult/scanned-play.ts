@@ -1,6 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { type Content, MarkerType } from '@sdk';
-import { EventTopics, InteractSubtype, RouterLinks } from '@src/app/constants';
+import { EventTopics, InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
 import { CONTENT_SERVICE } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { CommonUtilService } from '@src/services/common-util.service';
@@ -8,10 +8,11 @@ import type { NextContent } from '@src/services/content/content-info';
 import { ContentPlayerHandler } from '@src/services/content/player/content-player-handler';
 import { NavigationService } from '@src/services/navigation.service';
 import { RatingHandler } from '@src/services/rating/rating-handler';
+import { firstStartTelemetry } from '@src/util/first-start-telemetry';
 import { onTopic } from '@src/util/on-topic';
+import { refusesOffline } from '@src/util/refuses-offline';
 import { tappedObject } from '@src/util/tapped-object';
 import { firstValueFrom } from 'rxjs';
-import { resultTelemetry } from './result-telemetry';
 import { ScannedUnit } from './scanned-unit';
 
 /** Streams a lesson straight from a code's list, and asks for its rating afterwards. */
@@ -23,7 +24,7 @@ export class ScannedPlay {
   private readonly navigation = inject(NavigationService);
   private readonly player = inject(ContentPlayerHandler);
   private readonly rating = inject(RatingHandler);
-  private readonly telemetry = resultTelemetry();
+  private readonly telemetry = firstStartTelemetry(PageId.ZORV_CODE_SCAN_RESULT);
   private readonly corRelation = inject(ScannedUnit).navData.corRelation;
 
   private isInPlayer = false;
@@ -35,8 +36,7 @@ export class ScannedPlay {
   }
 
   async playContent(content: Content): Promise<void> {
-    if (!this.commonUtil.networkInfo().isNetworkAvailable)
-      return this.commonUtil.showToast('ERROR_NO_INTERNET_MESSAGE');
+    if (refusesOffline(this.commonUtil, 'ERROR_NO_INTERNET_MESSAGE')) return;
     this.markPreviewed(content);
     const about = { object: tappedObject(content), correlation: this.corRelation };
     this.telemetry.touched(InteractSubtype.CONTENT_PLAY, { ...about, values: { isStreaming: true } });

@@ -8,7 +8,6 @@ import {
   signal,
   viewChild,
 } from '@angular/core';
-import { toSignal } from '@angular/core/rxjs-interop';
 import type { RefresherCustomEvent } from '@ionic/angular';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
@@ -42,6 +41,7 @@ import { NavigationService } from '@src/services/navigation.service';
 import { NotificationService } from '@src/services/notification.service';
 import { LinksService } from '@src/services/quorvel-splashscreen/links.service';
 import { QuorvelQRScanner } from '@src/services/quorvelqrscanner.service';
+import { appNameSignal } from '@src/util/app-name-signal';
 import { ContentUtil } from '@src/util/content-util';
 import { newestOnly } from '@src/util/newest-only';
 import { onTopic } from '@src/util/on-topic';
@@ -53,7 +53,7 @@ import { LibraryCardComponent } from '@widgets/cards/library-card.component';
 import { LibraryCardTypes, LibraryFiltersLayout } from '@widgets/index';
 import { LibraryCardsStackComponent } from '@widgets/layouts/library-cards-stack.component';
 import { LibraryFiltersComponent } from '@widgets/library-filters/library-filters.component';
-import { firstValueFrom, from, timer } from 'rxjs';
+import { firstValueFrom, timer } from 'rxjs';
 import { audienceOf } from './explore-books/explore-search';
 import { type Textbook, TextbookShelves } from './textbook-shelves';
 
@@ -96,7 +96,7 @@ export class ResourcesComponent {
   protected readonly layouts = LibraryFiltersLayout;
   protected readonly recentCardType = LibraryCardTypes.RECENTLY_VIEWED;
   protected readonly placeholderRows = Array.from({ length: 9 });
-  protected readonly appLabel = toSignal(from(this.commonUtil.getAppName()));
+  protected readonly appLabel = appNameSignal();
   protected readonly isOnline = computed(() => this.commonUtil.networkInfo().isNetworkAvailable);
   protected readonly recentlyViewedResources = signal<readonly Content[]>([]);
 

@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import type { ContentData, CorrelationData, CourseBatch, EnrolledCourse } from '@sdk';
 import type { BookRecord } from '@src/app/collection-detail-qrx/nav-state';
-import { Environment, InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
+import { InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
 import type { ScanOrigin } from '@src/app/qrcoderesult/nav-state';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { CommonUtilService } from '@src/services/common-util.service';
@@ -10,7 +10,7 @@ import { LocalCourseService } from '@src/services/local-course.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { ContentUtil } from '@src/util/content-util';
 import { detailsRouteOf, isCourse } from '@src/util/details-route';
-import { screenTelemetry } from '@src/util/screen-telemetry';
+import { firstStartTelemetry } from '@src/util/first-start-telemetry';
 import { withLoader } from '@src/util/with-loader';
 
 /** The list that a result stands in. */
@@ -48,9 +48,7 @@ export class ResultOpener {
   private readonly courseOpener = inject(CourseOpener);
   private readonly localCourses = inject(LocalCourseService);
   private readonly navigation = inject(NavigationService);
-  private readonly telemetry = screenTelemetry(PageId.SEARCH, () =>
-    this.appGlobal.isOnBoardingCompleted() ? Environment.HOME : Environment.ONBOARDING,
-  );
+  private readonly telemetry = firstStartTelemetry(PageId.SEARCH);
 
   /** Records a tap. Answers the list's correlation data from now on: each tap adds an entry. */
   generateInteractEvent(content: ContentData, index: number, list: ResultList): CorrelationData[] {

@@ -20,6 +20,7 @@ import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppHeaderService } from '@src/services/app-header.service';
 import { CommonUtilService } from '@src/services/common-util.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { appNameSignal } from '@src/util/app-name-signal';
 import { onBack } from '@src/util/on-back';
 import { onTopic } from '@src/util/on-topic';
 import { oneAtATime } from '@src/util/one-at-a-time';
@@ -81,7 +82,7 @@ export class SearchPage {
   private readonly codeResults = viewChild<CodeResultsComponent>('codeResults');
 
   protected readonly state = this.navigation.state<SearchNavState>();
-  protected readonly appName = signal('');
+  protected readonly appName = appNameSignal();
   protected readonly searchKeywords = signal('');
   protected readonly autoCompleteOptions = this.suggestions.autoCompleteOptions;
   /** Absent until it was read. */
@@ -109,7 +110,6 @@ export class SearchPage {
 
   constructor() {
     this.telemetry.opened(this.corRelationList);
-    this.commonUtil.getAppName().then(this.appName.set, console.error);
     whileShown((visit) => {
       this.header.hideHeader();
       if (this.isFirstLaunch) visit.add(timer(FOCUS_DELAY).subscribe(() => this.focus()));

@@ -4,9 +4,9 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { Environment, InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppHeaderService } from '@src/services/app-header.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { PopoverService } from '@src/services/popover.service';
+import { appNameSignal } from '@src/util/app-name-signal';
 import { backWithTelemetry } from '@src/util/back-with-telemetry';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
@@ -29,7 +29,7 @@ export class SettingsPage {
   private readonly popovers = inject(PopoverService);
   private readonly telemetry = screenTelemetry(PageId.SETTINGS, Environment.SETTINGS);
 
-  protected readonly appName = toSignal(from(inject(CommonUtilService).getAppName()), { initialValue: '' });
+  protected readonly appName = appNameSignal();
   protected readonly mayMerge = toSignal(from(this.merge.isOffered()));
 
   constructor() {

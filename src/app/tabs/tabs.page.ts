@@ -4,7 +4,7 @@ import { IonTabBar } from '@ionic/angular/ion-tab-bar';
 import { IonTabButton } from '@ionic/angular/ion-tab-button';
 import { IonTabs } from '@ionic/angular/ion-tabs';
 import type { OAuthSession } from '@sdk';
-import { EventTopics, PageId, ProfileConstants, RouterLinks } from '@src/app/constants';
+import { EventTopics, PageId, RouterLinks } from '@src/app/constants';
 import { WebViewService } from '@src/app/start-up/web-view.service';
 import { PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
@@ -18,6 +18,7 @@ import {
   type TabConfig,
 } from '@src/services/container.service';
 import { Events } from '@src/services/events.service';
+import { serverProfile } from '@src/util/active-profile';
 import { onTopic } from '@src/util/on-topic';
 import { firstValueFrom } from 'rxjs';
 
@@ -103,11 +104,10 @@ export class TabsPage {
   }
 
   /** Once after each sign-in. */
-  private async welcome({ userToken: userId }: OAuthSession): Promise<void> {
+  private async welcome({ userToken }: OAuthSession): Promise<void> {
     if ((await firstValueFrom(this.preferences.getString('SHOW_WELCOME_TOAST'))) !== 'true') return;
     this.preferences.putString('SHOW_WELCOME_TOAST', 'false').subscribe();
-    const request = { userId, requiredFields: [...ProfileConstants.REQUIRED_FIELDS] };
-    const { firstName } = await firstValueFrom(this.profiles.getServerProfilesDetails(request));
+    const { firstName } = await serverProfile(this.profiles, userToken);
     this.commonUtil.showToast(this.commonUtil.translateMessage('WELCOME_BACK', firstName));
   }
 

@@ -17,9 +17,9 @@ import { NavigationService } from '@src/services/navigation.service';
 import { SplashScreenService } from '@src/services/splash-screen.service';
 import type { TextKey } from '@src/texts';
 import { activeProfile } from '@src/util/active-profile';
+import { firstStartTelemetry } from '@src/util/first-start-telemetry';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
-import { screenTelemetry } from '@src/util/screen-telemetry';
 import { addIcons } from 'ionicons';
 import { arrowForward } from 'ionicons/icons';
 import { firstValueFrom } from 'rxjs';
@@ -68,9 +68,7 @@ export class UserTypeSelectionPage {
   private readonly navigation = inject(NavigationService);
   private readonly splashScreen = inject(SplashScreenService);
   private readonly frameworkGuard = inject(HasNotSelectedFrameworkGuard);
-  private readonly telemetry = screenTelemetry(PageId.USER_TYPE_SELECTION, () =>
-    this.appGlobal.isOnBoardingCompleted() ? Environment.HOME : Environment.ONBOARDING,
-  );
+  private readonly telemetry = firstStartTelemetry(PageId.USER_TYPE_SELECTION);
   private readonly navParams = this.navigation.state<UserTypeSelectionNavState>();
   /** The user goes through the first start again, backwards: the page before is another one than the language's. */
   private readonly isReOnboarding = inject(ActivatedRoute).snapshot.queryParamMap.has('onReload');

@@ -24,7 +24,7 @@ export class CardPictureService {
 
   of(record: Pictured): string {
     if (!this.isInReach(record)) return OUT_OF_REACH;
-    const appIcon = ContentUtil.getAppIcon(record.appIcon, record.basePath?.replace(/\/$/, ''), this.isOnline());
+    const appIcon = ContentUtil.getAppIcon(record.appIcon, record.basePath, this.isOnline());
     return this.commonUtil.getContentImg({ courseLogoUrl: record.courseLogoUrl, appIcon });
   }
 

@@ -11,6 +11,7 @@ import { Environment, ErrorType, type PageId } from '@src/app/constants';
 import { CONTENT_SERVICE } from '@src/config/sdk-tokens';
 import { allNodes } from '@src/util/content-tree';
 import { ContentUtil } from '@src/util/content-util';
+import { refusesOffline } from '@src/util/refuses-offline';
 import type { EventContext } from '@src/util/screen-telemetry';
 import { whileShown } from '@src/util/while-shown';
 import { exhaustMap, filter, firstValueFrom, lastValueFrom, sampleTime, tap } from 'rxjs';
@@ -77,10 +78,7 @@ export class CollectionDownload {
 
   /** Asks the user, and settles when the question is shown. Offline it says so instead, and answers nothing. */
   async ask({ name }: ContentData): Promise<Shown<boolean | undefined> | undefined> {
-    if (!this.commonUtil.networkInfo().isNetworkAvailable) {
-      this.commonUtil.showToast('ERROR_NO_INTERNET_MESSAGE');
-      return undefined;
-    }
+    if (refusesOffline(this.commonUtil, 'ERROR_NO_INTERNET_MESSAGE')) return undefined;
     return this.question.show({ name, count: this.downloadIdentifiers().size, size: this.downloadSize() });
   }
 

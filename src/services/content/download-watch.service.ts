@@ -24,11 +24,13 @@ import {
   takeWhile,
 } from 'rxjs';
 
-/** Follows downloads that were just ordered to their end. */
+/** Follows the downloads. */
 @Injectable({ providedIn: 'root' })
 export class DownloadWatchService {
   private readonly downloads = inject(DOWNLOAD_SERVICE);
-  private readonly progress$ = inject(EVENTS_BUS_SERVICE)
+
+  /** The progress of any download. */
+  readonly progress$ = inject(EVENTS_BUS_SERVICE)
     .events<DownloadProgressEvent>(EventNamespace.DOWNLOADS)
     .pipe(
       filter(({ type }) => type === DownloadEventType.PROGRESS),

@@ -9,6 +9,7 @@ import {
 import { EnrollmentDetailsComponent } from '@src/app/components/enrollment-details/enrollment-details.component';
 import { Environment, InteractSubtype, PageId } from '@src/app/constants';
 import { COURSE_SERVICE } from '@src/config/sdk-tokens';
+import { refusesOffline } from '@src/util/refuses-offline';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { withLoader } from '@src/util/with-loader';
 import { firstValueFrom } from 'rxjs';
@@ -82,10 +83,7 @@ export class CourseOpener {
 
   /** Nothing when they can't be read; the user has been told then. */
   private async readBatches(request: CourseBatchesRequest): Promise<CourseBatch[] | undefined> {
-    if (!this.commonUtil.networkInfo().isNetworkAvailable) {
-      this.commonUtil.showToast('ERROR_NO_INTERNET_MESSAGE');
-      return undefined;
-    }
+    if (refusesOffline(this.commonUtil, 'ERROR_NO_INTERNET_MESSAGE')) return undefined;
     try {
       return await withLoader(this.commonUtil, firstValueFrom(this.courses.getCourseBatches(request)));
     } catch (error) {

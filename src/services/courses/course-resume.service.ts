@@ -1,17 +1,8 @@
 import { inject, Injectable, signal } from '@angular/core';
-import {
-  type Content,
-  type ContentImportResponse,
-  ContentImportStatus,
-  DownloadEventType,
-  type DownloadProgressEvent,
-  type EnrolledCourse,
-  EventNamespace,
-  NetworkError,
-} from '@sdk';
+import { type Content, type ContentImportResponse, ContentImportStatus, type EnrolledCourse, NetworkError } from '@sdk';
 import { ResumeOverlayComponent } from '@src/app/components/resume-overlay/resume-overlay.component';
 import { CorReleationDataType, RouterLinks } from '@src/app/constants';
-import { CONTENT_SERVICE, EVENTS_BUS_SERVICE } from '@src/config/sdk-tokens';
+import { CONTENT_SERVICE } from '@src/config/sdk-tokens';
 import { withLoader } from '@src/util/with-loader';
 import { filter, firstValueFrom, lastValueFrom } from 'rxjs';
 import { CommonUtilService } from '../common-util.service';
@@ -25,7 +16,6 @@ import { CourseContextService } from './course-context.service';
 @Injectable({ providedIn: 'root' })
 export class CourseResumeService {
   private readonly contents = inject(CONTENT_SERVICE);
-  private readonly sdkEvents = inject(EVENTS_BUS_SERVICE);
   private readonly commonUtil = inject(CommonUtilService);
   private readonly courseContext = inject(CourseContextService);
   private readonly downloads = inject(DownloadWatchService);
@@ -53,10 +43,9 @@ export class CourseResumeService {
   /** Behind an overlay, whose button cancels it. Answers whether the course is there now. */
   private async download(courseId: string): Promise<boolean> {
     const downloadPercentage = signal(0);
-    const watching = this.sdkEvents
-      .events<DownloadProgressEvent>(EventNamespace.DOWNLOADS)
-      .pipe(filter(({ type, payload }) => type === DownloadEventType.PROGRESS && payload?.identifier === courseId))
-      .subscribe(({ payload }) => downloadPercentage.set(Math.max(0, payload?.progress ?? 0)));
+    const watching = this.downloads.progress$
+      .pipe(filter(({ identifier }) => identifier === courseId))
+      .subscribe(({ progress }) => downloadPercentage.set(Math.max(0, progress)));
     const overlay = await this.popovers.showModal(ResumeOverlayComponent, { downloadPercentage });
     const cancelled = overlay.closed.then(() => 'cancelled' as const);
     const order = this.imports.importContent([courseId], false, { statuses: [] });

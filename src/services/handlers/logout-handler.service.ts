@@ -4,10 +4,11 @@ import { splashScreen } from '@platform/splash';
 import { type Profile, ProfileSource, ProfileType } from '@sdk';
 import { Environment, InteractSubtype, InteractType, PageId, PreferenceKey, RouterLinks } from '@src/app/constants';
 import { AUTH_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import { refusesOffline } from '@src/util/refuses-offline';
 import { firstValueFrom } from 'rxjs';
 import { AppGlobalService } from '../app-global.service';
 import { CommonUtilService } from '../common-util.service';
-import { ContainerService, GUEST_STUDENT_TABS, GUEST_TEACHER_TABS, initTabs } from '../container.service';
+import { ContainerService, guestTabsOf, initTabs } from '../container.service';
 import { Events } from '../events.service';
 import { NavigationService } from '../navigation.service';
 import { TelemetryGeneratorService } from '../telemetry-generator.service';
@@ -27,10 +28,7 @@ export class LogoutHandlerService {
 
   /** Needs a connection, and says so without one. Answers whether the user is signed out now. */
   async onLogout(): Promise<boolean> {
-    if (!this.commonUtil.networkInfo().isNetworkAvailable) {
-      this.commonUtil.showToast('NEED_INTERNET_TO_CHANGE');
-      return false;
-    }
+    if (refusesOffline(this.commonUtil, 'NEED_INTERNET_TO_CHANGE')) return false;
     this.generateLogoutInteractTelemetry(InteractType.TOUCH, InteractSubtype.LOGOUT_INITIATE, '');
     try {
       await this.signOut();
@@ -79,8 +77,7 @@ export class LogoutHandlerService {
     const guest = await this.guestBeforeLogin();
     await firstValueFrom(this.profiles.setActiveSessionForProfile(guest.uid));
     await this.endSession();
-    const userType = await this.appGlobal.getGuestUserInfo();
-    initTabs(this.container, userType === ProfileType.STUDENT ? GUEST_STUDENT_TABS : GUEST_TEACHER_TABS);
+    initTabs(this.container, guestTabsOf(await this.appGlobal.getGuestUserInfo()));
     this.events.publish('UPDATE_TABS');
   }
 

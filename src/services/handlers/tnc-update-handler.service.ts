@@ -3,7 +3,8 @@ import { CachedItemRequestSourceFrom, type Profile, type ServerProfile } from '@
 import { logFailure } from '@sdk/util/log-failure';
 import { PreferenceKey, RouterLinks } from '@src/app/constants';
 import { AUTH_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
-import { activeProfile, serverProfile } from '@src/util/active-profile';
+import { activeProfile, serverProfile, signedInUserId } from '@src/util/active-profile';
+import { newestOnly } from '@src/util/newest-only';
 import { withLoader } from '@src/util/with-loader';
 import { firstValueFrom } from 'rxjs';
 import { AppGlobalService } from '../app-global.service';
@@ -33,7 +34,7 @@ export class TncUpdateHandlerService {
   private readonly popovers = inject(PopoverService);
   private readonly splashScreen = inject(SplashScreenService);
 
-  private lastRun = 0;
+  private readonly beginRun = newestOnly();
 
   /** Settles when the user is where the checks lead. One that fails shows nothing: the next start tries again. */
   async checkForTncUpdate(): Promise<void> {
@@ -85,17 +86,17 @@ export class TncUpdateHandlerService {
   }
 
   private async goOn(findStep: (userId: string) => Promise<Step>): Promise<void> {
-    const run = ++this.lastRun;
-    const userId = await this.signedInUser();
+    const isOutdated = this.beginRun();
+    const userId = await signedInUserId(this.auth);
     if (!userId) return this.appGlobal.closeSigninOnboardingLoader();
     try {
       const step = await findStep(userId);
-      if (run !== this.lastRun) return;
+      if (isOutdated()) return;
       await this.appGlobal.closeSigninOnboardingLoader();
-      if ((await this.signedInUser()) === userId) await this.take(step);
+      if ((await signedInUserId(this.auth)) === userId) await this.take(step);
     } catch (error) {
       logFailure('The checks of the signed-in user were cut short', error, 'warn');
-      if (run === this.lastRun) await this.externalId.resumePending();
+      if (!isOutdated()) await this.externalId.resumePending();
     }
   }
 
@@ -121,10 +122,6 @@ export class TncUpdateHandlerService {
 
   private navigateToDistrictMapping(): Promise<boolean> {
     return this.navigation.open(RouterLinks.DISTRICT_MAPPING, { isShowBackButton: false });
-  }
-
-  private async signedInUser(): Promise<string | undefined> {
-    return (await firstValueFrom(this.auth.getSession()))?.userToken;
   }
 }
 

@@ -1,13 +1,15 @@
 import { ChangeDetectionStrategy, Component, computed, DestroyRef, inject, input, output, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { DownloadEventType, type DownloadProgressEvent, EventNamespace, NotificationStatus } from '@sdk';
-import { DOWNLOAD_SERVICE, EVENTS_BUS_SERVICE, NOTIFICATION_SERVICE } from '@src/config/sdk-tokens';
+import { NotificationStatus } from '@sdk';
+import { DOWNLOAD_SERVICE, NOTIFICATION_SERVICE } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import type { HeaderConfig, HeaderEvent } from '@src/services/app-header.service';
 import { CommonUtilService } from '@src/services/common-util.service';
+import { DownloadWatchService } from '@src/services/content/download-watch.service';
 import type { TextKey } from '@src/texts';
 import { onTopic } from '@src/util/on-topic';
+import { refusesOffline } from '@src/util/refuses-offline';
 import { addIcons } from 'ionicons';
 import {
   arrowBack,
@@ -17,7 +19,7 @@ import {
   settingsOutline,
   shareSocialOutline,
 } from 'ionicons/icons';
-import { combineLatest, filter } from 'rxjs';
+import { combineLatest } from 'rxjs';
 import { SideMenuComponent, type SideMenuItemEvent } from './side-menu/side-menu.component';
 
 addIcons({ arrowBack, ellipsisVertical, notificationsOutline, personOutline, settingsOutline, shareSocialOutline });
@@ -60,7 +62,7 @@ const ACTION_BUTTONS: ActionButton[] = [
 })
 export class ApplicationHeaderComponent {
   private readonly downloads = inject(DOWNLOAD_SERVICE);
-  private readonly sdkEvents = inject(EVENTS_BUS_SERVICE);
+  private readonly watch = inject(DownloadWatchService);
   private readonly notifications = inject(NOTIFICATION_SERVICE);
   private readonly commonUtil = inject(CommonUtilService);
   private readonly destroyRef = inject(DestroyRef);
@@ -93,10 +95,7 @@ export class ApplicationHeaderComponent {
   }
 
   emitEvent(event: Event, name: string): void {
-    if (name === 'filter' && !this.commonUtil.networkInfo().isNetworkAvailable) {
-      this.commonUtil.showToast('NEED_INTERNET_TO_CHANGE');
-      return;
-    }
+    if (name === 'filter' && refusesOffline(this.commonUtil, 'NEED_INTERNET_TO_CHANGE')) return;
     this.headerEvents.emit({ name, event });
   }
 
@@ -109,14 +108,11 @@ export class ApplicationHeaderComponent {
 
   /** Shows the icon as long as something is on its way, once the first progress has been reported. */
   private listenDownloads(): void {
-    const progress = this.sdkEvents
-      .events<DownloadProgressEvent>(EventNamespace.DOWNLOADS)
-      .pipe(filter(({ type }) => type === DownloadEventType.PROGRESS));
-    combineLatest([this.downloads.getActiveDownloadRequests(), progress])
+    combineLatest([this.downloads.getActiveDownloadRequests(), this.watch.progress$])
       .pipe(takeUntilDestroyed(this.destroyRef))
       .subscribe({
-        next: ([requests, { payload }]) => {
-          if (payload) this.downloadProgressMap.set(payload.identifier, payload.progress);
+        next: ([requests, { identifier, progress }]) => {
+          this.downloadProgressMap.set(identifier, progress);
           const [first] = requests;
           const isLastOneDone = requests.length === 1 && this.downloadProgressMap.get(first!.identifier) === 100;
           this.showDownloadingIcon.set(requests.length > 0 && !isLastOneDone);

@@ -31,7 +31,7 @@ export class ContentIconComponent {
   private readonly ownPicture = computed(() => {
     const { contentData, basePath } = this.content() ?? {};
     const isOnline = this.commonUtil.networkInfo().isNetworkAvailable;
-    const appIcon = ContentUtil.getAppIcon(contentData?.appIcon, basePath?.replace(/\/$/, ''), isOnline);
+    const appIcon = ContentUtil.getAppIcon(contentData?.appIcon, basePath, isOnline);
     return this.commonUtil.getContentImg({ appIcon });
   });
   protected readonly address = linkedSignal(this.ownPicture);

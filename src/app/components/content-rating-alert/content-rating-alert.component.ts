@@ -10,7 +10,7 @@ import {
   signal,
 } from '@angular/core';
 import { FormsModule } from '@angular/forms';
-import { type FormResult, LogLevel } from '@sdk';
+import { LogLevel } from '@sdk';
 import { logFailure } from '@sdk/util/log-failure';
 import {
   Environment,
@@ -152,10 +152,8 @@ export class ContentRatingAlertComponent implements OnInit {
 
   private async readForm(subType: string): Promise<RatingTable> {
     const request = { type: 'contentfeedback', subType, action: 'get' };
-    const answer = await firstValueFrom(this.forms.getForm<RatingTable>(request));
-    // Some servers answer with what is in the form alone.
-    const { data } = answer.form ?? (answer as unknown as FormResult<RatingTable>['form']);
-    return data.fields[0] ?? {};
+    const { form } = await firstValueFrom(this.forms.getForm<RatingTable>(request));
+    return form.data.fields[0] ?? {};
   }
 
   private generateContentFeedbackTelemetry(comments: string): void {

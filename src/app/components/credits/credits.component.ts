@@ -1,8 +1,9 @@
-import { ChangeDetectionStrategy, Component, computed, inject, input, model, resource } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, input, model } from '@angular/core';
 import type { ContentData } from '@sdk';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { CommonUtilService } from '@src/services/common-util.service';
 import type { TextKey } from '@src/texts';
+import { appNameSignal } from '@src/util/app-name-signal';
 import { ContentUtil } from '@src/util/content-util';
 
 type Row = [label: TextKey, value: unknown];
@@ -25,7 +26,7 @@ export class CreditsComponent {
   readonly showCreator = input(true);
   readonly showCredits = model(false);
 
-  protected readonly appName = resource({ loader: () => this.commonUtil.getAppName(), defaultValue: '' }).value;
+  protected readonly appName = appNameSignal();
 
   protected readonly hasCredits = computed(() => {
     const { author, organisation, license, copyright } = this.contentData();

@@ -6,9 +6,9 @@ import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { CourseResumeService } from '@src/services/courses/course-resume.service';
 import { LocalCourseService } from '@src/services/local-course.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { signedInUserId } from '@src/util/active-profile';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
-import { firstValueFrom } from 'rxjs';
 import { BatchListComponent } from '../batch-list/batch-list.component';
 import { ownPopover } from '../popups/own-popover';
 import { PopoverSheetComponent } from '../popups/popover-sheet/popover-sheet.component';
@@ -41,7 +41,7 @@ export class EnrollmentDetailsComponent {
   readonly courseId = input('');
 
   protected readonly enrollIntoBatch = oneAtATime(async (batch: CourseBatch) => {
-    const userId = (await firstValueFrom(this.auth.getSession()))?.userToken ?? '';
+    const userId = (await signedInUserId(this.auth)) ?? '';
     const request = this.localCourses.prepareEnrollCourseRequest(userId, batch, this.courseId());
     const { courseId } = request;
     const values = this.localCourses.prepareRequestValue(request);

@@ -1,6 +1,6 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, type OnInit, signal } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
-import { appName, packageName } from '@platform/app-version';
+import { packageName } from '@platform/app-version';
 import {
   Environment,
   ImpressionSubtype,
@@ -16,9 +16,10 @@ import { AppRatingService } from '@src/services/app-rating.service';
 import { CommonUtilService } from '@src/services/common-util.service';
 import { UtilityService } from '@src/services/utility.service';
 import type { TextKey } from '@src/texts';
+import { appNameSignal } from '@src/util/app-name-signal';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
-import { catchError, EMPTY, from, map } from 'rxjs';
+import { map } from 'rxjs';
 import { CloseIconComponent } from '../popups/close-icon.component';
 import { ownPopover } from '../popups/own-popover';
 import { StarRatingComponent } from '../star-rating/star-rating.component';
@@ -54,7 +55,7 @@ export class AppRatingAlertComponent implements OnInit {
   protected readonly view = signal<ViewType>(ViewType.APP_RATE);
   protected readonly currentViewText = computed(() => appRateView[this.view()]);
   protected readonly appRate = signal(0);
-  protected readonly appName = toSignal(from(appName()).pipe(catchError(() => EMPTY)));
+  protected readonly appName = appNameSignal();
   protected readonly appLogo = toSignal(
     inject(SHARED_PREFERENCES)
       .getString(PreferenceKey.APP_LOGO)

@@ -1,9 +1,10 @@
-import { ChangeDetectionStrategy, Component, inject, input, output, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, inject, input, output } from '@angular/core';
 import { Environment, InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { CommonUtilService } from '@src/services/common-util.service';
 import { LoginHandlerService } from '@src/services/login-handler.service';
 import type { TextKey } from '@src/texts';
+import { appNameSignal } from '@src/util/app-name-signal';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 
 const TABS = { courses: RouterLinks.COURSE_TAB, profile: RouterLinks.PROFILE_TAB, '': undefined } as const;
@@ -30,11 +31,7 @@ export class SignInCardComponent {
   /** The button was tapped without a connection. It is for the host to say so. */
   readonly valueChange = output<true>();
 
-  protected readonly appName = signal('');
-
-  constructor() {
-    void this.commonUtil.getAppName().then((name) => this.appName.set(name));
-  }
+  protected readonly appName = appNameSignal();
 
   protected async signIn(): Promise<void> {
     if (this.commonUtil.networkInfo().isNetworkAvailable)

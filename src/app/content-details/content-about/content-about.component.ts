@@ -1,12 +1,10 @@
 import { ChangeDetectionStrategy, Component, computed, input, output } from '@angular/core';
-import { toSignal } from '@angular/core/rxjs-interop';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { appName } from '@platform/app-version';
 import type { ContentData } from '@sdk';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
+import { appNameSignal } from '@src/util/app-name-signal';
 import { addIcons } from 'ionicons';
 import { chevronUp } from 'ionicons/icons';
-import { from } from 'rxjs';
 import { type DetailRow, detailRows, joined } from './detail-rows';
 
 addIcons({ chevronUp });
@@ -28,7 +26,7 @@ export class ContentAboutComponent {
   readonly toggled = output();
   readonly linkTapped = output<string>();
 
-  private readonly appName = toSignal(from(appName()), { initialValue: '' });
+  private readonly appName = appNameSignal();
 
   protected readonly hasMore = computed(() => {
     const { description, gradeLevel, subject } = this.contentData();

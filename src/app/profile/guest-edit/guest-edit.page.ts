@@ -12,7 +12,7 @@ import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { AppHeaderService } from '@src/services/app-header.service';
 import { CommonUtilService } from '@src/services/common-util.service';
-import { ContainerService, GUEST_STUDENT_TABS, GUEST_TEACHER_TABS, initTabs } from '@src/services/container.service';
+import { ContainerService, guestTabsOf, initTabs } from '@src/services/container.service';
 import { Events } from '@src/services/events.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { PopoverService } from '@src/services/popover.service';
@@ -171,7 +171,7 @@ export class GuestEditPage {
     // Before the topics: those who hear them read the role again.
     if (profileType !== this.profile.profileType) {
       await firstValueFrom(this.preferences.putString(PreferenceKey.SELECTED_USER_TYPE, profileType));
-      initTabs(this.container, profileType === ProfileType.STUDENT ? GUEST_STUDENT_TABS : GUEST_TEACHER_TABS);
+      initTabs(this.container, guestTabsOf(profileType));
     }
     this.commonUtil.handleToTopicBasedNotification();
     this.events.publish('onboarding-card:completed', { isOnBoardingCardCompleted: !!subject?.length });

@@ -92,7 +92,6 @@ export class PersonalDetailsEditPage {
   private async getStates(): Promise<void> {
     const own = (type: string) => this.profile?.userLocations?.find((location) => location.type === type)?.id;
     await this.locations.loadStates();
-    if (!this.locations.stateList().length) throw new Error('The platform knows no states');
     await this.getDistrict(own('state'));
     if (!this.isStatePicked()) this.locations.chooseDistrict(own('district'));
     this.isPlaceLoaded = true;

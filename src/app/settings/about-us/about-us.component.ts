@@ -1,6 +1,6 @@
 import { ChangeDetectionStrategy, Component, inject, signal } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonIcon } from '@ionic/angular/ion-icon';
+import { PageBarComponent } from '@src/app/components/page-bar/page-bar.component';
 import { Environment, GenericAppConfig, InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
 import { DEVICE_INFO } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
@@ -12,18 +12,19 @@ import { SupportFileService } from '@src/services/support-file.service';
 import { UtilityService } from '@src/services/utility.service';
 import { backWithTelemetry } from '@src/util/back-with-telemetry';
 import { oneAtATime } from '@src/util/one-at-a-time';
+import { refusesOffline } from '@src/util/refuses-offline';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { whileShown } from '@src/util/while-shown';
 import { withLoader } from '@src/util/with-loader';
 import { addIcons } from 'ionicons';
-import { arrowBack, shareSocialOutline } from 'ionicons/icons';
+import { shareSocialOutline } from 'ionicons/icons';
 
-addIcons({ arrowBack, shareSocialOutline });
+addIcons({ shareSocialOutline });
 
 /** What the support asks for: the device's id and the app's version, to read out or to pass on as a file. */
 @Component({
   selector: 'app-about-us',
-  imports: [IonContent, IonIcon, TranslatePipe],
+  imports: [IonContent, PageBarComponent, TranslatePipe],
   templateUrl: './about-us.component.html',
   styleUrl: './about-us.component.scss',
   changeDetection: ChangeDetectionStrategy.OnPush,
@@ -65,7 +66,7 @@ export class AboutUsComponent {
 
   protected async openTermsOfUse(): Promise<void> {
     this.telemetry.touched(InteractSubtype.TERMS_OF_USE_CLICKED, { pageId: PageId.SETTINGS });
-    if (!this.commonUtil.networkInfo().isNetworkAvailable) return this.commonUtil.showToast('NEED_INTERNET_TO_CHANGE');
+    if (refusesOffline(this.commonUtil, 'NEED_INTERNET_TO_CHANGE')) return;
     try {
       this.commonUtil.openUrlInBrowser((await this.utility.getBuildConfigValue('BASE_URL')) + RouterLinks.TERM_OF_USE);
     } catch (error) {

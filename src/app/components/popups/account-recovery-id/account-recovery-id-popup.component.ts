@@ -7,6 +7,7 @@ import { AppGlobalService } from '@src/services/app-global.service';
 import { CommonUtilService } from '@src/services/common-util.service';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { refusalOf } from '@src/util/refusal';
+import { refusesOffline } from '@src/util/refuses-offline';
 import { saveServerProfile } from '@src/util/save-server-profile';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { withLoader } from '@src/util/with-loader';
@@ -52,9 +53,7 @@ export class AccountRecoveryInfoComponent {
   }
 
   protected readonly submitRecoveryId = oneAtATime(async () => {
-    if (!this.commonUtil.networkInfo().isNetworkAvailable) {
-      return this.commonUtil.showToast('INTERNET_CONNECTIVITY_NEEDED');
-    }
+    if (refusesOffline(this.commonUtil, 'INTERNET_CONNECTIVITY_NEEDED')) return;
     const contact = this.contact();
     try {
       await withLoader(this.commonUtil, saveServerProfile(this.profiles, this.getReqPayload(contact)));

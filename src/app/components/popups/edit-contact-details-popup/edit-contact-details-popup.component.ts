@@ -5,6 +5,7 @@ import { PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { CommonUtilService } from '@src/services/common-util.service';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { refusalOf } from '@src/util/refusal';
+import { refusesOffline } from '@src/util/refuses-offline';
 import { withLoader } from '@src/util/with-loader';
 import { firstValueFrom } from 'rxjs';
 import { ContactFieldComponent } from '../contact-sheet/contact-field.component';
@@ -53,9 +54,7 @@ export class EditContactDetailsPopupComponent {
   }
 
   protected readonly validate = oneAtATime(async () => {
-    if (!this.commonUtil.networkInfo().isNetworkAvailable) {
-      return this.commonUtil.showToast('INTERNET_CONNECTIVITY_NEEDED');
-    }
+    if (refusesOffline(this.commonUtil, 'INTERNET_CONNECTIVITY_NEEDED')) return;
     await withLoader(this.commonUtil, this.generateOTP({ key: this.contact().value(), type: this.type() }));
   });
 

@@ -5,6 +5,7 @@ import { PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { CommonUtilService } from '@src/services/common-util.service';
 import { oneAtATime } from '@src/util/one-at-a-time';
+import { refusesOffline } from '@src/util/refuses-offline';
 import { withLoader } from '@src/util/with-loader';
 import { firstValueFrom } from 'rxjs';
 import type { ContactType } from '../contact-sheet/contact-input';
@@ -44,7 +45,7 @@ export class EditContactVerifyPopupComponent {
   }
 
   protected readonly verify = oneAtATime(async () => {
-    if (this.refuseOffline()) return;
+    if (refusesOffline(this.commonUtil, 'INTERNET_CONNECTIVITY_NEEDED')) return;
     try {
       const request = { key: this.key(), type: this.type(), otp: this.otp() };
       const isAccepted = await firstValueFrom(this.profiles.verifyOTP(request));
@@ -55,7 +56,7 @@ export class EditContactVerifyPopupComponent {
   });
 
   protected async resendOTP(): Promise<void> {
-    if (this.refuseOffline()) return;
+    if (refusesOffline(this.commonUtil, 'INTERNET_CONNECTIVITY_NEEDED')) return;
     this.enableResend.set(false);
     const request = { userId: this.userId(), key: this.key(), type: this.type() };
     const isSent = await withLoader(this.commonUtil, sendOtp(this.profiles, this.commonUtil, request));
@@ -76,11 +77,5 @@ export class EditContactVerifyPopupComponent {
   private async giveUp(): Promise<void> {
     await this.overlay.dismiss();
     this.commonUtil.showToast('OTP_FAILED');
-  }
-
-  private refuseOffline(): boolean {
-    const isOffline = !this.commonUtil.networkInfo().isNetworkAvailable;
-    if (isOffline) this.commonUtil.showToast('INTERNET_CONNECTIVITY_NEEDED');
-    return isOffline;
   }
 }

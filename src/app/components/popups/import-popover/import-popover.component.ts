@@ -2,12 +2,11 @@ import { ChangeDetectionStrategy, Component, computed, inject, input, signal } f
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { IonCheckbox } from '@ionic/angular/ion-checkbox';
 import { ContentEventType, type ContentImportedEvent, type ContentImportProgressEvent, EventNamespace } from '@sdk';
-import { Environment, ID, InteractType, PageId } from '@src/app/constants';
+import { ID, InteractType, PageId } from '@src/app/constants';
 import { EVENTS_BUS_SERVICE } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
-import { AppGlobalService } from '@src/services/app-global.service';
 import { fileSizeText } from '@src/util/file-size';
-import { screenTelemetry } from '@src/util/screen-telemetry';
+import { firstStartTelemetry } from '@src/util/first-start-telemetry';
 import { ownPopover } from '../own-popover';
 import { PopoverSheetComponent } from '../popover-sheet/popover-sheet.component';
 
@@ -20,10 +19,7 @@ import { PopoverSheetComponent } from '../popover-sheet/popover-sheet.component'
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ImportPopoverComponent {
-  private readonly appGlobal = inject(AppGlobalService);
-  private readonly telemetry = screenTelemetry(PageId.IMPORT_CONTENT_POPUP, () =>
-    this.appGlobal.isOnBoardingCompleted() ? Environment.HOME : Environment.ONBOARDING,
-  );
+  private readonly telemetry = firstStartTelemetry(PageId.IMPORT_CONTENT_POPUP);
   readonly overlay = ownPopover<{ isDeleteChecked: boolean }>();
 
   readonly filename = input('');

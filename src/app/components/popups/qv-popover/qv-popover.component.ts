@@ -1,6 +1,7 @@
 import { AsyncPipe } from '@angular/common';
 import { ChangeDetectionStrategy, Component, inject, input } from '@angular/core';
 import { CommonUtilService } from '@src/services/common-util.service';
+import { refusesOffline } from '@src/util/refuses-offline';
 import type { Observable } from 'rxjs';
 import { ownPopover } from '../own-popover';
 import { PopoverSheetComponent } from '../popover-sheet/popover-sheet.component';
@@ -43,10 +44,7 @@ export class QvPopoverComponent {
   }
 
   deleteContent(canDelete = false, { btntext, isInternetNeededMessage }: PopoverActionButton): void {
-    if (isInternetNeededMessage && !this.commonUtil.networkInfo().isNetworkAvailable) {
-      this.commonUtil.showToast(isInternetNeededMessage);
-      return;
-    }
+    if (isInternetNeededMessage && refusesOffline(this.commonUtil, isInternetNeededMessage)) return;
     void this.overlay.dismiss({ canDelete });
     this.handler()?.(btntext);
   }

@@ -1,9 +1,9 @@
-import { ChangeDetectionStrategy, Component, computed, inject, input, type OnInit, resource } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, input, type OnInit } from '@angular/core';
 import type { CorrelationData, Rollup } from '@sdk';
 import { Environment, InteractSubtype, type PageId } from '@src/app/constants';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
-import { CommonUtilService } from '@src/services/common-util.service';
 import type { TextKey } from '@src/texts';
+import { appNameSignal } from '@src/util/app-name-signal';
 import { type ContentLike, ContentUtil } from '@src/util/content-util';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { ownPopover } from '../own-popover';
@@ -52,7 +52,6 @@ const BLOCKS: [label: TextKey, fields: (keyof Credits)[]][] = [
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ViewCreditsComponent implements OnInit {
-  private readonly commonUtil = inject(CommonUtilService);
   private readonly telemetry = screenTelemetry(() => this.pageId(), Environment.HOME);
   readonly overlay = ownPopover();
 
@@ -61,7 +60,7 @@ export class ViewCreditsComponent implements OnInit {
   readonly rollUp = input<Rollup>();
   readonly correlation = input<CorrelationData[]>();
 
-  protected readonly appName = resource({ loader: () => this.commonUtil.getAppName(), defaultValue: '' }).value;
+  protected readonly appName = appNameSignal();
   protected readonly blocks = computed(() => {
     const metadata = { ...(this.content().contentData ?? this.content()) };
     const textOf = (fields: string[]) => String(ContentUtil.mergeProperties(metadata, fields) ?? '');
