@@ -1,4 +1,5 @@
-import { RouterLinks } from '@src/app/constants';
+import { Environment, PageId, RouterLinks } from '@src/app/constants';
+import { CommonUtilService } from '@src/services/common-util.service';
 import { Events } from '@src/services/events.service';
 import { button, openScreen, see, seeNo } from '@src/testing';
 import { expect, test } from 'vitest';
@@ -17,4 +18,19 @@ test('a screen with the menu but without the tabs closes the menu on back, and o
     actionButtons: [{ action: 'yes', label: 'UPDATE' }],
   });
   await see(button('Update'));
+});
+
+test('back takes back the tap on what is still loading, and no question to leave the app follows to another page', async () => {
+  const app = await openScreen(RouterLinks.TABS);
+  const opening = app.navigation.open(RouterLinks.SETTINGS);
+  app.pressBack();
+  expect(await opening).toBe(false);
+  expect(app.navigation.url).toContain(RouterLinks.TABS);
+
+  const answered = app.inject(CommonUtilService).showExitPopUp(PageId.HOME, Environment.HOME, false);
+  await app.navigation.open(RouterLinks.SETTINGS);
+  await answered;
+  await app.expectTelemetry({ subtype: 'no-clicked' });
+  await seeNo(button('No'));
+  await see(button(/^Data sync/));
 });

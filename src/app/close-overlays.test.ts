@@ -1,7 +1,8 @@
-import { RouterLinks } from '@src/app/constants';
+import { Environment, PageId, RouterLinks } from '@src/app/constants';
 import { CommonUtilService } from '@src/services/common-util.service';
-import { openScreen, radio, see } from '@src/testing';
-import { test } from 'vitest';
+import { button, control, openScreen, openSelect, radio, see } from '@src/testing';
+import { expect, test } from 'vitest';
+import type { Locator } from 'vitest/browser';
 
 test('screen readers get the page back after two overlays that close together', async () => {
   const app = await openScreen(`${RouterLinks.LANGUAGE_SETTING}/true`);
@@ -10,4 +11,25 @@ test('screen readers get the page back after two overlays that close together', 
   for (const loader of loaders) await loader.present();
   await Promise.all(loaders.map((loader) => loader.dismiss()));
   await see(radio('English'));
+});
+
+test('the second of a double tap that closes a popup or a list does not reach the page', async () => {
+  const app = await openScreen(RouterLinks.DISTRICT_MAPPING);
+  /** What lies under the finger when the overlay begins to go. */
+  const tap = async (closer: Locator, event: string) => {
+    const { x, y, width, height } = closer.element().getBoundingClientRect();
+    const under = new Promise<Element | null>((resolve) =>
+      addEventListener(event, () => resolve(document.elementFromPoint(x + width / 2, y + height / 2)), { once: true }),
+    );
+    await closer.click();
+    return (await under)?.closest('ion-popover, ion-alert');
+  };
+  await openSelect('State');
+  const list = control('alertdialog');
+  await see(list);
+  expect(await tap(list.getByRole('button').last(), 'ionAlertWillDismiss')).toBeTruthy();
+
+  void app.inject(CommonUtilService).showExitPopUp(PageId.HOME, Environment.HOME, false);
+  await see(button('No'));
+  expect(await tap(button('No'), 'ionPopoverWillDismiss')).toBeTruthy();
 });

@@ -3,6 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { exitApp } from '@platform/lifecycle';
 import { type Environment, InteractSubtype, InteractType, type PageId } from '@src/app/constants';
 import type { TextKey } from '@src/texts';
+import { NavigationService } from './navigation.service';
 import { PopoverService, type Shown } from './popover.service';
 import { TelemetryGeneratorService } from './telemetry-generator.service';
 
@@ -11,6 +12,7 @@ type Answer = { isLeftButtonClicked: boolean | null } | undefined;
 /** Asks whether to leave the app. */
 @Injectable({ providedIn: 'root' })
 export class ExitPopupService {
+  private readonly navigation = inject(NavigationService);
   private readonly popovers = inject(PopoverService);
   private readonly translate = inject(TranslateService);
   private readonly telemetry = inject(TelemetryGeneratorService);
@@ -36,12 +38,16 @@ export class ExitPopupService {
   }
 
   private async answer(): Promise<Answer> {
+    const question = (this.open = this.present());
+    // On a slow line it rises so late that the user may have gone on to another page.
+    const close = () => void question.then((shown) => shown.dismiss()).catch(() => undefined);
+    const leaving = this.navigation.leaving$.subscribe(close);
     try {
-      this.open = this.present();
       return await (
-        await this.open
+        await question
       ).closed;
     } finally {
+      leaving.unsubscribe();
       this.open = undefined;
     }
   }

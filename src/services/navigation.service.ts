@@ -86,6 +86,15 @@ export class NavigationService {
     await arrived;
   }
 
+  /** Stays here when a page is still being loaded to lie on this one; answers whether that was so. */
+  cancelOpening(): boolean {
+    const opening = this.router.currentNavigation();
+    if (opening?.trigger !== 'imperative' || opening.extras.replaceUrl) return false;
+    if (isInTabs(opening.initialUrl.toString())) return false;
+    opening.abort();
+    return true;
+  }
+
   /** What the page was opened with. Read it while the page is created. */
   state<T extends object>(): Partial<T> {
     const { state, info } = this.router.currentNavigation()?.extras ?? {};

@@ -38,6 +38,18 @@ describe('the library card', () => {
     expect((await draw('<qv-library-card />')).texts('h4')).toEqual([staticContent.name]);
   });
 
+  it('leaves room for the ellipsis of a long English name on a page written from the right', async () => {
+    const content = { ...BOOK, name: 'Water, from the Sea to Our Tap and Back Again: A Reader' };
+    const { all } = await draw(
+      '<div dir="rtl" style="width: 280px"><qv-library-card type="mobile_textbook" [content]="given().content" /></div>',
+      { content },
+    );
+    const text = document.createRange();
+    text.selectNodeContents(all('.qv--card__title')[0]);
+    const [first, second] = text.getClientRects();
+    expect(second.left).toBe(first.left);
+  });
+
   it('reports a hover action by finger or key, and not as a tap on the card', async () => {
     const content = { ...BOOK, hoverData: [{ label: 'Save' }] };
     const { tap, all, told } = await draw(

@@ -63,6 +63,16 @@ test('a stream offers its heights and reports the one that is chosen', async () 
   });
 });
 
+test('a stream shows that it waits while its engine is loaded', async () => {
+  const app = await loadPlayer({ content: stream('water-cycle') });
+  const shown: string[] = [];
+  const note = (changes: MutationRecord[]) =>
+    shown.push(...changes.map(({ target }) => getComputedStyle(target as Element, '::after').animationName));
+  new MutationObserver(note).observe(app.document.body, { subtree: true, attributeFilter: ['aria-busy'] });
+  app.start();
+  await until(() => shown).toEqual(['qv-video-wait', 'none']);
+});
+
 test.each([
   ['stream', () => stream('nothing'), 'Video URL not accessible'],
   ['file', () => file('leaves.pdf'), 'This video could not be played.'],

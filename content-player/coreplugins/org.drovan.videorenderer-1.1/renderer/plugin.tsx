@@ -137,7 +137,9 @@ export default class VideoLauncher extends FilmLauncher {
 
   /** A film on the device doesn't wait for the streaming engine. */
   private async loadStream(video: HTMLVideoElement, url: string, signal: AbortSignal): Promise<void> {
-    const { openStream } = await import('./stream');
+    const block = video.parentElement!;
+    block.ariaBusy = 'true';
+    const { openStream } = await import('./stream').finally(() => (block.ariaBusy = 'false'));
     if (signal.aborted) return;
     const stream = (this.stream = openStream(video, url, this.resource('renderer/libs/hls.worker.js'), {
       onLevels: (heights) => (this.heights.value = heights),
