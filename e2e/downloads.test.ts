@@ -133,3 +133,15 @@ test('on a full storage the user is told so, deletes a download and gets the nex
   await order(app, { 'water-reader': 1_000_000 });
   await expect(downloads.cards).toHaveCount(1);
 });
+
+test('a phone with downloads and no free space at all still starts the app', async ({ withBook: app }) => {
+  const { page } = app;
+  await untilKept(page);
+  const devTools = await page.context().newCDPSession(page);
+  const { origin } = new URL(page.url());
+  const { usage } = await devTools.send('Storage.getUsageAndQuota', { origin });
+  await devTools.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: usage });
+  await app.start();
+  await app.downloads.open(BOOK.name);
+  await app.textbook.shown();
+});

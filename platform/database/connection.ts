@@ -90,6 +90,11 @@ export class Connection {
     }
   }
 
+  /** Moves what the log holds into the file itself, unless a transaction is open. */
+  checkpoint() {
+    if (!this.inTransaction) this.execute('PRAGMA wal_checkpoint');
+  }
+
   close() {
     for (const statement of this.prepared.values()) statement.finalize();
     this.prepared.clear();

@@ -8,6 +8,8 @@ import type { Answer, Call, Repeated, Request, Statement } from './protocol';
 /** The open external database: a copy of its file, written back when it's closed. */
 const EXTERNAL = '/external';
 const BYTES_AT_ONCE = 1 << 20;
+/** So long after the last request, in milliseconds, there is time to tidy up. */
+const QUIET = 1000;
 
 const pool = openPool();
 let main: Connection | undefined;
@@ -111,9 +113,25 @@ function write(connection: Connection, path: string) {
 }
 
 let previous = Promise.resolve();
+let rest: ReturnType<typeof setTimeout> | undefined;
 addEventListener('message', ({ data }: MessageEvent<Request[]>) => {
+  clearTimeout(rest);
   previous = previous.then(() => answer(data));
+  rest = setTimeout(() => (previous = previous.then(tidy)), QUIET);
 });
+
+/**
+ * By itself, SQLite leaves the first eight megabytes in the log alone. A log that can't be read after a crash would then take
+ * all that a young phone has.
+ */
+function tidy() {
+  try {
+    main?.checkpoint();
+  } catch {
+    // The storage is full, and the log stays as it is.
+    takeStorageFailure();
+  }
+}
 
 async function answer(requests: Request[]) {
   const answers: Answer[] = [];

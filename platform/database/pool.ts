@@ -1,8 +1,11 @@
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm';
 import type { SAHPoolUtil, Sqlite3Static } from '@sqlite.org/sqlite-wasm';
 import { fileError, hasCode, makeFolder, openSync } from '../files/opfs';
+import { releaseReserve } from '../files/reserve';
 
 const FOLDER = 'databases';
+/** Without the last, which the library's types lack, a second attempt would only repeat the failure of the first. */
+const OPTIONS = { name: FOLDER, directory: FOLDER, forceReinitIfPreviouslyFailed: true };
 
 export interface Pool {
   sqlite3: Sqlite3Static;
@@ -13,7 +16,13 @@ export interface Pool {
 export async function openPool(): Promise<Pool> {
   try {
     const [sqlite3] = await Promise.all([loadSqlite(), takeFiles()]);
-    return { sqlite3, files: await install(sqlite3) };
+    // Opening takes a little space. On a full phone the reserve gives it, or the user could never delete anything.
+    const files = await install(sqlite3).catch(async (error: Error) => {
+      if (error.name !== 'QuotaExceededError') throw error;
+      await releaseReserve();
+      return install(sqlite3);
+    });
+    return { sqlite3, files };
   } catch (error) {
     throw new Error(`The database can't be opened: ${(error as Error).message}`, { cause: error });
   }
@@ -29,7 +38,7 @@ async function install(sqlite3: Sqlite3Static): Promise<SAHPoolUtil> {
       : removeEntry.call(this, name, options);
   };
   try {
-    return await sqlite3.installOpfsSAHPoolVfs({ name: FOLDER, directory: FOLDER });
+    return await sqlite3.installOpfsSAHPoolVfs(OPTIONS);
   } finally {
     handles.removeEntry = removeEntry;
   }

@@ -21,7 +21,7 @@ import { withLoader } from '@src/util/with-loader';
 import { CardGroupDirective, InGroupsPipe } from '@widgets/layouts/card-groups';
 import { addIcons } from 'ionicons';
 import { close } from 'ionicons/icons';
-import { distinctUntilChanged, filter, firstValueFrom, map, merge, scan, skip, startWith } from 'rxjs';
+import { concatMap, distinctUntilChanged, filter, firstValueFrom, map, merge, scan, skip, startWith, take } from 'rxjs';
 import { LowSpaceService } from '../download-manager/low-space.service';
 import { NoDownloadsComponent } from '../download-manager/no-downloads/no-downloads.component';
 import { SubjectAndClassesComponent } from '../download-manager/subject-and-classes.component';
@@ -130,13 +130,14 @@ export class ActiveDownloadsPage {
       distinctUntilChanged(),
       filter(Boolean),
     );
-    visit.add(stops.pipe(startWith(true)).subscribe(() => void this.warnOfLowSpace(visit)));
+    const warnings = stops.pipe(
+      startWith(true),
+      concatMap(() => this.lowSpace.checkAvailableSpace()),
+      filter(Boolean),
+      take(1),
+    );
+    visit.add(warnings.subscribe((texts) => this.showNotice(texts)));
     visit.add(() => this.showNotice(undefined));
-  }
-
-  private async warnOfLowSpace(visit: Visit): Promise<void> {
-    const texts = await this.lowSpace.checkAvailableSpace();
-    if (texts && !visit.closed) this.showNotice(texts);
   }
 
   private offlineTexts() {
