@@ -130,7 +130,8 @@ test('on a full storage the user is told so, deletes a download and gets the nex
   await closeNotice();
   await downloads.delete('Water Cycle');
   await expect(downloads.cards).toHaveCount(0);
-  await order(app, { 'water-reader': 1_000_000 });
+  // Another film: for a lesson of another kind, the player's part would come along, and that could take the room first.
+  await order(app, { drip: 1_000_000 });
   await expect(downloads.cards).toHaveCount(1);
 });
 
