@@ -101,6 +101,11 @@ export class TestApp extends Journal {
     backButton.press();
   }
 
+  /** Closes the page in front. The one before takes no taps until this has settled. */
+  goBack(): Promise<void> {
+    return this.run.back();
+  }
+
   setOnline(isOnline: boolean): void {
     setOnline(isOnline);
   }

@@ -80,6 +80,15 @@ export class Run {
     await vi.waitUntil(() => hasEntered && this.isPageInFront(), { interval: 10 });
   }
 
+  /** Goes back, and waits until the page before is in front. */
+  async back(): Promise<void> {
+    const entered = new Promise((resolve) =>
+      this.root.addEventListener('ionViewDidEnter', resolve, { capture: true, once: true }),
+    );
+    await this.app.injector.get(NavigationService).back();
+    await entered;
+  }
+
   /** False while Ionic changes pages: the new one doesn't hear the back button yet. */
   isPageInFront(): boolean {
     return !this.root.querySelector('.ion-page-invisible');

@@ -52,7 +52,7 @@ describe('play as', () => {
     await button('Play').click();
     await answer('Yes');
     await app.expectRoute(RouterLinks.PLAYER);
-    await app.navigation.back();
+    await app.goBack();
     await button('Play').click();
     await expect.poll(() => plays(app)).toHaveLength(2);
   });

@@ -104,7 +104,7 @@ it('ends a selection by every way out, and opens no card meanwhile', async () =>
       button('Settings')
         .click()
         .then(() => app.expectRoute(RouterLinks.STORAGE_SETTINGS))
-        .then(() => app.navigation.back()),
+        .then(() => app.goBack()),
   ];
   for (const leave of waysOut) {
     await box('a').click();

@@ -65,7 +65,7 @@ test('only what was applied counts, goes on to "View all", and ends with a chang
     requestParams: { request: { searchType: 'filter', filters: { medium: ['English'] } } },
   });
   await see('Showing 10');
-  await app.navigation.back();
+  await app.goBack();
   await button('filter').click();
   await see(facet('Medium 1 Added'));
   await button('Cancel').click();

@@ -118,7 +118,7 @@ test('offline, only what is on the device opens, from the shelves and from the r
 
   await card('Under the Neem Tree').click();
   await app.expectRoute(RouterLinks.COLLECTION_DETAIL_QRX, { content: { identifier: 'english6' } });
-  await app.navigation.back();
+  await app.goBack();
 
   await button('View all').click();
   await app.expectRoute(RouterLinks.VIEW_MORE_ACTIVITY);
