@@ -1,9 +1,10 @@
 import type { SdkConfig } from '@sdk/config';
 import { Device } from '@sdk/content-package/testing';
+import { serviceSettings } from '@sdk/service-settings';
 
 export function startOfflineDevice(): Promise<Device> {
   const offline = { apiConfig: { host: '', api_authentication: {} }, eventsBusConfig: { debugMode: false } };
-  return Device.start(offline as SdkConfig);
+  return Device.start({ ...serviceSettings(), ...offline } as SdkConfig);
 }
 
 /** Bytes that nothing makes smaller. */
