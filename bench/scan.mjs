@@ -26,6 +26,7 @@ function installCamera() {
     context.fill();
   };
   navigator.permissions.query = async () => ({ state: 'granted' });
+  navigator.mediaDevices.enumerateDevices = async () => [{ kind: 'videoinput' }];
   navigator.mediaDevices.getUserMedia = async () => {
     const stream = canvas.captureStream();
     globalThis.film();
