@@ -1,7 +1,7 @@
 import { expect, test } from './fixtures';
 
 test('a book is found, downloaded whole, and played without a connection', async ({ guest: app }) => {
-  const { library, textbook, player, page } = app;
+  const { lesson, library, textbook, player, page } = app;
   await library.open('Numbers and Shapes Mathematics Class 8');
   await textbook.downloadAll();
   await expect(textbook.progress).toBeVisible();
@@ -13,10 +13,8 @@ test('a book is found, downloaded whole, and played without a connection', async
   await textbook.play('squares');
   await expect(player.webPage.getByText('The Pattern of Square Numbers').first()).toBeVisible();
   await player.exit();
-  // The lesson's own page has taken the player's place, and may ask for a rating.
-  await expect(async () => {
-    if (!(await textbook.landmark.isVisible())) await page.keyboard.press('Escape');
-    await expect(textbook.lesson('squares')).toBeInViewport({ timeout: 3000 });
-  }).toPass();
+  await lesson.leaveAfterPlay();
+  await textbook.shown();
+  await expect(textbook.lesson('squares')).toBeInViewport();
   await expect(textbook.unit('Squares and Square Roots')).toHaveAttribute('aria-expanded', 'true');
 });
