@@ -155,6 +155,18 @@ describe('failures', () => {
     expect(app.events('END').map(({ edata }) => edata['summary'])).toEqual([[]]);
   });
 
+  it('a web page whose server never answers does not leave the splash standing', async () => {
+    const content = contentRecord({ mimeType: HTML_MIMETYPE, isAvailableLocally: false });
+    const app = await loadPlayer({ content });
+    const { AbortSignal } = app.window;
+    const limitOf = AbortSignal.timeout.bind(AbortSignal);
+    AbortSignal.timeout = () => limitOf(10);
+    app.window.fetch = (_, init) =>
+      new Promise((__, reject) => init?.signal?.addEventListener('abort', () => reject(new Error('aborted'))));
+    app.start();
+    await expect.poll(() => app.text()).toMatch(/^Sorry!!.. Unable to open the Game!\s+Exit$/);
+  });
+
   it('a launch that cannot be read closes the player, and the app says so', async () => {
     const app = await loadPlayer({ content: contentRecord({ mimeType: PLAIN }) });
     app.window.initializePreview({ metadata: '{' } as never);

@@ -40,7 +40,8 @@ export class DownloadQueue implements DownloadManager {
     const download = known?.uri === uri ? known : this.add(uri, localUri);
     if (known && known !== download) await this.drop(known);
     if (!this.runs.has(download.id)) download.status = DownloadState.Pending;
-    await this.save();
+    if (download === known) this.saveQuietly();
+    else await this.saveNew(download);
     this.startNext();
     return download.id;
   }
@@ -169,8 +170,23 @@ export class DownloadQueue implements DownloadManager {
           this.downloads.set(download.id, download);
         }
         this.startNext();
+      })
+      .catch((error) => {
+        // The next call tries again.
+        this.reading = undefined;
+        throw error;
       });
     return this.reading;
+  }
+
+  private async saveNew(download: Download): Promise<void> {
+    try {
+      await this.save();
+    } catch (error) {
+      // Its caller never learns the id: it must not begin with a later order.
+      await this.drop(download);
+      throw error;
+    }
   }
 
   private save(): Promise<void> {

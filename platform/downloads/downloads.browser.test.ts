@@ -1,6 +1,8 @@
 import { afterEach, expect, inject, test, vi } from 'vitest';
 import { files } from '../files';
 import { fileAt, locate } from '../files/opfs';
+import { openPreferences } from '../preferences';
+import { DownloadQueue } from './download-queue';
 import { downloadManager, DownloadState, type DownloadManager } from './index';
 
 const server = inject('platformUrl');
@@ -137,6 +139,24 @@ test('waits while there is no connection and goes on when it returns', async () 
   onLine.mockReturnValue(true);
   window.dispatchEvent(new Event('online'));
   await until(id, done);
+});
+
+test('a list that could not be read at first is read by the next call', async () => {
+  vi.spyOn(openPreferences('downloads'), 'getString').mockRejectedValueOnce(new Error('The disk is busy.'));
+  const manager = new DownloadQueue();
+  await expect(manager.query('any')).rejects.toThrow('The disk is busy.');
+  expect(await manager.query('any')).toBeUndefined();
+});
+
+test('an order that could not be stored is forgotten, not begun with the next one', async () => {
+  const [refused, next] = [await offer(), await offer()];
+  const list = openPreferences('downloads');
+  vi.spyOn(list, 'putString').mockRejectedValueOnce(new Error('The storage is full.'));
+  await expect(downloadManager.enqueue(refused.order)).rejects.toThrow('The storage is full.');
+  await until(await downloadManager.enqueue(next.order), done);
+  const stored = await list.getString('list', '');
+  expect(stored).toContain(next.order.uri);
+  expect(stored).not.toContain(refused.order.uri);
 });
 
 test.each([

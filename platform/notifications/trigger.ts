@@ -39,8 +39,14 @@ function nextRepeat(firstAt: number, now: number, unit = '', count = Infinity): 
   const times = days || months ? count : 1;
   for (let i = 0; i < times; i++) {
     const next = new Date(firstAt);
-    const time = next.setMonth(next.getMonth() + i * months, next.getDate() + i * days);
+    const day = next.getDate();
+    next.setMonth(next.getMonth() + i * months, 1);
+    // A shorter month has it on its last day.
+    const time = next.setDate(Math.min(day, daysIn(next)) + i * days);
     if (time > now) return time;
   }
   return undefined;
 }
+
+/** The length of the date's month. */
+const daysIn = (date: Date): number => new Date(date.getFullYear(), date.getMonth() + 1, 0).getDate();

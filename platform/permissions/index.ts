@@ -54,11 +54,13 @@ async function request(shortName: string): Promise<boolean> {
     return storageStatus() === 'granted';
   }
   await askedBefore().putBoolean(shortName, true);
+  const { name, ask } = ASKED_FOR[shortName]!;
   try {
-    await ASKED_FOR[shortName]!.ask();
+    await ask();
     return true;
   } catch {
-    return false;
+    // The user may have allowed it all the same: a camera that another app holds can't be opened.
+    return (await stateOf(name)) === 'granted';
   }
 }
 

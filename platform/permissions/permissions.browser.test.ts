@@ -23,6 +23,15 @@ test('a permission that was waved away may be asked for again', async () => {
   expect(await requestPermissions([CAMERA, STORAGE])).toEqual({ hasPermission: true });
 });
 
+test('a camera that is in use is granted all the same', async () => {
+  browserSays('prompt');
+  vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockImplementation(() => {
+    browserSays('granted');
+    return Promise.reject(new DOMException('Could not start video source', 'NotReadableError'));
+  });
+  expect(await requestPermissions([CAMERA])).toEqual({ hasPermission: true });
+});
+
 test.each([
   [CAMERA, 'granted', true, 'granted'],
   [CAMERA, 'denied', false, 'denied always'],

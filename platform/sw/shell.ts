@@ -50,9 +50,11 @@ async function latest(request: Request): Promise<Response> {
   const last = await cache.match(BUILD_CONFIG);
   try {
     const response = await fetch(request, last && { signal: AbortSignal.timeout(PATIENCE) });
-    if (!response.ok && last) return last;
-    if (response.ok) await cache.put(BUILD_CONFIG, response.clone());
-    return response;
+    if (!response.ok) return last ?? response;
+    const values = new Response(await response.blob(), { headers: response.headers });
+    // With a full storage the values can still be used now.
+    await cache.put(BUILD_CONFIG, values.clone()).catch(() => undefined);
+    return values;
   } catch (error) {
     if (last) return last;
     throw error;

@@ -111,6 +111,19 @@ describe('a refresh', () => {
     expect(await firstValueFrom(auth.getSession())).toEqual(next);
   });
 
+  it.each([
+    ['signed out', undefined],
+    ['signed in as somebody else', sessionOf('b', 'user-2')],
+  ])('that is refused to a user who has %s meanwhile signs nobody out', async (_, next) => {
+    const { auth, events } = startScripted(async () => {
+      await firstValueFrom(next ? auth.setSession(provider(next)) : auth.resignSession());
+      return [400, { params: { err: 'INVALID_GRANT' } }];
+    });
+    await firstValueFrom(auth.setSession(provider(sessionOf('old'))));
+    await expect(firstValueFrom(auth.refreshSession())).rejects.toMatchObject({ code: 'NO_ACTIVE_SESSION' });
+    expect(events.map(({ type }) => type)).toEqual([ErrorEventType.HTTP_CLIENT_ERROR]);
+  });
+
   it('is not stored over a sign-out', async () => {
     let signOut: Promise<void> | undefined;
     const { auth, calls, preferences } = startScripted(() => [200, { result: sessionOf('renewed') }]);

@@ -72,19 +72,24 @@ export class AuthServiceImpl implements AuthService {
     try {
       const renewed = await this.requestSession(refreshToken);
       await this.inTurn(async () => {
-        // A user who signed out in the meantime stays signed out.
-        const isActive = (await this.readSession())?.refresh_token === refreshToken;
-        if (!isActive) throw new NoActiveSessionError('No Active Sessions found');
+        await this.requireActive(refreshToken);
         await this.startSession(renewed);
       });
     } catch (error) {
       if (error instanceof AuthTokenRefreshError) {
+        await this.inTurn(() => this.requireActive(refreshToken));
         this.refusal = { refreshToken, time: Date.now(), error };
         const event = { type: ErrorEventType.AUTH_TOKEN_REFRESH_ERROR, payload: error };
         this.eventsBusService.emit({ namespace: EventNamespace.ERROR, event });
       }
       throw error;
     }
+  }
+
+  /** Fails when the user has signed out in the meantime: neither new tokens nor their refusal concern whoever came next. */
+  private async requireActive(refreshToken: string): Promise<void> {
+    const isActive = (await this.readSession())?.refresh_token === refreshToken;
+    if (!isActive) throw new NoActiveSessionError('No Active Sessions found');
   }
 
   private async requestSession(refreshToken: string): Promise<OAuthSession> {

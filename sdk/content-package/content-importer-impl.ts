@@ -59,15 +59,15 @@ export class ContentImporterImpl implements ContentImporter {
     if (isTakenIn) context.items = [];
     await this.payloadExtraction.execute(context, new ChildManifestWriterTask(context, this.deviceInfo.getDeviceID()));
     if (context.items.length) await this.putInPlace(context, downloadId);
-    this.emit(ContentEventType.CONTENT_EXTRACT_COMPLETED, context);
-
     const hasFailed = context.contentImportResponseList.some(
       ({ status }) => status === ContentImportStatus.IMPORT_FAILED,
     );
-    if (!hasFailed) {
-      await this.telemetry.recordReceived(context);
-      await this.telemetry.recordImport('ContentImport-Success', context);
-    }
+    // Who hears of an end takes it for a success.
+    if (hasFailed) return;
+
+    this.emit(ContentEventType.CONTENT_EXTRACT_COMPLETED, context);
+    await this.telemetry.recordReceived(context);
+    await this.telemetry.recordImport('ContentImport-Success', context);
     this.emit(ContentEventType.IMPORT_COMPLETED, context);
   }
 

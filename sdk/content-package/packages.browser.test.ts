@@ -171,6 +171,31 @@ it('tells how far it is, and what has come', async () => {
   ]);
 });
 
+test('a download that is cancelled while it is taken in, and ordered anew, still comes', async () => {
+  const id = 'field-to-plate';
+  const contentImportArray = [{ contentId: id, destinationFolder: device.home, isChildContent: false }];
+  const order = () =>
+    firstValueFrom(device.contents.importContent({ contentImportArray, contentStatusArray: ['Live'] }));
+  const { resolve } = files;
+  let goOn!: () => void;
+  const held = new Promise<void>((released) => (goOn = released));
+  let isTakenIn = false;
+  vi.spyOn(files, 'resolve').mockImplementation(async (path) => {
+    isTakenIn ||= path.endsWith(`${id}.vkar`);
+    if (isTakenIn) await held;
+    return resolve(path);
+  });
+
+  await order();
+  await vi.waitUntil(() => isTakenIn, 10_000);
+  await firstValueFrom(device.contents.cancelDownload(id));
+  await order();
+  goOn();
+  const queue = () => firstValueFrom(device.downloads.getActiveDownloadRequests());
+  await expect.poll(queue, { timeout: 10_000 }).toEqual([]);
+  expect(await summary(id)).toEqual([`${id}: 1 Default ARTIFACT_AVAILABLE`]);
+});
+
 describe('a broken package', () => {
   const withPayload = (payload: Uint8Array, pkgVersion = 1) => {
     const { item, entries } = lesson('a', pkgVersion);
@@ -191,8 +216,11 @@ describe('a broken package', () => {
     const before = [await device.rows(), await device.tree()];
     const withoutFiles = packageOf([lesson('a', 2).item]);
     for (const broken of [withPayload(cut, 2), withoutFiles]) {
+      device.events.length = 0;
       expect(await device.import(broken)).toEqual([{ identifier: 'a', status: IMPORT_FAILED }]);
       expect([await device.rows(), await device.tree()]).toEqual(before);
+      // Screens take the end of an import for its success.
+      expect(device.events.map(({ type }) => type)).not.toContain('IMPORT_COMPLETED');
     }
     expect(await device.import(lesson('a', 2).package)).toEqual([]);
     expect(await read('a/index.html')).toBe('a in version 2');

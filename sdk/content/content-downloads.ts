@@ -65,7 +65,7 @@ export class ContentDownloads implements DownloadCompleteDelegate {
         console.error(`The package of ${identifier} could not be imported`, error);
       }
       try {
-        await firstValueFrom(this.downloads.cancel({ identifier }, false));
+        await firstValueFrom(this.downloads.cancel({ identifier, downloadId }, false));
       } catch (error) {
         console.error(`${identifier} could not be taken out of the download queue`, error);
       }

@@ -1,5 +1,5 @@
-import { firstValueFrom } from 'rxjs';
-import { type ApiService, HttpRequestType, NetworkError, Request } from '../api/types';
+import { askPlatform } from '../api/ask-platform';
+import { type ApiService, HttpRequestType, Request } from '../api/types';
 import type { SdkConfig } from '../config';
 import type { QuorvelTelemetry } from '../telemetry/types';
 import type {
@@ -109,10 +109,7 @@ export class CourseRequests {
       .withSessionToken(true);
   }
 
-  private async send<Result>(request: Request): Promise<Answer<Result>> {
-    const { body } = await firstValueFrom(this.api.fetch<Answer<Result>>(request));
-    // The sign-in page of a public network comes with status 200, too.
-    if (body && typeof body !== 'object') throw new NetworkError(`${request.path} was not answered by the platform`);
-    return body;
+  private send<Result>(request: Request): Promise<Answer<Result>> {
+    return askPlatform(this.api, request);
   }
 }

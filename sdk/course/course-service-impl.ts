@@ -75,28 +75,18 @@ export class CourseServiceImpl implements CourseService {
 
   enrollCourse(request: EnrollCourseRequest): Observable<boolean> {
     const { userId, batchStatus } = request;
-    return defer(async () => {
+    return this.changeEnrolment(userId, async () => {
       await this.requests.enrol(request);
       const context: CourseContext = { userId, batchStatus };
       await firstValueFrom(this.preferences.putString(ContentKeys.COURSE_CONTEXT, JSON.stringify(context)));
-    }).pipe(
-      delay(ENROLMENT_DELAY),
-      switchMap(() => this.getEnrolledCourses({ userId, returnFreshCourses: true })),
-      map(() => true),
-    );
+    });
   }
 
   unenrollCourse(request: UnenrollCourseRequest): Observable<boolean> {
-    const freshCourses = this.getEnrolledCourses({ userId: request.userId, returnFreshCourses: true });
-    // Once the server has taken it the course is left, whether or not the list can be read again.
-    return defer(async () => {
+    return this.changeEnrolment(request.userId, async () => {
       await this.requests.unenrol(request);
       await this.cache.removeCourse(request);
-    }).pipe(
-      delay(ENROLMENT_DELAY),
-      switchMap(() => firstValueFrom(freshCourses).catch(() => undefined)),
-      map(() => true),
-    );
+    });
   }
 
   updateContentState(request: UpdateContentStateRequest): Observable<boolean> {
@@ -163,6 +153,16 @@ export class CourseServiceImpl implements CourseService {
 
   generateAssessmentAttemptId(request: GenerateAttemptIdRequest): string {
     return generateAttemptId(request);
+  }
+
+  /** A change that the server has taken holds, whether or not the list can be read again. */
+  private changeEnrolment(userId: string, change: () => Promise<void>): Observable<boolean> {
+    const freshCourses = this.getEnrolledCourses({ userId, returnFreshCourses: true });
+    return defer(change).pipe(
+      delay(ENROLMENT_DELAY),
+      switchMap(() => firstValueFrom(freshCourses).catch(() => undefined)),
+      map(() => true),
+    );
   }
 
   private async refreshCourses(userId: string): Promise<EnrolledCourse[]> {

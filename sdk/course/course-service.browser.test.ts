@@ -1,6 +1,7 @@
 import { firstValueFrom } from 'rxjs';
 import { afterEach, beforeEach, expect, inject, test, vi } from 'vitest';
 import { NetworkError } from '../api/types';
+import { ContentKeys } from '../preference-keys';
 import type { QuorvelSdk } from '../quorvel-sdk';
 import type { QuorvelTelemetry } from '../telemetry/types';
 import { signIn } from '../testing/situations';
@@ -160,6 +161,17 @@ test('a course that is left is gone, also when the list can not be read again; a
   line.isCut = true;
   expect(await left).toBe(true);
   expect(await courses()).toMatchObject([{ batchId: 'phone-past' }]);
+});
+
+test('a course that is joined stays so when the list can not be read; a refused enrolment fails', async () => {
+  userId = await signIn(sdk, inject('platformUrl'), 'arjun.verma');
+  const join = (batchId: string) => firstValueFrom(sdk.courseService.enrollCourse({ userId, courseId, batchId }));
+  await expect(join('no-batch')).rejects.toMatchObject({ code: 'HTTP_CLIENT_ERROR' });
+  const joined = join(batchId);
+  const context = sdk.sharedPreferences.getString(ContentKeys.COURSE_CONTEXT);
+  await expect.poll(() => firstValueFrom(context)).toContain(userId);
+  line.isCut = true;
+  expect(await joined).toBe(true);
 });
 
 test('captured answers go as one assessment for each context', async () => {

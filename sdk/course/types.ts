@@ -172,7 +172,7 @@ export interface CourseService {
   getCourseBatches(request: CourseBatchesRequest): Observable<CourseBatch[]>;
   /** Sends what is waiting first. The list kept on the device is answered unless a fresh one is asked for. */
   getEnrolledCourses(request: FetchEnrolledCourseRequest): Observable<EnrolledCourse[]>;
-  /** Emits once the course list has been read again. */
+  /** Emits once the course list has been read again, or couldn't be. Fails only when the server didn't take it. */
   enrollCourse(request: EnrollCourseRequest): Observable<boolean>;
   /** Includes the updates that still wait for the server. Without a connection it answers what the device knows. */
   getContentState(request: GetContentStateRequest): Observable<ContentStateResponse | undefined>;

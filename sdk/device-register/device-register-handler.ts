@@ -1,4 +1,5 @@
 import { firstValueFrom } from 'rxjs';
+import { askPlatform } from '../api/ask-platform';
 import { type ApiService, HttpRequestType, Request } from '../api/types';
 import type { SdkConfig } from '../config';
 import type { AppInfo, DeviceInfo } from '../device/types';
@@ -32,21 +33,20 @@ export class DeviceRegisterHandler {
     const location = request.userDeclaredLocation ?? (await this.confirmed(stored));
     // Whether it was chosen offline is a note of this device to itself.
     const userDeclaredLocation = location && { ...location, declaredOffline: undefined };
-    const { body } = await firstValueFrom(
-      this.api.fetch<DeviceRegisterResponse>(
-        this.buildRequest({
-          ...request,
-          dspec,
-          channel,
-          fcmToken: this.config.deviceRegisterConfig.fcmToken,
-          producer: this.config.apiConfig.api_authentication.producerId,
-          first_access: Number(firstAccess),
-          userDeclaredLocation,
-        }),
-      ),
+    const response = await askPlatform<DeviceRegisterResponse>(
+      this.api,
+      this.buildRequest({
+        ...request,
+        dspec,
+        channel,
+        fcmToken: this.config.deviceRegisterConfig.fcmToken,
+        producer: this.config.apiConfig.api_authentication.producerId,
+        first_access: Number(firstAccess),
+        userDeclaredLocation,
+      }),
     );
     if (userDeclaredLocation) await this.replaceLocation(stored, JSON.stringify(userDeclaredLocation));
-    return body;
+    return response;
   }
 
   /** The stored location, unless the platform has forgotten that this device declared one. */

@@ -15,6 +15,8 @@ async function register(options: {
   request?: DeviceRegisterRequest;
   profile?: DeviceProfile | 'fails';
   isRefused?: boolean;
+  /** A public network answers in the platform's place. */
+  isElsewhere?: boolean;
   /** Stored by the app while the first request is under way. */
   chosenMeanwhile?: string;
 }) {
@@ -24,7 +26,9 @@ async function register(options: {
     sent.push(request);
     if (options.chosenMeanwhile && sent.length === 1) preferences.location = options.chosenMeanwhile;
     const fails = request.type === 'GET' ? options.profile === 'fails' : options.isRefused;
-    const body = { ts: 'now', result: request.type === 'GET' ? options.profile : {} };
+    const body = options.isElsewhere
+      ? '<html>Please sign in</html>'
+      : { ts: 'now', result: request.type === 'GET' ? options.profile : {} };
     return fails ? throwError(() => new Error('refused')) : of({ responseCode: 200, errorMesg: '', body });
   };
   const service = new DeviceRegisterServiceImpl(
@@ -98,6 +102,13 @@ test.each([
     name: 'one that the platform refused stays as it was',
     stored: JSON.stringify({ ...PLACE, declaredOffline: true }),
     isRefused: true,
+    sent: PLACE,
+    keeps: { ...PLACE, declaredOffline: true },
+  },
+  {
+    name: "one that met a public network's sign-in page stays as it was",
+    stored: JSON.stringify({ ...PLACE, declaredOffline: true }),
+    isElsewhere: true,
     sent: PLACE,
     keeps: { ...PLACE, declaredOffline: true },
   },

@@ -1,4 +1,4 @@
-import { firstValueFrom } from 'rxjs';
+import { askPlatform } from '../api/ask-platform';
 import { type ApiService, HttpRequestType, Request } from '../api/types';
 import type { SdkConfig } from '../config';
 import type { DeviceInfo } from '../device/types';
@@ -20,7 +20,6 @@ export class GetDeviceProfileHandler {
       .withPath(`${path}/${this.deviceInfo.getDeviceID()}`)
       .withApiToken(true)
       .build();
-    const { body } = await firstValueFrom(this.api.fetch<{ result: DeviceProfile }>(request));
-    return body.result;
+    return (await askPlatform<{ result: DeviceProfile }>(this.api, request)).result;
   }
 }

@@ -117,6 +117,16 @@ test('a download that fails keeps its place until it is cancelled; one that gets
   ]);
 });
 
+test('a download that has failed starts anew when it is ordered again', async () => {
+  const { states, add, after, queue } = start();
+  states['a'] = { bytesDownloadedSoFar: 5, totalSizeBytes: 0, status: DownloadState.Failed };
+  await add(request('a'));
+  await after(1);
+  await add(request('a'));
+  expect(await after()).toEqual(['removed a', 'START', 'Initiate a']);
+  expect(await queue()).toEqual(['a']);
+});
+
 test('a request that the device refuses makes room for the next, also after a cancel', async () => {
   const { add, cancel, after, queue } = start();
   await add(request('refused'), request('a'), request('refused-too'), request('b'));

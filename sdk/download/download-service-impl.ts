@@ -72,16 +72,23 @@ export class DownloadServiceImpl implements DownloadService {
 
   download(requests: DownloadRequest[]): Observable<undefined> {
     return defer(async () => {
+      // A failed download keeps its place until it is cancelled: ordered again, it would never start.
+      const { identifier, status } = this.lastProgress ?? {};
+      const isRetry = requests.some((request) => request.identifier === identifier);
+      if (identifier && isRetry && status === DownloadStatus.STATUS_FAILED) {
+        await this.cancel({ identifier }, false).forEach(() => undefined);
+      }
       await this.queue.addAll(requests);
       this.startNext();
       return undefined;
     });
   }
 
-  cancel({ identifier }: DownloadCancelRequest, generateTelemetry = true): Observable<undefined> {
+  cancel({ identifier, downloadId }: DownloadCancelRequest, generateTelemetry = true): Observable<undefined> {
     return defer(() =>
       this.inTurn(async () => {
         const current = this.current$.value;
+        if (downloadId && current?.downloadId !== downloadId) return undefined;
         const isCurrent = current?.identifier === identifier;
         if (isCurrent) await downloadManager.remove(current.downloadId);
         await this.removeFromQueue(identifier, generateTelemetry);

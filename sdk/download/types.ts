@@ -54,6 +54,8 @@ export type DownloadProgressEvent = EventsBusEvent<DownloadEventType.PROGRESS, D
 
 export interface DownloadCancelRequest {
   identifier: string;
+  /** Only this download of the content, not one that was ordered after it. */
+  downloadId?: string;
 }
 
 export interface TrackDownloadRequest {

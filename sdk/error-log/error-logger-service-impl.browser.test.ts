@@ -25,6 +25,7 @@ let network: NetworkStatus;
 let batches: Log[][];
 let requests: Request[];
 let failsAt: number | undefined;
+let answer: object | string;
 
 beforeAll(() => db.init());
 
@@ -36,12 +37,13 @@ beforeEach(async () => {
   batches = [];
   requests = [];
   failsAt = undefined;
+  answer = {};
   const appInfo = { getVersionName: () => '1.2' } as never;
   const fetch = (request: Request) => {
     if (requests.length === failsAt) return throwError(() => new Error('refused'));
     requests.push(request);
     batches.push((request.body as { request: { logs: Log[] } }).request.logs);
-    return of({ responseCode: 200 });
+    return of({ responseCode: 200, body: answer });
   };
   service = new ErrorLoggerServiceImpl(
     { getSystemSettings: () => of({ value: `{"frequency":${60 * MINUTE},"bandwidth":10}` }) },
@@ -119,12 +121,14 @@ test('errors logged at the same time are sent once', async () => {
 });
 
 test.each([
-  { name: 'offline', status: NetworkStatus.OFFLINE, failing: undefined, left: 25 },
-  { name: 'a refused second batch', status: NetworkStatus.ONLINE, failing: 1, left: 15 },
-])('$name: what was not sent waits another period', async ({ status, failing, left }) => {
+  { name: 'offline', status: NetworkStatus.OFFLINE, left: 25 },
+  { name: 'a refused second batch', failing: 1, left: 15 },
+  { name: 'the sign-in page of a public network', body: '<html>Please sign in</html>', left: 25 },
+])('$name: what was not sent waits another period', async ({ status, failing, body, left }) => {
   await logErrors(24);
-  network = status;
+  network = status ?? network;
   failsAt = failing;
+  answer = body ?? answer;
   attemptedAgo(61);
   await logErrors(1);
   expect(await stored()).toBe(left);

@@ -1,4 +1,5 @@
 import { firstValueFrom } from 'rxjs';
+import { askPlatform } from '../api/ask-platform';
 import { type ApiService, HttpRequestType, Request } from '../api/types';
 import type { SdkConfig } from '../config';
 import { oneOf } from '../db/conditions';
@@ -59,6 +60,6 @@ export class ErrorStackSyncHandler {
         },
       })
       .build();
-    await firstValueFrom(this.api.fetch(request));
+    await askPlatform(this.api, request);
   }
 }

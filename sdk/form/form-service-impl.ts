@@ -1,5 +1,6 @@
 import type { ConnectionType } from '@platform/network';
-import { defer, firstValueFrom, map, type Observable } from 'rxjs';
+import { defer, map, type Observable } from 'rxjs';
+import { askPlatform } from '../api/ask-platform';
 import { type ApiService, HttpRequestType, NetworkError, Request } from '../api/types';
 import type { SdkConfig } from '../config';
 import type { FileService } from '../file/types';
@@ -43,7 +44,7 @@ export class FormServiceImpl implements FormService {
       .withApiToken(true)
       .withBody({ request: form })
       .build();
-    return (await firstValueFrom(this.api.fetch<{ result: T }>(request))).body.result;
+    return (await askPlatform<{ result: T }>(this.api, request)).result;
   }
 
   private async readFromFile<T>(id: string): Promise<T> {

@@ -52,8 +52,10 @@ test('a form comes from the server, then from the cache, one for each organisati
   answer = { result: { data: 'alone' } };
   expect(await read({ rootOrgId: 'other' })).toEqual({ form: { data: 'alone' } });
 
-  answer = undefined;
-  expect(await read({ from: CachedItemRequestSourceFrom.SERVER })).toEqual({ form: 'for all' });
+  for (const noAnswer of [undefined, '<html>Log in to this network</html>']) {
+    answer = noAnswer;
+    expect(await read({ from: CachedItemRequestSourceFrom.SERVER })).toEqual({ form: 'for all' });
+  }
   expect(await read({ rootOrgId: 'org' })).toEqual({ form: 'for one' });
 });
 

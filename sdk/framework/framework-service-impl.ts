@@ -1,4 +1,5 @@
 import { defer, firstValueFrom, type Observable } from 'rxjs';
+import { askPlatform } from '../api/ask-platform';
 import { type ApiService, HttpRequestType, Request } from '../api/types';
 import type { SdkConfig } from '../config';
 import type { FileService } from '../file/types';
@@ -85,7 +86,7 @@ export class FrameworkServiceImpl implements FrameworkService {
         .withBody({ request: criteria })
         .build();
       type Reply = { result: { response: { content: Organization[]; count?: number } } };
-      return (await firstValueFrom(this.api.fetch<Reply>(request))).body.result.response;
+      return (await askPlatform<Reply>(this.api, request)).result.response;
     });
   }
 
@@ -146,7 +147,7 @@ export class FrameworkServiceImpl implements FrameworkService {
       .withParameters(parameters)
       .withApiToken(true)
       .build();
-    return (await firstValueFrom(this.api.fetch<{ result: Result }>(request))).body.result;
+    return (await askPlatform<{ result: Result }>(this.api, request)).result;
   }
 
   /** The shipped files hold what the server would have answered. */

@@ -100,6 +100,9 @@ it('merges accounts and signs the browser out, whether or not the merge succeede
   expect(openedPage()).toEqual(logout);
   await expect(to.users.mergeServerProfiles({ from: to, to })).rejects.toThrow();
   expect(openedPage()).toEqual(logout);
+  vi.spyOn(window, 'fetch').mockResolvedValue(new Response('<html>Please sign in</html>'));
+  await expect(to.users.mergeServerProfiles({ from, to })).rejects.toThrow(NetworkError);
+  expect(openedPage()).toEqual(logout);
 });
 
 it('knows the places before anybody signs in: shipped ones first, then those of the server', async () => {

@@ -1,5 +1,6 @@
 import { openBrowser } from '@platform/browser';
 import { firstValueFrom } from 'rxjs';
+import { askPlatform } from '../api/ask-platform';
 import { type ApiService, HttpRequestType, Request } from '../api/types';
 import type { AuthService } from '../auth/types';
 import type { SdkConfig } from '../config';
@@ -162,7 +163,7 @@ export class UserRequests {
     const page = `${mergeUserHost}${authUrl}/logout?redirect_uri=${redirectUrl}`;
     const browser = openBrowser(page, '_blank', 'zoom=no,hidden=yes');
     browser.onLoadStart((url) => {
-      // The address of the first page names this one, too.
+      // Only the path counts: the logout page's own address holds this one in its query.
       if (new URL(url).pathname.endsWith('/oauth2callback')) browser.close();
     });
   }
@@ -177,7 +178,7 @@ export class UserRequests {
     return new Request.Builder().withType(type).withPath(path).withApiToken(true).withSessionToken(true);
   }
 
-  private async send<T>(request: Request): Promise<T> {
-    return (await firstValueFrom(this.api.fetch<T>(request))).body;
+  private send<T>(request: Request): Promise<T> {
+    return askPlatform(this.api, request);
   }
 }

@@ -1,4 +1,5 @@
-import { defer, firstValueFrom, type Observable } from 'rxjs';
+import { defer, type Observable } from 'rxjs';
+import { askPlatform } from '../api/ask-platform';
 import { HttpRequestType, Request, type ApiService } from '../api/types';
 import type { SdkConfig } from '../config';
 import type { FileService } from '../file/types';
@@ -38,7 +39,7 @@ export class SystemSettingsServiceImpl implements SystemSettingsService {
       .withPath(`${this.sdkConfig.systemSettingsConfig.systemSettingsApiPath}/system/settings/get/${id}`)
       .withApiToken(true)
       .build();
-    return settingsIn((await firstValueFrom(this.apiService.fetch<SettingsReply>(request))).body, id);
+    return settingsIn(await askPlatform(this.apiService, request), id);
   }
 
   private async fromFile(id: string): Promise<SystemSettings> {

@@ -11,12 +11,15 @@ const NOW = 1_700_000_000_000;
 let writes: string[];
 let texts: Map<string, string>;
 let store: CachedItemStoreImpl;
+let isFull: boolean;
 
 beforeEach(() => {
   vi.useFakeTimers({ now: NOW, toFake: ['Date'] });
+  isFull = false;
   writes = [];
   texts = new Map();
   const put = async (key: string, value: string) => {
+    if (isFull) throw new Error('There is not enough free space on this device.');
     writes.push(key);
     texts.set(key, value);
   };
@@ -104,6 +107,18 @@ describe('cache first', () => {
     expect(await store.getCached(request({ fromServer: async () => item, isEmpty }))).toEqual(item);
     expect(writes).toEqual([]);
   });
+});
+
+it.each([
+  ['from the server, cache first', () => store.getCached(request()), ['server']],
+  ['from the shipped file', () => store.getCached(request({ fromFile: async () => ['file'] })), ['file']],
+  ['from the server', () => store.get(request()), ['server']],
+])('answers an item %s although the storage has no room for it', async (_name, ask, item) => {
+  const error = vi.spyOn(console, 'error').mockImplementation(() => undefined);
+  isFull = true;
+  expect(await ask()).toEqual(item);
+  await vi.waitFor(() => expect(error).toHaveBeenCalledOnce());
+  error.mockRestore();
 });
 
 describe('server first', () => {

@@ -20,7 +20,7 @@ export class CachedItemStoreImpl implements CachedItemStore {
     } catch {
       return this.getCached(request);
     }
-    this.store(request, item).catch((error) => console.error(`${itemKey(request)} could not be kept`, error));
+    void this.store(request, item);
     return item;
   }
 
@@ -79,10 +79,14 @@ export class CachedItemStoreImpl implements CachedItemStore {
     return item;
   }
 
-  /** The time comes last: it says that the item is there. */
+  /** The time comes last: it says that the item is there. On a full storage, callers get the item all the same. */
   private async store<T>(request: CachedItemRequest<T>, item: T): Promise<void> {
-    await this.keyValueStore.setValue(itemKey(request), JSON.stringify(item));
-    await firstValueFrom(this.preferences.putString(timeKey(request), String(Date.now())));
+    try {
+      await this.keyValueStore.setValue(itemKey(request), JSON.stringify(item));
+      await firstValueFrom(this.preferences.putString(timeKey(request), String(Date.now())));
+    } catch (error) {
+      console.error(`${itemKey(request)} could not be kept`, error);
+    }
   }
 }
 

@@ -126,6 +126,13 @@ test.each([
   expect(received.flatMap(({ events }) => events.map((event) => JSON.stringify(event)))).toEqual(texts.slice(-left));
 });
 
+test("a public network's sign-in page takes no packet", async () => {
+  surroundings.fetch = () => of({ responseCode: 200, errorMesg: '', body: '<html>Please sign in</html>' });
+  await storeEvents(250);
+  expect(await sync()).toMatchObject({ syncedEventCount: 0, error: expect.any(NetworkError) });
+  expect(await storedPackets()).toEqual([200, 50]);
+});
+
 test('syncs at the same time send nothing twice, and a forced one is more than a held one', async () => {
   await storeEvents(250);
   surroundings.preferences['telemetry_auto_sync_mode'] = 'OFF';

@@ -1,6 +1,7 @@
 import { type ConnectionType, countsAsWifi } from '@platform/network';
 import { strToU8 } from 'fflate';
 import { firstValueFrom } from 'rxjs';
+import { askPlatform } from '../api/ask-platform';
 import { type ApiService, HttpClientError, HttpRequestType, HttpSerializer, Request, ResponseCode } from '../api/types';
 import type { SdkConfig } from '../config';
 import { ProcessedTelemetryEntry } from '../db/schema';
@@ -84,8 +85,7 @@ export class TelemetryUploader {
       .withApiToken(true)
       .build();
     try {
-      const { body } = await firstValueFrom(this.api.fetch<{ ets?: string | number } | undefined>(request));
-      return body?.ets;
+      return (await askPlatform<{ ets?: string | number } | undefined>(this.api, request))?.ets;
     } catch (error) {
       if (error instanceof HttpClientError && NEVER_TAKEN.includes(error.response.responseCode))
         await this.remove(packet);

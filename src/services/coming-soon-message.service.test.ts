@@ -14,6 +14,7 @@ const own = (value: string, hindi?: string) => [{ key: 'comingSoonMsg', ...messa
 it.each<[string, object, Record<string, object>, string]>([
   ["the entry's own message in the user's language", { altMsg: own('Soon', 'जल्द') }, {}, 'जल्द'],
   ["the entry's own message as it is", { altMsg: own('Soon') }, {}, 'Soon'],
+  ["the entry's own message without translations", { altMsg: [{ key: 'comingSoonMsg', value: 'Soon' }] }, {}, 'Soon'],
   ["the parent's message", {}, { unit: { altMsg: own('In May') }, book: { altMsg: own('In June') } }, 'In May'],
   ["the organisation's message", {}, { unit: {}, book: { channel: 'org' } }, 'Ask your school'],
   [

@@ -8,7 +8,7 @@ import { CommonUtilService } from './common-util.service';
 interface Message {
   value: string;
   /** JSON text: the texts by language code. */
-  translations: string;
+  translations?: string;
 }
 
 /** Finds what to tell about an entry of a textbook that has no content yet. */
@@ -29,7 +29,7 @@ export class ComingSoonMessageService {
       return this.commonUtil.translateMessage('CONTENT_IS_BEEING_ADDED', { content_name: content.contentData.name });
     }
     const language = await firstValueFrom(this.preferences.getString(PreferenceKey.SELECTED_LANGUAGE_CODE));
-    return JSON.parse(message.translations)[language ?? ''] || message.value;
+    return JSON.parse(message.translations || '{}')[language ?? ''] || message.value;
   }
 
   /** The root when none has messages. */

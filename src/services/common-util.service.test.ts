@@ -194,6 +194,7 @@ it('finds the places of users and organisations', () => {
     district: '',
     block: '',
   });
+  expect(util().getOrgLocation({ locations: null })).toEqual({ state: '', district: '', block: '' });
   expect(util().getUserLocation()).toEqual({ state: {}, district: {} });
   expect(util().isUserLocationAvalable({ userLocations: [state] })).toBe(false);
   expect(util().isUserLocationAvalable({ userLocations: [state, district] })).toBe(true);

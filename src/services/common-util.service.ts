@@ -191,8 +191,8 @@ export class CommonUtilService {
   }
 
   /** The organisation's places; "" for those that it doesn't name. */
-  getOrgLocation<Place extends { type: string }>({ locations = [] }: { locations?: Place[] }) {
-    const place = (type: string) => locations.findLast((location) => location.type === type) ?? '';
+  getOrgLocation<Place extends { type: string }>({ locations }: { locations?: Place[] | null }) {
+    const place = (type: string) => locations?.findLast((location) => location.type === type) ?? '';
     return { state: place('state'), district: place('district'), block: place('block') };
   }
 

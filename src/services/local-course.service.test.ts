@@ -1,8 +1,10 @@
 import { prefer } from '@sdk/testing/situations';
+import { toLocalIso } from '@sdk/util/dates';
 import { EventTopics, PreferenceKey, RouterLinks } from '@src/app/constants';
 import { openScreen, server } from '@src/testing';
 import { expect, it } from 'vitest';
 import { AppGlobalService } from './app-global.service';
+import { LogoutHandlerService } from './handlers/logout-handler.service';
 import { LocalCourseService } from './local-course.service';
 
 const enrolment = { batchId: 'outdoor-class-now', courseId: 'outdoor-class' };
@@ -35,4 +37,28 @@ it.each([
   // The last step.
   await expect.poll(() => app.preference(PreferenceKey.COURSE_DATA_KEY)).toBe('');
   expect(successes).toEqual(published);
+});
+
+it('says until when a course can be joined or finished, with the last day as a whole', async () => {
+  const app = await openScreen(RouterLinks.SETTINGS);
+  const service = app.inject(LocalCourseService);
+  const day = (shift: number) => toLocalIso(new Date(Date.now() + shift * 86_400_000)).slice(0, 10);
+  const toJoin = (enrollmentEndDate: string) =>
+    service.getCourseSectionHTMLData({ batches: [{ enrollmentEndDate }] } as never);
+  const toFinish = (endDate: string) =>
+    service.getEnrolledCourseSectionHTMLData({ batch: { endDate }, completionPercentage: 40 } as never);
+  expect(toJoin(day(0))).toContain('Last date to join');
+  expect(toJoin(day(-1))).toContain('Joining has ended');
+  expect(toFinish(day(0))).toContain('Complete by');
+  expect(toFinish(new Date(Date.now() - 1000).toISOString())).toContain('Ended on');
+});
+
+it('drops the courses of a user who has signed out meanwhile', async () => {
+  const app = await openScreen(RouterLinks.SETTINGS, { user: 'meera.joshi' });
+  const release = server.hold('/api/course/v1/user/enrollment/list');
+  const late = app.inject(LocalCourseService).getEnrolledCourses(true);
+  await app.inject(LogoutHandlerService).onLogout();
+  release();
+  expect(await late).not.toEqual([]);
+  expect(app.inject(AppGlobalService).getEnrolledCourseList()).toEqual([]);
 });

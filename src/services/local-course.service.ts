@@ -122,7 +122,8 @@ export class LocalCourseService {
       const courses = userId
         ? await firstValueFrom(this.courses.getEnrolledCourses({ userId, returnFreshCourses }))
         : [];
-      this.appGlobal.setEnrolledCourseList([...courses]);
+      // On a slow line the user may have signed out meanwhile.
+      if ((await signedInUserId(this.auth)) === userId) this.appGlobal.setEnrolledCourseList([...courses]);
       return courses;
     } catch (error) {
       logFailure("The user's courses were not read", error);
@@ -154,7 +155,9 @@ export class LocalCourseService {
 
   private note(date: string | null | undefined, ahead: TextKey, past: TextKey): string {
     if (!date) return this.courseSectionHtml('', '');
-    const isPast = new Date(date).getTime() < Date.now();
+    // A day without a time counts to its end, as on the course's own page.
+    const isDay = /^\d{4}-\d{2}-\d{2}$/.test(date);
+    const isPast = new Date(isDay ? `${date}T23:59:59` : date).getTime() < Date.now();
     // Set apart, or Urdu moves the day behind the year.
     const day = `<bdi>${this.commonUtil.getFormattedDate(date)}</bdi>`;
     const message = this.commonUtil.translateMessage(isPast ? past : ahead, day);

@@ -1,6 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { openBrowser } from '@platform/browser';
-import { type CorrelationData, TelemetryObject } from '@sdk';
+import { type CorrelationData, HttpServerError, NetworkError, TelemetryObject } from '@sdk';
 import { QvPopoverComponent } from '@src/app/components/popups/qv-popover/qv-popover.component';
 import {
   CorReleationDataType,
@@ -94,6 +94,10 @@ export class QRScannerResultHandler {
     } catch (error) {
       console.warn('A scanned link leads to no content', error);
       if (!this.isOnline()) return this.commonUtil.showToast('ERROR_NO_INTERNET_MESSAGE');
+      // The line or the server has failed, not the code.
+      if (error instanceof NetworkError || error instanceof HttpServerError) {
+        return this.commonUtil.showToast('ERROR_FETCHING_DATA');
+      }
       this.commonUtil.showToast('UNKNOWN_QR');
       this.telemetry.viewed({ subtype: ImpressionSubtype.INVALID_QR_CODE, object });
     }

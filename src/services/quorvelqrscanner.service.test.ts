@@ -42,9 +42,11 @@ test('a link that the app has shared opens its lesson', async () => {
 });
 
 test.each([
-  [true, "It isn't a code of this app. Please scan a code from your textbook."],
-  [false, 'You are offline. Connect to the internet and try again.'],
-])('a link whose content cannot be read says so (online: %s)', async (isOnline, text) => {
+  ["doesn't exist", true, 404, "It isn't a code of this app. Please scan a code from your textbook."],
+  ["isn't answered for by the server", true, 500, 'This could not be loaded. Please try again.'],
+  ["can't be reached", false, 404, 'You are offline. Connect to the internet and try again.'],
+])('a link whose content %s says so', async (_, isOnline, status, text) => {
+  server.fail('/api/content/v1/read', status);
   useCamera().show('https://school.example/play/content/no-such-lesson');
   const app = await openBoardScreen();
   app.setOnline(isOnline);
@@ -82,6 +84,19 @@ test("a pattern of the platform that doesn't compile makes a code unknown", asyn
   await scan('WA7E03');
   await see("This code can't be used");
   await seeNo(scannerView);
+});
+
+test.each([
+  [true, 'This could not be loaded. Please try again.'],
+  [false, 'You are offline. Connect to the internet and try again.'],
+])("a textbook's code is not called foreign while its pattern can't be read (online: %s)", async (isOnline, text) => {
+  server.fail('/api/data/v1/form/read');
+  useCamera().show('WA7E03');
+  const app = await openBoardScreen();
+  app.setOnline(isOnline);
+  await button('Tap to scan').click();
+  await app.expectToast(text);
+  await seeNo(control('dialog'));
 });
 
 test.each([

@@ -9,6 +9,7 @@ import { withLoader } from '@src/util/with-loader';
 import { AppGlobalService } from './app-global.service';
 import { CommonUtilService } from './common-util.service';
 import { ContainerService, guestTabsOf, initTabs } from './container.service';
+import { FormAndFrameworkUtilService } from './form-and-framework-util.service';
 import { NavigationService } from './navigation.service';
 import { PopoverService } from './popover.service';
 import { QRScannerResultHandler } from './qrscanresulthandler.service';
@@ -28,6 +29,7 @@ export class QuorvelQRScanner {
   private readonly camera = inject(CameraPermissionService);
   private readonly commonUtil = inject(CommonUtilService);
   private readonly container = inject(ContainerService);
+  private readonly forms = inject(FormAndFrameworkUtilService);
   private readonly generator = inject(TelemetryGeneratorService);
   private readonly handler = inject(QRScannerResultHandler);
   private readonly navigation = inject(NavigationService);
@@ -88,6 +90,8 @@ export class QuorvelQRScanner {
 
   private async dispatch(text: string, source: PageId, showButton: boolean): Promise<void> {
     const page = this.navigation.url;
+    // The handler reads it, too, and gets the same answer.
+    const pattern = this.forms.getZorvcodeRegexFormApi();
     const zorvCode = await withLoader(this.commonUtil, this.handler.parseZorvCode(text));
     if (this.navigation.url !== page) return;
     if (zorvCode) return this.handler.handleZorvCode(source, text, zorvCode);
@@ -95,7 +99,14 @@ export class QuorvelQRScanner {
     if (contentId) return this.handler.handleContentId(source, text, contentId);
     if (certificateId) return this.handler.handleCertsQR(text, certificateId);
     this.handler.handleInvalidQRCode(source, text);
+    // Without the pattern, the code of a textbook looks like any other.
+    if (!(await pattern)) return this.sayUnreadable();
     await this.showInvalidCodeAlert(source, showButton);
+  }
+
+  private sayUnreadable(): void {
+    const { isNetworkAvailable } = this.commonUtil.networkInfo();
+    this.commonUtil.showToast(isNetworkAvailable ? 'ERROR_FETCHING_DATA' : 'ERROR_NO_INTERNET_MESSAGE');
   }
 
   private async showInvalidCodeAlert(source: PageId, showButton: boolean): Promise<void> {

@@ -10,7 +10,8 @@ export function updateFilterInSearchQuery(
   const search: StoredSearchRequest = JSON.parse(queryParams);
   const filters = { ...search.request.filters };
   for (const [name, values] of Object.entries(appliedFilter ?? {})) {
-    if (values.length) filters[name] = unique([...((filters[name] as string[] | undefined) ?? []), ...values]);
+    // A stored search may hold a single value that is no list.
+    if (values.length) filters[name] = unique([filters[name] ?? [], values].flat());
   }
   const searchType = isFilterApplied ? SearchType.FILTER : SearchType.SEARCH;
   return { ...search, request: { ...search.request, filters, searchType } };

@@ -119,10 +119,11 @@ describe('ContentUtil', () => {
 });
 
 it('adds the chosen filters to those of a stored search', () => {
-  const stored = JSON.stringify({ request: { filters: { subject: ['Maths'] }, limit: 10 } });
-  const chosen = { subject: ['Maths', 'Art'], medium: ['Hindi'], board: [] };
+  const stored = JSON.stringify({ request: { filters: { subject: ['Maths'], channel: 'north' }, limit: 10 } });
+  const chosen = { subject: ['Maths', 'Art'], medium: ['Hindi'], board: [], channel: ['south'] };
+  const filters = { subject: ['Maths', 'Art'], medium: ['Hindi'], channel: ['north', 'south'] };
   expect(updateFilterInSearchQuery(stored, chosen, true)).toEqual({
-    request: { searchType: 'filter', filters: { subject: ['Maths', 'Art'], medium: ['Hindi'] }, limit: 10 },
+    request: { searchType: 'filter', filters, limit: 10 },
   });
   expect(updateFilterInSearchQuery(stored, undefined, false).request.searchType).toBe('search');
 });

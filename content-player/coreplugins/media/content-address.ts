@@ -13,5 +13,7 @@ export function contentAddress(): ContentAddress {
   if (isbrowserpreview && !isInApp) return { from: 'preview', address: artifactUrl };
   if (isStreamingContent()) return { from: 'stream', address: streamingUrl };
   const { basepath } = globalConfig.value;
-  return { from: 'device', address: basepath ? `${basepath}/${artifactUrl}` : artifactUrl };
+  // Here it is the path of a file, whose name may hold a "#" or a "%20".
+  const path = artifactUrl.split('/').map(encodeURIComponent).join('/');
+  return { from: 'device', address: basepath ? `${basepath}/${path}` : artifactUrl };
 }

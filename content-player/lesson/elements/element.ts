@@ -295,7 +295,7 @@ export class Plugin<
   /** Keeps a copy of the value for the next visit of the stage. */
   setState(key: string, value: unknown, changed?: boolean): void {
     if (changed !== undefined) this.ownStage?.isStageStateChanged(changed);
-    this.ownStage?.setParam(key.toLowerCase(), value);
+    this.ownStage?.keep(key.toLowerCase(), value);
   }
 
   /** A copy of what was kept. */

@@ -162,9 +162,13 @@ export class StagePlugin extends Plugin<StageRecord, ContainerNode> {
     this.params[name] ??= (value || !model) && isPresent(value) ? value : this.getModelValue(model);
   }
 
-  /** Keeps a copy: the lists of a question change when the next one comes. */
   setParam(name: string, value: unknown, increment?: number, maximum?: number): void {
-    this.params[name] = copyOf(nextParamValue(this.params[name], value, increment, maximum));
+    this.keep(name, nextParamValue(this.params[name], value, increment, maximum));
+  }
+
+  /** Takes a value as it is, and a copy of it: the lists of a question change when the next one comes. */
+  keep(name: string, value: unknown): void {
+    this.params[name] = copyOf(value);
     this._currentState = copyOf({ ...this._currentState, ...this.params });
   }
 

@@ -1,9 +1,18 @@
-import { ContentDeleteStatus, ContentEventType, DownloadEventType, DownloadStatus, EventNamespace } from '@sdk';
+import {
+  ContentDeleteStatus,
+  ContentEventType,
+  DownloadEventType,
+  DownloadStatus,
+  EventNamespace,
+  type QuorvelSdk,
+} from '@sdk';
+import { lesson } from '@sdk/content-package/testing';
 import { RouterLinks } from '@src/app/constants';
 import { button, control, see, seeNo, server, type TestApp } from '@src/testing';
 import { platformUrl } from '@src/testing/server';
 import { firstValueFrom, of } from 'rxjs';
 import { expect, test, vi } from 'vitest';
+import { importPackage } from '../download-manager/testing';
 import { answer, beginLesson, openLesson, publishVersion } from './testing';
 
 const SEARCH = '/api/content/v1/search';
@@ -12,6 +21,13 @@ const FAILED = 'Something went wrong. Please try again.';
 const queueOf = (app: TestApp) => firstValueFrom(app.sdk.downloadService.getActiveDownloadRequests());
 const emit = (app: TestApp, namespace: EventNamespace, type: string, payload: object) =>
   app.sdk.eventsBusService.emit({ namespace, event: { type, payload } });
+
+/** From now on the server offers this device a version whose package can't be had. */
+async function publishBroken(sdk: QuorvelSdk, id: string, version: number, fault: object): Promise<void> {
+  await publishVersion(sdk, id, version);
+  const body = JSON.stringify({ path: `/packages/${id}/${version}/`, times: 9, ...fault });
+  await fetch(`${platformUrl}/_test/faults`, { method: 'POST', body });
+}
 
 async function order(tile = 'Download'): Promise<void> {
   await button(tile).click();
@@ -81,17 +97,29 @@ test.each([
   const version = 1000 + fault.status;
   const app = await openLesson('well-diary', {
     downloaded: ['well-diary'],
-    arrange: async (sdk) => {
-      await publishVersion(sdk, 'well-diary', version);
-      const body = JSON.stringify({ path: `/packages/well-diary/${version}/`, times: 9, ...fault });
-      await fetch(`${platformUrl}/_test/faults`, { method: 'POST', body });
-    },
+    arrange: (sdk) => publishBroken(sdk, 'well-diary', version, fault),
   });
   await order('Update');
   await app.expectToast(FAILED);
   await expect.poll(() => queueOf(app)).toEqual([]);
   await see(button('Delete'));
   await see(button('Update'));
+});
+
+test('a download that has failed before the page is opened is told, and can be ordered again', async () => {
+  const app = await openLesson('well-depth', {
+    arrange: async (sdk) => {
+      await publishBroken(sdk, 'well-depth', 1410, { status: 410 });
+      const destinationFolder = sdk.storageService.getStorageDestinationDirectoryPath()!;
+      const contentImportArray = [{ contentId: 'well-depth', isChildContent: false, destinationFolder }];
+      await firstValueFrom(sdk.contentService.importContent({ contentImportArray, contentStatusArray: [] }));
+      const lastStatus = async () => (await firstValueFrom(sdk.downloadService.getLastProgress()))?.status;
+      await expect.poll(lastStatus).toBe(DownloadStatus.STATUS_FAILED);
+    },
+  });
+  await app.expectToast(FAILED);
+  await expect.element(button('Download')).toBeEnabled();
+  expect(await queueOf(app)).toEqual([]);
 });
 
 test('an update is offered for this lesson only, and is gone once it is taken in', async () => {
@@ -132,6 +160,12 @@ test('follows a download that another screen has ordered, and is on the device o
   await seeNo(control('progressbar'));
   await expect.element(button('Download')).toBeDisabled();
   expect(updates).toEqual([]);
+});
+
+test('a lesson whose page is opened while its package is being taken in is on the device then', async () => {
+  const app = await openLesson('well-depth');
+  await importPackage(app.sdk, lesson('well-depth').package);
+  await see(button('Delete'));
 });
 
 test('a lesson is neither played nor deleted while its update is being imported', async () => {

@@ -61,10 +61,13 @@ export class ContentDetailsDownload {
   private isCancelling = false;
 
   constructor() {
-    inject(DOWNLOAD_SERVICE)
+    const downloads = inject(DOWNLOAD_SERVICE);
+    downloads
       .getActiveDownloadRequests()
       .pipe(takeUntilDestroyed())
       .subscribe((requests) => this.takeQueue(requests.map(({ identifier }) => identifier)));
+    // A failure is told once, and that may have been before the page was opened.
+    downloads.getLastProgress().subscribe((progress) => progress && this.takeProgress(progress));
     inject(EVENTS_BUS_SERVICE)
       .events<DownloadProgressEvent | ContentImportedEvent>()
       .pipe(takeUntilDestroyed())
@@ -132,16 +135,20 @@ export class ContentDetailsDownload {
   }
 
   private takeProgress({ identifier, progress, status }: DownloadProgress): void {
-    if (identifier !== this.loader.content()?.identifier) return;
-    if (status !== DownloadStatus.STATUS_FAILED)
-      return this.downloadProgress.set(Math.round(Math.max(progress, 0)) || 0);
+    if (identifier !== this.loader.identifier()) return;
+    if (status !== DownloadStatus.STATUS_FAILED) {
+      // The sheet that shows it names the lesson.
+      if (this.loader.content()) this.downloadProgress.set(Math.round(Math.max(progress, 0)) || 0);
+      return;
+    }
     this.fail('SOMETHING_WENT_WRONG');
     // It would stay in the queue, and keep the lesson from being ordered again.
     this.contents.cancelDownload(identifier).subscribe({ error: (error) => console.error(error) });
   }
 
+  /** Also of a package whose download had ended before the page was opened. */
   private takeImport(contentId?: string): void {
-    if (contentId !== this.loader.identifier() || !this.isDownloadStarted()) return;
+    if (contentId !== this.loader.identifier()) return;
     this.downloadProgress.set(undefined);
     this.imported.next();
     this.events.publish('savedResources:update', { update: true });

@@ -140,6 +140,16 @@ test('an odd section spoils no other, and a lesson among the courses opens as a 
   await app.expectRoute(RouterLinks.CONTENT_DETAILS, { content: lesson, isCourse: true });
 });
 
+test('a long row without a search shows all of its courses, as there is no list to lead to', async () => {
+  const courses = Array.from({ length: 12 }, (_, place) => ({ identifier: `c${place}`, name: `Course ${place}` }));
+  answerSections([section('Chosen by hand', ...courses), { ...section('Found', ...courses), searchQuery: '{}' }]);
+  await openScreen(RouterLinks.COURSE_TAB);
+  await expect.poll(rows).toEqual([
+    ['Chosen by hand', 12, false],
+    ['Found', 9, true],
+  ]);
+});
+
 test('a page without any course says so', async () => {
   answerSections([section('Empty')]);
   const app = await openScreen(RouterLinks.COURSE_TAB);

@@ -78,6 +78,9 @@ export class CourseJoining {
     const values = { enrollReq: openBatchesOf(this.courseId) };
     this.telemetry.touched(InteractSubtype.ENROLL_CLICKED, { values, correlation: undefined });
     if (refusesOffline(this.commonUtil, 'ERROR_NO_INTERNET_MESSAGE')) return;
+    // The first attempt may have failed; when this one does, the user is told.
+    if (!this.batches()) await this.getAllBatches();
+    if (!this.batches() || !this.isShown()) return;
     if (!this.canBeJoined()) return this.commonUtil.showToast('NO_BATCHES_AVAILABLE');
 
     const { object: telemetryObject, rollup: objRollup, correlation: corRelationList } = this.telemetry.about;

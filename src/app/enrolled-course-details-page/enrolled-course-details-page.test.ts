@@ -123,6 +123,18 @@ describe('before joining', () => {
     await see(button('Join course'));
   });
 
+  it('asks for its batches again before it says that there are none', async () => {
+    const mend = server.fail(`${API}/batch/list`);
+    const app = await open('quick-checks');
+    await app.expectToast('This could not be loaded. Please try again.');
+    mend();
+    await button('Modules').click();
+    await button(/^Test Yourself/).click();
+    await answer('Join course').click();
+    await see(control('dialog', 'Sign in'));
+    expect(app.toasts).not.toContain('No batch is open at present');
+  });
+
   it.each<[string, string, Situation<State>, string]>([
     ['is retired', 'old-syllabus', {}, 'This course is not available'],
     ['is unknown', 'no-such-course', {}, 'This could not be loaded. Please try again.'],

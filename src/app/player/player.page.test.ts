@@ -105,6 +105,14 @@ describe('the hand-over', () => {
     late.next(config);
     expect(await opened).toBe(false);
   });
+
+  it('leaves nothing to rate when the user goes on before the player is there', async () => {
+    const app = await openScreen(RouterLinks.TABS);
+    const content = await details(app, LINK);
+    void firstValueFrom(app.navigation.leaving$).then(() => app.navigation.open(RouterLinks.SETTINGS));
+    expect(await launch(app, content)).toBe(false);
+    expect(app.inject(ContentPlayerHandler).getLastPlayedContentId()).toBe('');
+  });
 });
 
 describe('leaving', () => {
@@ -160,6 +168,7 @@ describe('leaving', () => {
     const next = app.listen(EventTopics.NEXT_CONTENT);
     const content = { identifier: 'well-depth', hierarchyInfo: [{ identifier: 'water7', contentType: 'textbook' }] };
     host.onContentNotFound(content.identifier, content.hierarchyInfo);
+    host.onContentNotFound('a-second-tap');
     expect(next).toEqual([{ content, course: undefined }]);
     const state = { content, corRelation: correlationList, shouldNavigateBack: true, pagesBelow: 1 };
     await app.expectRoute(RouterLinks.CONTENT_DETAILS, state);

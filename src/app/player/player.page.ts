@@ -71,7 +71,7 @@ export class PlayerPage {
   protected readonly isLoading = signal(true);
 
   /** From entering the screen until the play is closed, which happens once. */
-  private play?: { frame: PlayerFrame; visit: Visit; hasFailed?: boolean };
+  private play?: { frame: PlayerFrame; visit: Visit; hasFailed?: boolean; isEnding?: boolean };
 
   constructor() {
     this.canvasPlayer.handleAction();
@@ -183,7 +183,10 @@ export class PlayerPage {
     );
   }
 
+  /** Only the first tap counts: after it the page below takes the next content for the one that was played. */
   private onContentNotFound(content: NextContent, visit: Visit): void {
+    if (!this.play || this.play.isEnding) return;
+    this.play.isEnding = true;
     const closing = setTimeout(() => void this.closeIframe(content), NEXT_CONTENT_DELAY);
     visit.add(() => clearTimeout(closing));
     this.events.publish(EventTopics.NEXT_CONTENT, { content, course: this.navParams.course });

@@ -1,3 +1,4 @@
+import { Router } from '@angular/router';
 import { ContentEventType, EventNamespace, type QuorvelSdk } from '@sdk';
 import { download } from '@sdk/testing/situations';
 import { PageId, RouterLinks } from '@src/app/constants';
@@ -140,4 +141,16 @@ test.each([
   await button(label).click();
   await app.expectRoute(RouterLinks.PROFILE_SETTINGS, state);
   await app.expectTelemetry({ eid: 'END', pageId: 'profile-settings' });
+});
+
+test('can still be left when the next screen could not be loaded', async () => {
+  const app = await open(CHAPTER, { isSingleContent: true }, { user: 'newcomer' });
+  const next = app.inject(Router).config.find(({ path }) => path === RouterLinks.PROFILE_SETTINGS)!;
+  const { loadComponent } = next;
+  next.loadComponent = () => Promise.reject(new TypeError('Failed to fetch dynamically imported module'));
+  await button('Back').click();
+  await app.expectToast('This page could not be loaded. Check the connection and try again.');
+  next.loadComponent = loadComponent;
+  await button('Back').click();
+  await app.expectRoute(RouterLinks.PROFILE_SETTINGS);
 });

@@ -200,7 +200,10 @@ export class QrcoderesultPage {
   private async leave(go: () => Promise<unknown>): Promise<void> {
     if (this.hasLeft) return;
     this.hasLeft = true;
+    const page = this.navigation.url;
     await go();
+    // Without a connection the next screen may not load, and the user is still here.
+    if (this.navigation.url === page) this.hasLeft = false;
   }
 
   /** A chapter outside the scanned unit has no card here. */

@@ -54,6 +54,15 @@ it.each<[DeviceProfile, Record<string, object>]>([
   expect(Object.fromEntries(kept)).toEqual(stored);
 });
 
+it('leaves a place that the user has given while the platform was asked', async () => {
+  getDeviceProfile.mockImplementation(() => {
+    preferences.values.set(DECLARED, JSON.stringify(place));
+    return of({ userDeclaredLocation: { state: 'former' } });
+  });
+  await TestBed.inject(DeviceLocationService).getDeviceProfile();
+  expect(preferences.values.get(DECLARED)).toBe(JSON.stringify(place));
+});
+
 it.each([DECLARED, DERIVED])('does not ask the platform again once it has %s', async (key) => {
   preferences.values.set(key, '{}');
   await TestBed.inject(DeviceLocationService).getDeviceProfile();

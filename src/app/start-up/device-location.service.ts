@@ -24,6 +24,8 @@ export class DeviceLocationService {
     if (await this.commonUtil.isDeviceLocationAvailable()) return;
     if (await this.commonUtil.isIpLocationAvailable()) return;
     const { userDeclaredLocation, ipLocation } = await firstValueFrom(this.devices.getDeviceProfile());
+    // On a slow line the user may have been quicker, and knows better.
+    if (await this.commonUtil.isDeviceLocationAvailable()) return;
     if (userDeclaredLocation) {
       await this.store(PreferenceKey.DEVICE_LOCATION, userDeclaredLocation);
     } else if (ipLocation) {

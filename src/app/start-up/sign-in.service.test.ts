@@ -14,7 +14,7 @@ import { AppGlobalService } from '@src/services/app-global.service';
 import { CommonUtilService } from '@src/services/common-util.service';
 import { Events } from '@src/services/events.service';
 import { LogoutHandlerService } from '@src/services/handlers/logout-handler.service';
-import { of } from 'rxjs';
+import { defer, of } from 'rxjs';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { SignInService } from './sign-in.service';
 
@@ -41,11 +41,13 @@ class App {
 }
 
 let preferences: MemoryPreferences;
+let session: { userToken: string } | undefined;
 const onLogout = vi.fn();
 
 beforeEach(() => {
   pagesBuilt = 0;
   preferences = new MemoryPreferences();
+  session = { userToken: 'user-1' };
   TestBed.configureTestingModule({
     providers: [
       provideRouter([
@@ -58,7 +60,7 @@ beforeEach(() => {
       provideHttpClientTesting(),
       { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
       { provide: SHARED_PREFERENCES, useValue: preferences },
-      { provide: AUTH_SERVICE, useValue: { getSession: () => of({ userToken: 'user-1' }) } },
+      { provide: AUTH_SERVICE, useValue: { getSession: () => defer(() => of(session)) } },
       { provide: EVENTS_BUS_SERVICE, useValue: {} },
       { provide: AppGlobalService, useValue: { limitedShareQuizContent: () => undefined } },
       { provide: CommonUtilService, useValue: {} },
@@ -95,10 +97,11 @@ describe('after a sign-in', () => {
 });
 
 describe('the partner', () => {
-  async function answer(result: object): Promise<void> {
+  async function answer(result: object, meanwhile?: () => void): Promise<void> {
     const checked = TestBed.inject(SignInService).checkAccessAPI();
     const address = `${location.origin}/quorvel/api/v1/vesk/kelmira/userIsAllowed/user-1`;
     const request = await vi.waitFor(() => TestBed.inject(HttpTestingController).expectOne(address));
+    meanwhile?.();
     request.flush({ result });
     await checked;
   }
@@ -106,6 +109,16 @@ describe('the partner', () => {
   it('names the organisation whose content an allowed user may see', async () => {
     await answer({ isAllowed: true, organisationId: 'org-1' });
     expect(await webStorage.getItem('subOrgIds')).toBe('["org-1"]');
+  });
+
+  it.each([
+    ['a guest', undefined, { isAllowed: true, organisationId: 'org-1' }],
+    ['another user', { userToken: 'user-2' }, { isAllowed: false, validationMessage: 'Ask your school' }],
+  ])('is too late when %s has the app by then', async (_, whoIsThere, result) => {
+    await webStorage.removeItem('subOrgIds');
+    await answer(result, () => (session = whoIsThere));
+    expect(await webStorage.getItem('subOrgIds')).toBeNull();
+    expect(document.querySelector('ion-alert')).toBeNull();
   });
 
   it('can refuse a user, who stays refused and keeps all data until signed out', async () => {

@@ -13,6 +13,7 @@ import { Events } from '@src/services/events.service';
 import { LogoutHandlerService } from '@src/services/handlers/logout-handler.service';
 import { NavigationService } from '@src/services/navigation.service';
 import type { TabAfterSignIn } from '@src/services/topics';
+import { signedInUserId } from '@src/util/active-profile';
 import { firstValueFrom } from 'rxjs';
 
 interface AccessAnswer {
@@ -75,12 +76,13 @@ export class SignInService {
 
   /** Changes nothing when the partner doesn't answer. */
   async checkAccessAPI(): Promise<void> {
-    const session = await firstValueFrom(this.auth.getSession());
-    if (!session) return;
+    const userId = await signedInUserId(this.auth);
+    if (!userId) return;
     const { apiBaseUrl, baseUrls, apiConstants } = AppConfig;
-    const address = `${apiBaseUrl}${baseUrls.quorvel}${apiConstants.userPrmission}/${encodeURIComponent(session.userToken)}`;
+    const address = `${apiBaseUrl}${baseUrls.quorvel}${apiConstants.userPrmission}/${encodeURIComponent(userId)}`;
     const { result } = await firstValueFrom(this.http.get<AccessAnswer>(address));
-    if (!result) return;
+    // On a slow line the user may have signed out meanwhile, and the answer isn't for the next one.
+    if (!result || (await signedInUserId(this.auth)) !== userId) return;
     if (!result.isAllowed) return this.unAutherizedAlert(result.validationMessage);
     await webStorage.setItem('subOrgIds', JSON.stringify([result.organisationId]));
     this.events.publish('subOrgIds:update');

@@ -79,7 +79,7 @@ beforeEach(() => {
       provideTranslateService({ lang: 'en' }),
       { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
       { provide: SHARED_PREFERENCES, useValue: preferences },
-      { provide: PROFILE_SERVICE, useValue: { getServerProfilesDetails: () => of({ firstName: 'Asha' }) } },
+      { provide: PROFILE_SERVICE, useValue: { getServerProfilesDetails: () => of(session) } },
       {
         provide: AppGlobalService,
         useValue: { authService: { getSession: () => defer(() => sessionIsRead.then(() => session)) } },
@@ -122,7 +122,8 @@ it('tells a page once when its tab is opened from a page above', async () => {
 it.each([
   ['a guest', undefined, undefined, 'guest-profile', []],
   ['a user', { userToken: 'u' }, undefined, 'profile', []],
-  ['a user who has just signed in', { userToken: 'u' }, 'true', 'profile', [['WELCOME_BACK Asha']]],
+  ['a user who has just signed in', { userToken: 'u', firstName: 'Asha' }, 'true', 'profile', [['WELCOME_BACK Asha']]],
+  ['one without a first name', { userToken: 'u' }, 'true', 'profile', []],
 ])('shows the tabs of %s', async (_, signedIn, isNew, lastTab, toasts) => {
   session = signedIn;
   if (isNew) preferences.values.set('SHOW_WELCOME_TOAST', isNew);

@@ -108,7 +108,7 @@ export class TabsPage {
     if ((await firstValueFrom(this.preferences.getString('SHOW_WELCOME_TOAST'))) !== 'true') return;
     this.preferences.putString('SHOW_WELCOME_TOAST', 'false').subscribe();
     const { firstName } = await serverProfile(this.profiles, userToken);
-    this.commonUtil.showToast(this.commonUtil.translateMessage('WELCOME_BACK', firstName));
+    if (firstName) this.commonUtil.showToast(this.commonUtil.translateMessage('WELCOME_BACK', firstName));
   }
 
   private async checkAndroidWebViewVersion(): Promise<void> {

@@ -53,7 +53,7 @@ export class DownloadWatchService {
 
   /**
    * Nobody watches what was ordered before the app was closed. When such a download fails, it stays in the list of the
-   * active ones, where the user can see it, until another waits behind it.
+   * active ones, where the user can see it, until another waits behind it or its lesson's page is opened.
    */
   makeRoom(): void {
     merge(this.downloads.getLastProgress(), this.progress$)

@@ -104,7 +104,7 @@ it.each([
   ['was cut off', () => sample('truncated.vkar'), [], FAILED],
   ['is a database', () => sample('class.vkpr'), [], FAILED],
   ['needs a newer app', forNewerApp, [], FAILED],
-  ['is there already', () => sample('lesson.vkar'), ['food-groups'], 'This content is already on your device'],
+  ['is there already', () => sample('lesson.vkar'), ['food-groups'], 'This content is already on your phone'],
 ])('a package that %s closes its popover and says so', async (_, bytes, downloaded, text) => {
   const app = await openScreen(RouterLinks.SETTINGS, { downloaded });
   await handOver(app, 'gift.vkar', await bytes());

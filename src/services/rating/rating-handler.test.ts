@@ -46,7 +46,7 @@ it('does not ask about what is unplayed or rated, nor while the app changes hand
   await seeNo(control('dialog'));
 });
 
-it('remembers a new rating for its own content only', async () => {
+it('remembers a new rating for its own content only, and asks once for a double tap', async () => {
   const app = await start(hoursAgo(0));
   const handler = app.inject(RatingHandler);
   const closed = handler.showContentRatingPopup(rated, 'manual');
@@ -55,7 +55,9 @@ it('remembers a new rating for its own content only', async () => {
   await button('Submit').click();
   await closed;
 
-  await handler.showRatingPopup(false, rated, 'manual');
+  const tap = () => void handler.showRatingPopup(false, rated, 'manual');
+  tap();
+  tap();
   await expect.element(button('5 of 5 stars')).toHaveAttribute('aria-pressed', 'true');
   await expect.element(control('checkbox', 'Right for my class')).not.toBeChecked();
   await button('Close').click();

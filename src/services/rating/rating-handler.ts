@@ -7,6 +7,7 @@ import {
 import { AppRatingAlertComponent } from '@src/app/components/rating-alert/rating-alert.component';
 import { Environment, InteractSubtype, PageId, RouterLinks, StoreRating } from '@src/app/constants';
 import { ContentUtil } from '@src/util/content-util';
+import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { AppGlobalService } from '../app-global.service';
 import { AppRatingService } from '../app-rating.service';
@@ -64,16 +65,18 @@ export class RatingHandler {
     });
   }
 
-  /** Resolves when the popup has closed. */
-  async showContentRatingPopup(content: Content, popupType: RatingPopupType, navigateBack = false): Promise<void> {
-    const result = await this.popovers.openPopover(
-      ContentRatingAlertComponent,
-      { content, pageId: PageId.CONTENT_DETAIL, ...this.ratingOf(content), navigateBack, popupType },
-      { cssClass: 'qv-popover info content-rating-alert' },
-    );
-    if (result?.message !== 'rating.success') return;
-    this.given = { identifier: content.identifier, rating: result.rating, comment: result.comment };
-  }
+  /** Resolves when the popup has closed. A second tap opens no other. */
+  readonly showContentRatingPopup = oneAtATime(
+    async (content: Content, popupType: RatingPopupType, navigateBack: boolean = false) => {
+      const result = await this.popovers.openPopover(
+        ContentRatingAlertComponent,
+        { content, pageId: PageId.CONTENT_DETAIL, ...this.ratingOf(content), navigateBack, popupType },
+        { cssClass: 'qv-popover info content-rating-alert' },
+      );
+      if (result?.message !== 'rating.success') return;
+      this.given = { identifier: content.identifier, rating: result.rating, comment: result.comment };
+    },
+  );
 
   /** Resolves when the popup has closed. */
   async showAppRatingPopup(): Promise<void> {

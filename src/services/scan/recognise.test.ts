@@ -17,6 +17,7 @@ test.each<[string, Recognised]>([
   [`${SITE}/play/content/do_1?referrer=utm_source%3Dapp&next=/a/b#top`, lesson],
   [`${SITE}/explore-course/course/c-1`, { link: { id: 'c-1', kind: 'courseId' }, contentId: 'c-1' }],
   [`${SITE}/public/any/content/do_1`, { contentId: 'do_1' }],
+  [`${SITE}/public/#/content/do_1?from=book`, { contentId: 'do_1' }],
   [`${SITE}/play/quiz/q1`, { link: { id: 'q1', kind: 'quizId' } }],
   [`${SITE}/certs/42`, { certificateId: '42' }],
   [`${SITE}/play/content/..`, {}],

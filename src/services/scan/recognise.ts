@@ -20,8 +20,9 @@ const LINK_KINDS = ['quizId', 'contentId', 'courseId'] as const;
 export const LONGEST_TEXT = 8192;
 /** An id goes into the path of a request. */
 const PLAIN_ID = /^\w[\w.-]*$/;
+/** The path can also stand behind a "#", but not in the query. */
 const CONTENT_PATH =
-  /(?:^|\/)(?:public\/[^/]*\/content|play\/(?:collection|content)|explore-course\/course)\/([^/]+)\/?$/;
+  /^(?:[^?]*\/)?(?:public\/[^/]*\/content|play\/(?:collection|content)|explore-course\/course)\/([^/?#]+)\/?(?:[?#]|$)/;
 
 /** Tells what a scanned text or a link stands for; nothing is set for one that the app doesn't know. */
 export function recognise(text: string, patterns: Patterns = {}): Recognised {
@@ -29,7 +30,7 @@ export function recognise(text: string, patterns: Patterns = {}): Recognised {
   return {
     zorv: zorvIn(groupsOf(patterns.zorvcode, text)),
     link: linkIn(groupsOf(patterns.identifier, text)),
-    contentId: plain(CONTENT_PATH.exec(text.split(/[?#]/)[0])?.[1]),
+    contentId: plain(CONTENT_PATH.exec(text)?.[1]),
     certificateId: isWebAddress(text) ? text.split('/certs/')[1] : undefined,
   };
 }

@@ -1,6 +1,7 @@
 import { signal } from '@preact/signals';
 import { EventBus } from '../../../core/event-bus';
 import type { AlertData } from '../../../core/events';
+import { onPlayFailed } from '../../../host/app-window';
 import { isInApp } from '../../../host/page';
 import { exitApp } from '../../../player/exit';
 import { Plugin } from '../../../player/plugin';
@@ -16,7 +17,10 @@ export default class Alert extends Plugin {
       alert.value = undefined;
       if (isInApp) exitApp();
     };
-    EventBus.on('renderer:alert:show', (_, data) => (alert.value = data ?? {}));
+    EventBus.on('renderer:alert:show', (_, data) => {
+      alert.value = data ?? {};
+      onPlayFailed();
+    });
     EventBus.on('renderer:alert:hide', hidePopup);
 
     const icons = { open: this.resource('assets/up.png'), closed: this.resource('assets/down.png') };

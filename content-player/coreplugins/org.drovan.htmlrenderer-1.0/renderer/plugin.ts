@@ -6,6 +6,9 @@ import { showPlainOverlay } from '../../plain-overlay';
 import manifest from '../manifest.json';
 import { showPage } from './page-frame';
 
+/** How long the server may take to say whether the page is there. */
+const PATIENCE = 30_000;
+
 /** Plays HTML and H5P packages: web pages with an "index.html". */
 export default class HtmlLauncher extends BaseLauncher {
   override readonly _constants = {
@@ -49,7 +52,8 @@ export default class HtmlLauncher extends BaseLauncher {
   private async open(signal: AbortSignal): Promise<void> {
     const page = pageAddress();
     // A frame would show the server's error page and tell nobody.
-    const isThere = await fetch(page, { method: 'HEAD', signal }).then(
+    const limited = AbortSignal.any([signal, AbortSignal.timeout(PATIENCE)]);
+    const isThere = await fetch(page, { method: 'HEAD', signal: limited }).then(
       ({ ok }) => ok,
       () => false,
     );

@@ -4,7 +4,6 @@ import type { RegisteredLauncher } from '../../../core/events';
 import { GlobalContext } from '../../../core/global-context';
 import { content, globalConfig, pageId } from '../../../core/state';
 import { AppMessages } from '../../../core/texts';
-import { onPlayFailed } from '../../../host/app-window';
 import { isOnline } from '../../../host/page';
 import { BaseLauncher } from '../../../player/base-launcher';
 import { logErrorEvent } from '../../../player/errors';
@@ -89,7 +88,6 @@ export default class LauncherRegistry extends Plugin {
     const text = needsConnection ? AppMessages.NO_INTERNET : 'Plugin not available';
     const data = `No plugin available to handle '${mimeType}' Mimetype`;
     logErrorEvent({ stack: `${data} in launch manager` }, { severity: 'fatal', type: 'content', action: 'play' });
-    onPlayFailed();
     EventBus.dispatch('renderer:splash:hide');
     EventBus.dispatch('renderer:alert:show', undefined, { title: 'Error', text, type: 'error', data: { text, data } });
   }

@@ -1,5 +1,5 @@
 import { expect, inject, test, vi } from 'vitest';
-import { contentRecord, play, type Play } from '../../../testing/play';
+import { contentRecord, loadPlayer, play, type Play } from '../../../testing/play';
 
 vi.setConfig({ testTimeout: 60_000 });
 const until = <T>(value: () => T) => expect.poll(value, { timeout: 30_000 });
@@ -106,8 +106,20 @@ test('a page that a lost line has kept back comes when the line is there again',
   expect(app.text()).not.toContain('Internet not available.');
 });
 
-test('a page that failed once is asked for once more', async () => {
-  const app = await openStream();
+/** Served like a stream, in parts, but taken for a file of the device. */
+async function openOffline() {
+  const basePath = `${inject('platformUrl').replace('http:', '')}/content-files/water-reader`;
+  const contentData = { artifactUrl: 'water-reader.pdf' };
+  const app = await openReader(contentRecord({ mimeType: 'application/pdf', basePath, contentData }));
+  Object.defineProperty(app.window.navigator, 'onLine', { value: false });
+  return app;
+}
+
+test.each([
+  ['a stream', openStream],
+  ['a downloaded document, without a connection,', openOffline],
+])('a page of %s that failed once is asked for once more', async (_, open) => {
+  const app = await open();
   const { fetch } = app.window;
   app.window.fetch = () => {
     app.window.fetch = fetch;
@@ -117,6 +129,20 @@ test('a page that failed once is asked for once more', async () => {
   await until(() => isDrawn(app, 9)).toBe(true);
   expect(app.window.fetch).toBe(fetch);
   expect(pageBox(app).value).toBe('9');
+});
+
+test('a file is asked for by the very name that it has on the device', async () => {
+  const name = 'water/Sheet #2, 50%20off?.pdf';
+  const app = await loadPlayer({
+    content: contentRecord({ mimeType: 'application/pdf', contentData: { artifactUrl: name } }),
+  });
+  const asked: string[] = [];
+  app.window.fetch = async (address) => (asked.push(String(address)), new Response('', { status: 404 }));
+  app.start();
+  await until(() => app.text()).toContain('Missing PDF');
+  expect(asked.map((address) => decodeURIComponent(new URL(address).pathname))).toContain(
+    `/sample-platform/files/${name}`,
+  );
 });
 
 test('a pinch zooms by one step', async () => {

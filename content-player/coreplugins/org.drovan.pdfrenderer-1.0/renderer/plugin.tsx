@@ -136,7 +136,7 @@ export default class PdfLauncher extends BaseLauncher {
 
   /** The library never asks again for what the line has lost. One more try for each page: it may be damaged instead. */
   private recover(lostPage: number, reopen: () => void, signal: AbortSignal): void {
-    if (!isOnline()) return waitForLine(reopen, signal);
+    if (!isOnline() && contentAddress().from !== 'device') return waitForLine(reopen, signal);
     if (!this.recovered.has(lostPage)) reopen();
     this.recovered.add(lostPage);
   }

@@ -76,9 +76,12 @@ test('a stream shows that it waits while its engine is loaded', async () => {
 test.each([
   ['stream', () => stream('nothing'), 'Video URL not accessible'],
   ['file', () => file('leaves.pdf'), 'This video could not be played.'],
-])('a %s that fails says so, and leaving completes nothing', async (_, content, message) => {
+])('a %s that fails says so, also to the app, and leaving completes nothing', async (_, content, message) => {
+  const onPlayFailed = vi.fn();
+  Object.assign(window, { onPlayFailed });
   const app = await play({ content: content() });
   await until(() => app.text()).toContain(message);
+  expect(onPlayFailed).toHaveBeenCalled();
   await app.tap('Exit');
   await until(() => app.closed).toBe(true);
   expect(progress(app)).toBe(1);

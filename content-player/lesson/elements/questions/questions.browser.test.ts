@@ -165,6 +165,19 @@ test('a typed answer counts while the field has the focus, is judged once, and c
   expect(field().checkVisibility()).toBe(true);
 });
 
+test('what is typed into a field of no question comes back as it was typed', async () => {
+  const field = '<param name="next" value="s2"/><input id="depth" w="50" h="10"/>';
+  const lesson = await playLesson(
+    themeXml(stageXml('s1', field) + stageXml('s2', '<param name="previous" value="s1"/>')),
+  );
+  const input = lesson.document.querySelector('input')!;
+  input.value = '-3';
+  input.dispatchEvent(new Event('input'));
+  await lesson.turn('Next');
+  await lesson.turn('Previous');
+  expect(lesson.document.querySelector('input')?.value).toBe('-3');
+});
+
 test('options that read like the names of buttons stay in sight', async () => {
   const words = ['next', 'previous', 'validate'];
   const lesson = await quiz({ ...choice(), options: words.map((word) => option(word, { answer: word === 'next' })) });

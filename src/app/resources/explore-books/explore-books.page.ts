@@ -29,6 +29,7 @@ import { NotificationService } from '@src/services/notification.service';
 import { PopoverService } from '@src/services/popover.service';
 import { LinksService } from '@src/services/quorvel-splashscreen/links.service';
 import { onTopic } from '@src/util/on-topic';
+import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { subOrgIds } from '@src/util/sub-org-ids';
 import type { ValueMap } from '@src/util/telemetryutil';
@@ -179,14 +180,14 @@ export class ExploreBooksPage {
     this.telemetry.touched(InteractSubtype.CONTENT_CLICKED, { values: { identifier }, correlation: corRelation });
   }
 
-  protected async openSortOptionsModal(): Promise<void> {
+  protected readonly openSortOptionsModal = oneAtATime(async () => {
     const { ExploreBooksSortComponent } = await import('../explore-books-sort/explore-books-sort.component');
     const inputs = { searchForm: this.searchForm(), ...this.sortChoices() };
     const answer = await (await this.popovers.showModal(ExploreBooksSortComponent, inputs)).closed;
     if (answer) this.sortBy(answer.values);
     else this.telemetry.back(false);
     this.telemetry.touched(InteractSubtype.SORT_BY_CLICKED);
-  }
+  });
 
   private async enter(visit: Visit): Promise<void> {
     await this.readOrganisations();

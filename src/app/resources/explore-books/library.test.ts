@@ -35,13 +35,14 @@ test('back from a lesson, the list is as it was left, also while it is searched 
   await expect.poll(place).toEqual(before);
 });
 
-test('the narrowing can be closed without a change', async () => {
+test('the narrowing opens once for a double tap, and can be closed without a change', async () => {
   const app = await openScreen(RouterLinks.TABS);
-  await narrow().click();
+  await narrow().dblClick();
   await see(control('dialog', 'Narrow the search'));
   await app.expectAccessible();
   await choose('Medium', 'hindi');
   await button('Close').click();
+  await seeNo(control('dialog'));
   await app.expectTelemetry({ subtype: 'device-back-clicked' }, { subtype: 'sort-by-clicked' });
   await see(button('Narrow the search'));
   await app.expectAccessible();

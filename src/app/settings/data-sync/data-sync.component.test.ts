@@ -25,6 +25,14 @@ test('is always on until the user chooses another mode', async () => {
   await app.expectTelemetry({ subtype: 'data-sync-type-clicked', values: { dataSyncType: 'OVER_WIFI' } });
 });
 
+test('a mode that was not stored does not stay chosen', async () => {
+  const app = await openWithModeOff();
+  vi.spyOn(app.sdk.telemetryService.autoSync, 'setSyncMode').mockReturnValue(throwError(() => new Error('Closed')));
+  await radio('Always on').click();
+  await app.expectToast('Something went wrong. Please try again.');
+  await expect.element(radio('Off')).toBeChecked();
+});
+
 test('"sync now" uploads whatever the mode, and only a success shows as the last sync', async () => {
   const app = await openWithModeOff();
   const mend = server.fail(UPLOAD);

@@ -14,6 +14,7 @@ import { CommonUtilService } from '@src/services/common-util.service';
 import { SharingService } from '@src/services/sharing.service';
 import { backWithTelemetry } from '@src/util/back-with-telemetry';
 import { dayAndTime } from '@src/util/dates';
+import { nextPaint } from '@src/util/next-paint';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { whileShown } from '@src/util/while-shown';
@@ -65,6 +66,8 @@ export class DataSyncComponent {
     } catch (error) {
       // Who has chosen "off" must not go on paying for data unawares.
       console.error('The sync mode was not stored', error);
+      // A choice that is taken back before the next drawing is no change for the binding, but the browser shows it already.
+      await nextPaint();
       this.dataSyncType.set(before);
       this.commonUtil.showToast('SOMETHING_WENT_WRONG');
     }

@@ -80,9 +80,13 @@ export class ContentPlayerHandler {
       config.data = isLessonOnDevice ? await this.readLesson(record.basePath) : {};
       if (this.navigation.url !== page) return false;
 
-      this.isPlayerLaunched = true;
-      this.lastPlayedContentId = content.identifier;
-      return await this.navigation.open(RouterLinks.PLAYER, { ...state, config }, { inMemory: ['config'] });
+      const hasOpened = await this.navigation.open(RouterLinks.PLAYER, { ...state, config }, { inMemory: ['config'] });
+      // Else the lesson's page would ask for a rating of what was never played.
+      if (hasOpened) {
+        this.isPlayerLaunched = true;
+        this.lastPlayedContentId = content.identifier;
+      }
+      return hasOpened;
     } catch (error) {
       console.error('The player was not opened', error);
       this.isPlayerLaunched = false;

@@ -1,0 +1,21 @@
+import { afterEach, expect, test, vi } from 'vitest';
+
+vi.stubGlobal('__APP_FILES__', { hashes: {}, first: [], groups: {} });
+const { shell } = await import('./shell');
+
+const readValues = async () => (await shell(new Request('/build-config.json')))!.text();
+const serverAnswers = (body: BodyInit) => vi.spyOn(window, 'fetch').mockResolvedValue(new Response(body));
+
+afterEach(() => vi.restoreAllMocks());
+
+test('the server’s build values count, also when they can’t be kept, and else the last ones', async () => {
+  serverAnswers('old');
+  expect(await readValues()).toBe('old');
+
+  vi.spyOn(Cache.prototype, 'put').mockRejectedValueOnce(new DOMException('Full', 'QuotaExceededError'));
+  serverAnswers('new');
+  expect(await readValues()).toBe('new');
+
+  serverAnswers(new ReadableStream({ start: (body) => body.error(new TypeError('The line broke.')) }));
+  expect(await readValues()).toBe('old');
+});
