@@ -31,21 +31,29 @@ export async function preloadFirstScreen(folder) {
   const fetched = [...scriptsOf(WORKERS, outputs), ...DATA];
   const all = addressesIn(folder);
   const fonts = all.filter((address) => FONTS.test(address));
-  const tags = [
-    ...scripts.map((address) => `<link rel="modulepreload" href="${address}">`),
-    ...fonts.map((address) => `<link rel="preload" as="font" crossorigin href="${address}">`),
-    // A worker can't use what the page has preloaded, but it finds it in the browser's cache.
-    `<script>if(!navigator.serviceWorker?.controller)for(const a of ${JSON.stringify(fetched)})fetch(a).then(r=>r.blob()).catch(()=>{})</script>`,
-  ];
-  await rewritePage(folder, (page) => page.replace('</head>', `${tags.join('')}</head>`));
+  // They come through the browser's cache, which workers can use, too. What is kept on the device needs no haste: asked for
+  // at once, it would hold up the first frame.
+  const early = JSON.stringify([...scripts, ...fetched, ...fonts]);
+  const tag = `<script>if(!navigator.serviceWorker?.controller)for(const a of ${early})fetch(a).then(r=>r.blob()).catch(()=>{})</script>`;
+  await rewritePage(folder, (page) => page.replace('</head>', `${tag}</head>`));
   return [...all.filter((address) => OF_THE_PAGE.test(address)), ...scripts, ...fetched, ...fonts];
 }
 
-/** Draws the splash's logo in the page itself: a picture, even one within the page, comes later than the first frame. */
+/**
+ * Has the splash in the first frame. Its logo stands in the page itself, as any picture comes later, and the program, which
+ * would keep the browser from drawing, runs after that frame. A page that nobody sees has no frames to wait for.
+ */
 export async function drawSplash(folder) {
   const logo = await readFile(folder + LOGO, 'utf8');
   const drawn = logo.replace('<svg', '<svg width="96" height="96" aria-hidden="true"');
-  await rewritePage(folder, (page) => page.replace(/<img src="assets\/imgs\/logo\.svg"[^>]*>/, () => drawn));
+  await rewritePage(folder, (page) =>
+    page
+      .replace(/<img src="assets\/imgs\/logo\.svg"[^>]*>/, () => drawn)
+      .replace(
+        /<script src="([^"]+)" type="module"><\/script>/,
+        `<script>{const run=()=>import('/$1');document.hidden?run():requestAnimationFrame(()=>setTimeout(run))}</script>`,
+      ),
+  );
 }
 
 async function rewritePage(folder, rewritten) {
