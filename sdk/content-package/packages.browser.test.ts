@@ -187,12 +187,12 @@ test('a download that is cancelled while it is taken in, and ordered anew, still
   });
 
   await order();
-  await vi.waitUntil(() => isTakenIn, 10_000);
+  await vi.waitUntil(() => isTakenIn);
   await firstValueFrom(device.contents.cancelDownload(id));
   await order();
   goOn();
   const queue = () => firstValueFrom(device.downloads.getActiveDownloadRequests());
-  await expect.poll(queue, { timeout: 10_000 }).toEqual([]);
+  await expect.poll(queue).toEqual([]);
   expect(await summary(id)).toEqual([`${id}: 1 Default ARTIFACT_AVAILABLE`]);
 });
 

@@ -15,7 +15,6 @@ const ROUTE = RouterLinks.ENROLLED_COURSE_DETAILS;
 const API = '/api/course/v1';
 const DEEPA = { user: 'deepa.menon' } as const;
 /** The SDK waits two seconds after the user has joined or left. */
-const PATIENT = { timeout: 15_000 };
 
 type State = Partial<EnrolledCourseDetailsNavState>;
 const open = (identifier: string, situation: Situation<State> = {}) =>
@@ -28,7 +27,7 @@ const ownCourses = async (sdk: QuorvelSdk) => {
   const { uid: userId } = await firstValueFrom(sdk.profileService.getActiveProfileSession());
   return firstValueFrom(sdk.courseService.getEnrolledCourses({ userId }));
 };
-const toast = (app: TestApp, text: unknown) => expect.poll(() => app.toasts, PATIENT).toContainEqual(text);
+const toast = (app: TestApp, text: unknown) => expect.poll(() => app.toasts).toContainEqual(text);
 
 const componentOf = <Component>(selector: string): Component =>
   getDebugNode(document.querySelector(selector))!.componentInstance;
