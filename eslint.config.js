@@ -5,19 +5,13 @@ import rxjs from 'eslint-plugin-rxjs-x';
 import tseslint from 'typescript-eslint';
 
 /** The layers: the folders that a folder may not import from, by alias or by relative path. */
-const forbid = (...folders) => ({
-  'no-restricted-imports': [
-    'error',
-    {
-      patterns: [
-        {
-          regex: `^(@(${folders.join('|')})(/|$)|(\\.\\./)+(${folders.join('|')})/)`,
-          message: 'Imports go down only: src, widgets, sdk, platform.',
-        },
-      ],
-    },
-  ],
+const downOnly = (...folders) => ({
+  regex: `^(@(${folders.join('|')})(/|$)|(\\.\\./)+(${folders.join('|')})/)`,
+  message: 'Imports go down only: src, widgets, sdk, platform.',
 });
+const forbid = (...folders) => ({ 'no-restricted-imports': ['error', { patterns: [downOnly(...folders)] }] });
+/** Pages stand above the services; these know of a page what `nav-state.ts` beside it says. */
+const PAGES = { regex: '/app/.*\\.page$', message: 'Services know no pages: share a type in its `nav-state.ts`.' };
 
 const TESTS = ['**/*.test.ts', '**/testing/**', '**/testing.ts'];
 
@@ -98,6 +92,11 @@ export default tseslint.config(
     },
   },
   { files: ['src/**/*.ts'], rules: { ...forbid('content-player', 'sample-platform'), ...without(ALL_OF_IONIC) } },
+  {
+    files: ['src/{services,util}/**/*.ts'],
+    ignores: TESTS,
+    rules: { 'no-restricted-imports': ['error', { patterns: [downOnly('content-player', 'sample-platform'), PAGES] }] },
+  },
   {
     files: ['src/**/*.ts'],
     ignores: [...TESTS, 'src/services/popover.service.ts', 'src/pipes/translate.pipe.ts'],

@@ -1,6 +1,6 @@
 import { Environment, PageId, RouterLinks } from '@src/app/constants';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { Events } from '@src/services/events.service';
+import { ExitPopupService } from '@src/services/exit-popup.service';
 import { button, openScreen, see, seeNo } from '@src/testing';
 import { expect, test } from 'vitest';
 
@@ -27,7 +27,7 @@ test('back takes back the tap on what is still loading, and no question to leave
   expect(await opening).toBe(false);
   expect(app.navigation.url).toContain(RouterLinks.TABS);
 
-  const answered = app.inject(CommonUtilService).showExitPopUp(PageId.HOME, Environment.HOME, false);
+  const answered = app.inject(ExitPopupService).ask(PageId.HOME, Environment.HOME, false);
   await app.navigation.open(RouterLinks.SETTINGS);
   await answered;
   await app.expectTelemetry({ subtype: 'no-clicked' });

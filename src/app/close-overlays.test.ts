@@ -1,13 +1,14 @@
 import { Environment, PageId, RouterLinks } from '@src/app/constants';
-import { CommonUtilService } from '@src/services/common-util.service';
+import { ExitPopupService } from '@src/services/exit-popup.service';
+import { LoaderService } from '@src/services/loader.service';
 import { button, control, openScreen, openSelect, radio, see } from '@src/testing';
 import { expect, test } from 'vitest';
 import type { Locator } from 'vitest/browser';
 
 test('screen readers get the page back after two overlays that close together', async () => {
   const app = await openScreen(`${RouterLinks.LANGUAGE_SETTING}/true`);
-  const commonUtil = app.inject(CommonUtilService);
-  const loaders = [await commonUtil.getLoader(), await commonUtil.getLoader()];
+  const service = app.inject(LoaderService);
+  const loaders = [await service.getLoader(), await service.getLoader()];
   for (const loader of loaders) await loader.present();
   await Promise.all(loaders.map((loader) => loader.dismiss()));
   await see(radio('English'));
@@ -29,7 +30,7 @@ test('the second of a double tap that closes a popup or a list does not reach th
   await see(list);
   expect(await tap(list.getByRole('button').last(), 'ionAlertWillDismiss')).toBeTruthy();
 
-  void app.inject(CommonUtilService).showExitPopUp(PageId.HOME, Environment.HOME, false);
+  void app.inject(ExitPopupService).ask(PageId.HOME, Environment.HOME, false);
   await see(button('No'));
   expect(await tap(button('No'), 'ionPopoverWillDismiss')).toBeTruthy();
 });

@@ -1,5 +1,6 @@
 import { Environment, PageId, RouterLinks } from '@src/app/constants';
-import { CommonUtilService } from '@src/services/common-util.service';
+import { ExitPopupService } from '@src/services/exit-popup.service';
+import { ToastService } from '@src/services/toast.service';
 import { button, openScreen, see } from '@src/testing';
 import { expect, test } from 'vitest';
 
@@ -12,8 +13,7 @@ const gapAbove = (selector: string) =>
 
 test("a toast stands on a page's foot, also when that grows, gives way to a sheet, and takes no taps", async () => {
   const app = await openScreen(`${RouterLinks.LANGUAGE_SETTING}/true`);
-  const commonUtil = app.inject(CommonUtilService);
-  commonUtil.showToast('SOMETHING_WENT_WRONG', false, undefined, 60_000);
+  app.inject(ToastService).showToast('SOMETHING_WENT_WRONG', { duration: 60_000 });
   await expect.poll(() => gapAbove('ion-footer')).toBe(0);
   const { x, y, width, height } = toastBox();
   expect(document.elementFromPoint(x + width / 2, y + height / 2)!.closest('ion-content')).not.toBeNull();
@@ -23,7 +23,7 @@ test("a toast stands on a page's foot, also when that grows, gives way to a shee
   document.querySelector('ion-footer')!.style.paddingTop = '50px';
   await expect.poll(() => gapAbove('ion-footer')).toBe(0);
 
-  void commonUtil.showExitPopUp(PageId.HOME, Environment.HOME, false);
+  void app.inject(ExitPopupService).ask(PageId.HOME, Environment.HOME, false);
   await see(button('No'));
   await expect.poll(() => gapAbove('.qv-popover-header')).toBe(0);
   await button('No').click();

@@ -6,7 +6,7 @@ import { CONTENT_SERVICE, SHARED_PREFERENCES, SYSTEM_SETTINGS_SERVICE } from '@s
 import { of } from 'rxjs';
 import { expect, it } from 'vitest';
 import { ComingSoonMessageService } from './coming-soon-message.service';
-import { CommonUtilService } from './common-util.service';
+import { TextService } from './text.service';
 
 const message = (value: string, hindi = '') => ({ value, translations: JSON.stringify({ hi: hindi }) });
 const own = (value: string, hindi?: string) => [{ key: 'comingSoonMsg', ...message(value, hindi) }];
@@ -41,7 +41,7 @@ it.each<[string, object, Record<string, object>, string]>([
       { provide: SHARED_PREFERENCES, useValue: preferences },
       { provide: CONTENT_SERVICE, useValue: { getChildContents } },
       { provide: SYSTEM_SETTINGS_SERVICE, useValue: { getSystemSettings: () => of(settings) } },
-      { provide: CommonUtilService, useValue: { translateMessage } },
+      { provide: TextService, useValue: { translateMessage } },
     ],
   });
   const hierarchyInfo = ['book', 'unit'].filter((id) => ancestors[id]).map((identifier) => ({ identifier }));

@@ -3,7 +3,7 @@ import type { Content } from '@sdk';
 import { ContentConstants, PreferenceKey, SystemSettingsIds } from '@src/app/constants';
 import { CONTENT_SERVICE, SHARED_PREFERENCES, SYSTEM_SETTINGS_SERVICE } from '@src/config/sdk-tokens';
 import { firstValueFrom } from 'rxjs';
-import { CommonUtilService } from './common-util.service';
+import { TextService } from './text.service';
 
 interface Message {
   value: string;
@@ -17,7 +17,7 @@ export class ComingSoonMessageService {
   private readonly contentService = inject(CONTENT_SERVICE);
   private readonly preferences = inject(SHARED_PREFERENCES);
   private readonly systemSettingsService = inject(SYSTEM_SETTINGS_SERVICE);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly texts = inject(TextService);
 
   /** The authors' message on the entry or its nearest ancestor, else its organisation's, else the standard text. */
   async getComingSoonMessage(content: Content): Promise<string> {
@@ -26,7 +26,7 @@ export class ComingSoonMessageService {
       altMessages(ancestor ?? content)?.find(({ key }) => key === ContentConstants.COMING_SOON_MSG) ??
       (await this.organisationMessage(ancestor?.contentData.channel));
     if (!message) {
-      return this.commonUtil.translateMessage('CONTENT_IS_BEEING_ADDED', { content_name: content.contentData.name });
+      return this.texts.translateMessage('CONTENT_IS_BEEING_ADDED', { content_name: content.contentData.name });
     }
     const language = await firstValueFrom(this.preferences.getString(PreferenceKey.SELECTED_LANGUAGE_CODE));
     return JSON.parse(message.translations || '{}')[language ?? ''] || message.value;

@@ -1,8 +1,8 @@
 import { inject, Injectable } from '@angular/core';
 import { QvGenericPopoverComponent } from '@src/app/components/popups/qv-generic-popover/qv-generic-popover.component';
 import type { TextKey } from '@src/texts';
-import { CommonUtilService } from './common-util.service';
 import { PopoverService } from './popover.service';
+import { TextService } from './text.service';
 
 export interface Question {
   heading: TextKey;
@@ -15,17 +15,17 @@ export interface Question {
 /** Asks before a step that the user can't simply take back. */
 @Injectable({ providedIn: 'root' })
 export class ConfirmService {
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly texts = inject(TextService);
   private readonly popovers = inject(PopoverService);
 
   /** True only for the button that agrees: every other way to close the popup is a no. */
   async confirm({ heading, text, about, yes = 'YES' }: Question): Promise<boolean> {
     const inputs = {
-      qvPopoverHeading: this.commonUtil.translateMessage(heading, about),
-      qvPopoverMainTitle: this.commonUtil.translateMessage(text, about),
+      qvPopoverHeading: this.texts.translateMessage(heading, about),
+      qvPopoverMainTitle: this.texts.translateMessage(text, about),
       actionsButtons: [
-        { btntext: this.commonUtil.translateMessage('CANCEL'), btnClass: 'qv-btn qv-btn-sm qv-btn-outline-info' },
-        { btntext: this.commonUtil.translateMessage(yes), btnClass: 'popover-color' },
+        { btntext: this.texts.translateMessage('CANCEL'), btnClass: 'qv-btn qv-btn-sm qv-btn-outline-info' },
+        { btntext: this.texts.translateMessage(yes), btnClass: 'popover-color' },
       ],
     };
     const answer = await this.popovers.openPopover(QvGenericPopoverComponent, inputs, { cssClass: 'qv-popover info' });

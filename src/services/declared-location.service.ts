@@ -4,7 +4,7 @@ import { logFailure } from '@sdk/util/log-failure';
 import { PreferenceKey } from '@src/app/constants';
 import { DEVICE_REGISTER_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { filter, firstValueFrom } from 'rxjs';
-import { CommonUtilService } from './common-util.service';
+import { NetworkService } from './network.service';
 
 /** Where the user says that this device is. The platform learns of it as soon as it can be reached. */
 @Injectable({ providedIn: 'root' })
@@ -13,8 +13,12 @@ export class DeclaredLocationService {
   private readonly deviceRegister = inject(DEVICE_REGISTER_SERVICE);
 
   constructor() {
-    const isOnline$ = inject(CommonUtilService).networkAvailability$.pipe(filter(Boolean));
+    const isOnline$ = inject(NetworkService).networkAvailability$.pipe(filter(Boolean));
     isOnline$.subscribe(() => void this.send());
+  }
+
+  async isDeviceLocationAvailable(): Promise<boolean> {
+    return !!(await firstValueFrom(this.preferences.getString(PreferenceKey.DEVICE_LOCATION)));
   }
 
   /** Settles when the device has it. */

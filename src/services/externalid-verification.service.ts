@@ -5,9 +5,9 @@ import { AUTH_SERVICE, PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { serverProfile, signedInUserId } from '@src/util/active-profile';
 import { firstValueFrom } from 'rxjs';
 import { AppGlobalService } from './app-global.service';
-import { CommonUtilService } from './common-util.service';
 import { FormAndFrameworkUtilService } from './form-and-framework-util.service';
 import { LocalCourseService } from './local-course.service';
+import { NetworkService } from './network.service';
 import { PopoverService } from './popover.service';
 import { LinksService } from './quorvel-splashscreen/links.service';
 
@@ -19,7 +19,7 @@ export class ExternalIdVerificationService {
   private readonly auth = inject(AUTH_SERVICE);
   private readonly profiles = inject(PROFILE_SERVICE);
   private readonly appGlobal = inject(AppGlobalService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly network = inject(NetworkService);
   private readonly forms = inject(FormAndFrameworkUtilService);
   private readonly links = inject(LinksService);
   private readonly localCourses = inject(LocalCourseService);
@@ -40,7 +40,7 @@ export class ExternalIdVerificationService {
       await this.appGlobal.closeSigninOnboardingLoader();
       this.appGlobal.isSignInOnboardingCompleted.set(true);
       if (await this.checkQuizContent()) return;
-      if (!this.commonUtil.networkInfo().isNetworkAvailable) return;
+      if (!this.network.networkInfo().isNetworkAvailable) return;
       await ask?.().catch((error) => logFailure('The teacher id was not asked for', error, 'warn'));
       await this.checkJoinTraining();
     } catch (error) {

@@ -1,4 +1,5 @@
 import { inject, Injectable } from '@angular/core';
+import { appName } from '@platform/app-version';
 import {
   type ContentData,
   type CorrelationData,
@@ -23,14 +24,16 @@ import { AUTH_SERVICE, COURSE_SERVICE, SHARED_PREFERENCES } from '@src/config/sd
 import type { TextKey } from '@src/texts';
 import { signedInUserId } from '@src/util/active-profile';
 import { ContentUtil } from '@src/util/content-util';
+import { dayMonthYear } from '@src/util/dates';
 import { refusalOf } from '@src/util/refusal';
 import { screenTelemetry } from '@src/util/screen-telemetry';
-import { withLoader } from '@src/util/with-loader';
 import { firstValueFrom } from 'rxjs';
 import { AppGlobalService } from './app-global.service';
-import { CommonUtilService } from './common-util.service';
 import { Events } from './events.service';
+import { LoaderService } from './loader.service';
 import { NavigationService } from './navigation.service';
+import { TextService } from './text.service';
+import { ToastService } from './toast.service';
 
 export interface EnrollCourse {
   userId: string;
@@ -53,7 +56,9 @@ export class LocalCourseService {
   private readonly courses = inject(COURSE_SERVICE);
   private readonly preferences = inject(SHARED_PREFERENCES);
   private readonly appGlobal = inject(AppGlobalService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly loaders = inject(LoaderService);
+  private readonly texts = inject(TextService);
+  private readonly toasts = inject(ToastService);
   private readonly events = inject(Events);
   private readonly navigation = inject(NavigationService);
   private readonly telemetry = screenTelemetry(PageId.COURSE_BATCHES, Environment.HOME);
@@ -75,7 +80,7 @@ export class LocalCourseService {
       report(InteractSubtype.ENROLL_SUCCESS);
     } catch (error) {
       const { code, message } = reasonOf(error);
-      this.commonUtil.showToast(message);
+      this.toasts.showToast(message);
       report(InteractSubtype.ENROLL_FAILED, code);
       throw error;
     }
@@ -83,13 +88,13 @@ export class LocalCourseService {
 
   /** The same behind a loader. A success is told to the user, and to the screens that show the course. */
   async join(enrolment: EnrollCourse): Promise<void> {
-    await withLoader(this.commonUtil, this.enrollIntoBatch(enrolment));
+    await this.loaders.withLoader(this.enrollIntoBatch(enrolment));
     const { batchId, courseId } = this.prepareEnrollCourseRequest(
       enrolment.userId,
       enrolment.batch,
       enrolment.courseId,
     );
-    this.commonUtil.showToast('COURSE_ENROLLED');
+    this.toasts.showToast('COURSE_ENROLLED');
     this.events.publish(EventTopics.ENROL_COURSE_SUCCESS, { batchId, courseId });
   }
 
@@ -159,8 +164,8 @@ export class LocalCourseService {
     const isDay = /^\d{4}-\d{2}-\d{2}$/.test(date);
     const isPast = new Date(isDay ? `${date}T23:59:59` : date).getTime() < Date.now();
     // Set apart, or Urdu moves the day behind the year.
-    const day = `<bdi>${this.commonUtil.getFormattedDate(date)}</bdi>`;
-    const message = this.commonUtil.translateMessage(isPast ? past : ahead, day);
+    const day = `<bdi>${dayMonthYear(date)}</bdi>`;
+    const message = this.texts.translateMessage(isPast ? past : ahead, day);
     return this.courseSectionHtml(message, isPast ? 'card-section-danger' : 'card-section-secondary');
   }
 
@@ -176,8 +181,7 @@ export class LocalCourseService {
     let failure: unknown;
     try {
       await this.join({ userId, batch, pageId: PageId.COURSE_BATCHES, ...about });
-      const appName = await this.commonUtil.getAppName();
-      this.events.publish(EventTopics.COACH_MARK_SEEN, { showWalkthroughBackDrop: false, appName });
+      this.events.publish(EventTopics.COACH_MARK_SEEN, { showWalkthroughBackDrop: false, appName: await appName() });
     } catch (error) {
       failure = error;
       if (reasonOf(error).code === ALREADY_ENROLLED) this.events.publish(EventTopics.ENROL_COURSE_SUCCESS, enrolled);

@@ -13,10 +13,10 @@ import { platformUrl } from '@src/testing/server';
 import { firstValueFrom } from 'rxjs';
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { AppGlobalService } from './app-global.service';
-import { CommonUtilService } from './common-util.service';
 import { ContainerService } from './container.service';
 import { LogoutHandlerService } from './handlers/logout-handler.service';
 import { LoginHandlerService, type SignInOptions } from './login-handler.service';
+import { TextService } from './text.service';
 
 const FAILED = 'You could not be signed in. Please try again.';
 const READ_USER = '/api/user/v2/read';
@@ -149,7 +149,7 @@ describe('a sign-in', () => {
     const app = await openScreen(RouterLinks.TABS, { offline: true, preferences: { batch_detail: 'batch' } });
     app.inject(AppGlobalService).limitedShareQuizContent.set('quiz-week');
     expect(await signIn(app, { keepPending })).toBe('offline');
-    await app.expectToast(app.inject(CommonUtilService).translateMessage('NEED_INTERNET_TO_CHANGE'));
+    await app.expectToast(app.inject(TextService).translateMessage('NEED_INTERNET_TO_CHANGE'));
     expect(await app.preference('batch_detail')).toBe(batch);
     expect(app.inject(AppGlobalService).limitedShareQuizContent()).toBe(quiz);
   });

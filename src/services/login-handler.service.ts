@@ -1,4 +1,5 @@
 import { inject, Injectable } from '@angular/core';
+import { appName } from '@platform/app-version';
 import { type ReservedWindow, reserveWindow } from '@platform/browser';
 import { splashScreen } from '@platform/splash';
 import {
@@ -15,14 +16,16 @@ import { AUTH_SERVICE, GROUP_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from
 import { serverText } from '@src/texts';
 import { activeProfile, serverProfile } from '@src/util/active-profile';
 import { screenTelemetry } from '@src/util/screen-telemetry';
-import { withLoader } from '@src/util/with-loader';
 import { firstValueFrom } from 'rxjs';
 import { AppGlobalService } from './app-global.service';
-import { CommonUtilService } from './common-util.service';
 import { ContainerService, initTabs, LOGIN_TEACHER_TABS } from './container.service';
 import { Events } from './events.service';
 import { FormAndFrameworkUtilService } from './form-and-framework-util.service';
 import { LogoutHandlerService } from './handlers/logout-handler.service';
+import { LoaderService } from './loader.service';
+import { NetworkService } from './network.service';
+import { TextService } from './text.service';
+import { ToastService } from './toast.service';
 import type { TabAfterSignIn } from './topics';
 
 export interface SignInOptions {
@@ -45,7 +48,10 @@ export class LoginHandlerService {
   private readonly profiles = inject(PROFILE_SERVICE);
   private readonly preferences = inject(SHARED_PREFERENCES);
   private readonly appGlobal = inject(AppGlobalService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly loaders = inject(LoaderService);
+  private readonly network = inject(NetworkService);
+  private readonly texts = inject(TextService);
+  private readonly toasts = inject(ToastService);
   private readonly container = inject(ContainerService);
   private readonly events = inject(Events);
   private readonly forms = inject(FormAndFrameworkUtilService);
@@ -63,8 +69,8 @@ export class LoginHandlerService {
   async signIn({ keepPending, tab, isQuietOffline }: SignInOptions = {}): Promise<SignInOutcome> {
     this.forgetPending(keepPending);
     this.tab = tab;
-    if (!this.commonUtil.networkInfo().isNetworkAvailable) {
-      if (!isQuietOffline) this.commonUtil.showToast('NEED_INTERNET_TO_CHANGE');
+    if (!this.network.networkInfo().isNetworkAvailable) {
+      if (!isQuietOffline) this.toasts.showToast('NEED_INTERNET_TO_CHANGE');
       return 'offline';
     }
     if (this.running) {
@@ -77,7 +83,7 @@ export class LoginHandlerService {
     }
     this.generateLoginInteractTelemetry(InteractType.TOUCH, InteractSubtype.LOGIN_INITIATE, '');
     try {
-      const window = reserveWindow(this.commonUtil.translateMessage('LOADING'));
+      const window = reserveWindow(this.texts.translateMessage('LOADING'));
       this.running = { window, outcome: this.run(window).catch((error) => this.explain(error)) };
       return await this.running.outcome;
     } catch (error) {
@@ -123,7 +129,7 @@ export class LoginHandlerService {
 
   /** Nothing when the user closes the window. Nothing is stored yet. */
   private async logIn(window: ReservedWindow): Promise<OAuthSession | undefined> {
-    const provider = await withLoader(this.commonUtil, this.readLoginPages());
+    const provider = await this.loaders.withLoader(this.readLoginPages());
     if (window.isClosed()) return undefined;
     return provider.provide().catch((error) => {
       if (error instanceof InterruptError) return undefined;
@@ -144,7 +150,7 @@ export class LoginHandlerService {
   /** The checks that follow a sign-in close it. */
   private async showLoader(): Promise<void> {
     await this.appGlobal.closeSigninOnboardingLoader();
-    const loader = await this.commonUtil.getLoader();
+    const loader = await this.loaders.getLoader();
     this.appGlobal.signinOnboardingLoader.set(loader);
     await loader.present();
   }
@@ -162,7 +168,7 @@ export class LoginHandlerService {
 
   private async skipFirstStart(): Promise<void> {
     if (this.appGlobal.limitedShareQuizContent()) this.appGlobal.skipCoachScreenForDeeplink.set(true);
-    if (!(await this.stored(PreferenceKey.SELECTED_LANGUAGE_CODE))) this.commonUtil.changeAppLanguage('English');
+    if (!(await this.stored(PreferenceKey.SELECTED_LANGUAGE_CODE))) this.texts.changeAppLanguage('English');
     if (!(await this.stored(PreferenceKey.SELECTED_USER_TYPE))) {
       await this.store(PreferenceKey.SELECTED_USER_TYPE, ProfileType.TEACHER);
     }
@@ -198,7 +204,7 @@ export class LoginHandlerService {
   private async refreshTenantData(slug: string, organisation: string): Promise<void> {
     const { logo = '', appLogo } = await firstValueFrom(this.profiles.getTenantInfo({ slug }));
     const isDefault = await firstValueFrom(this.profiles.isDefaultChannelProfile());
-    const title = isDefault ? await this.commonUtil.getAppName() : organisation;
+    const title = isDefault ? await appName() : organisation;
     await this.store(PreferenceKey.APP_LOGO, logo);
     await this.store(PreferenceKey.APP_NAME, title);
     await splashScreen.setContent(title, appLogo);
@@ -206,7 +212,7 @@ export class LoginHandlerService {
 
   private explain(error: unknown): SignInOutcome {
     console.error('The user was not signed in', error);
-    this.commonUtil.showToast(error instanceof SignInError ? serverText(error.message) : 'ERROR_WHILE_LOGIN');
+    this.toasts.showToast(error instanceof SignInError ? serverText(error.message) : 'ERROR_WHILE_LOGIN');
     return 'failed';
   }
 

@@ -4,7 +4,7 @@ import { TestBed } from '@angular/core/testing';
 import { provideRouter, Router, RouteReuseStrategy } from '@angular/router';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
-import type { ExploreBooksNavState } from '@src/app/resources/explore-books/explore-books.page';
+import type { ExploreBooksNavState } from '@src/app/resources/explore-books/nav-state';
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { NavigationService } from './navigation.service';
 

@@ -7,8 +7,9 @@ import { NETWORK_INFO_SERVICE } from '@src/config/sdk-tokens';
 import { button, openScreen } from '@src/testing';
 import { BehaviorSubject } from 'rxjs';
 import { expect, it, vi } from 'vitest';
-import { CommonUtilService } from './common-util.service';
 import { NetworkAvailabilityToastService } from './network-availability-toast.service';
+import { TextService } from './text.service';
+import { ToastService } from './toast.service';
 
 it('tells of each change once, the newest in place of the one before', async () => {
   const networkStatus$ = new BehaviorSubject(NetworkStatus.OFFLINE);
@@ -20,7 +21,7 @@ it('tells of each change once, the newest in place of the one before', async () 
   TestBed.configureTestingModule({
     providers: [
       { provide: NETWORK_INFO_SERVICE, useValue: { networkStatus$ } },
-      { provide: CommonUtilService, useValue: { translateMessage: (key: string) => key } },
+      { provide: TextService, useValue: { translateMessage: (key: string) => key } },
       { provide: ToastController, useValue: { create } },
     ],
   });
@@ -36,7 +37,9 @@ it('tells of each change once, the newest in place of the one before', async () 
 
 it('leaves what was said of the missing connection behind with the screen', async () => {
   const app = await openScreen(RouterLinks.SETTINGS);
-  app.inject(CommonUtilService).showToast('NO_INTERNET_TITLE', false, 'toastHeader offline', 60_000, 'top');
+  app
+    .inject(ToastService)
+    .showToast('NO_INTERNET_TITLE', { cssClass: 'toastHeader offline', duration: 60_000, position: 'top' });
   await app.expectToast('You are offline');
   await button('Permissions').click();
   await expect.poll(() => document.querySelector('ion-toast')).toBeNull();

@@ -4,14 +4,14 @@ import type { ToastOptions } from '@ionic/angular';
 import { NetworkStatus } from '@sdk';
 import { NETWORK_INFO_SERVICE } from '@src/config/sdk-tokens';
 import { concatMap, distinctUntilChanged, skip } from 'rxjs';
-import { CommonUtilService } from './common-util.service';
 import { NavigationService } from './navigation.service';
+import { TextService } from './text.service';
 
 /** Tells the user when the connection is lost, and when it is back. */
 @Injectable({ providedIn: 'root' })
 export class NetworkAvailabilityToastService {
   private readonly networkInfoService = inject(NETWORK_INFO_SERVICE);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly texts = inject(TextService);
   private readonly toastController = inject(ToastController);
   private readonly document = inject(DOCUMENT);
   private readonly navigation = inject(NavigationService);
@@ -37,14 +37,14 @@ export class NetworkAvailabilityToastService {
 
   private showOnlineToast(): Promise<void> {
     return this.openNetworkToast({
-      message: this.commonUtil.translateMessage('INTERNET_AVAILABLE'),
+      message: this.texts.translateMessage('INTERNET_AVAILABLE'),
       cssClass: ['online', 'toastForOnline'],
     });
   }
 
   private showOfflineToast(): Promise<void> {
     return this.openNetworkToast({
-      message: this.commonUtil.translateMessage('NO_INTERNET_TITLE'),
+      message: this.texts.translateMessage('NO_INTERNET_TITLE'),
       cssClass: ['toastHeader', 'offline'],
       buttons: [{ text: 'X', role: 'cancel' }],
     });

@@ -1,9 +1,10 @@
 import { inject, Injectable } from '@angular/core';
 import { ToastController } from '@ionic/angular/toast-controller';
+import { appName } from '@platform/app-version';
 import { QvPopoverComponent } from '@src/app/components/popups/qv-popover/qv-popover.component';
-import { CommonUtilService } from './common-util.service';
 import { NavigationService } from './navigation.service';
 import { PopoverService } from './popover.service';
+import { TextService } from './text.service';
 
 /** How each permission is explained to the user. A reason takes the app's name. */
 const TEXTS = {
@@ -18,7 +19,7 @@ const SHORT_LABEL = 10;
 /** What the app itself says about a permission, before the phone asks and after the user has refused. */
 @Injectable({ providedIn: 'root' })
 export class PermissionPromptService {
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly texts = inject(TextService);
   private readonly navigation = inject(NavigationService);
   private readonly popovers = inject(PopoverService);
   private readonly toasts = inject(ToastController);
@@ -26,11 +27,11 @@ export class PermissionPromptService {
   /** Whether the user wants to allow it; nothing when the popup is closed without a button. */
   async ask(permission: Permission): Promise<boolean | undefined> {
     let isAllowed: boolean | undefined;
-    const allow = this.commonUtil.translateMessage('ALLOW');
-    const notNow = this.commonUtil.translateMessage('NOT_NOW');
+    const allow = this.texts.translateMessage('ALLOW');
+    const notNow = this.texts.translateMessage('NOT_NOW');
     const inputs = {
-      qvPopoverHeading: this.commonUtil.translateMessage('PERMISSION_REQUIRED'),
-      qvPopoverMainTitle: this.commonUtil.translateMessage(TEXTS[permission].title),
+      qvPopoverHeading: this.texts.translateMessage('PERMISSION_REQUIRED'),
+      qvPopoverMainTitle: this.texts.translateMessage(TEXTS[permission].title),
       metaInfo: await this.reason(permission),
       img: { path: `assets/imgs/${TEXTS[permission].picture}` },
       actionsButtons: [
@@ -53,7 +54,7 @@ export class PermissionPromptService {
     const toast = await this.toasts.create({
       message: await this.reason(permission),
       cssClass: 'permissionSettingToast',
-      buttons: [{ text: this.commonUtil.translateMessage('SETTINGS'), role: 'cancel', handler }],
+      buttons: [{ text: this.texts.translateMessage('SETTINGS'), role: 'cancel', handler }],
       position: 'bottom',
       duration: 3000,
     });
@@ -61,6 +62,6 @@ export class PermissionPromptService {
   }
 
   private async reason(permission: Permission): Promise<string> {
-    return this.commonUtil.translateMessage(TEXTS[permission].reason, await this.commonUtil.getAppName());
+    return this.texts.translateMessage(TEXTS[permission].reason, await appName());
   }
 }

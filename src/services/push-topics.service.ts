@@ -12,7 +12,12 @@ export class PushTopicsService {
   private readonly preferences = inject(SHARED_PREFERENCES);
   private readonly profileService = inject(PROFILE_SERVICE);
 
-  async follow(): Promise<void> {
+  /** Called when any of these has changed. Settles at once: nobody waits for it, and the next change tries again. */
+  follow(): void {
+    this.change().catch((error) => console.error('The topics of push messages were not changed', error));
+  }
+
+  private async change(): Promise<void> {
     const profile = await activeProfile(this.profileService);
     const topics = await this.topicsOf(profile);
     const subscribe = () => pushMessaging.subscribe(topics.join());

@@ -16,16 +16,20 @@ import {
 import { CONTENT_SERVICE, FRAMEWORK_SERVICE, PAGE_ASSEMBLE_SERVICE, TELEMETRY_SERVICE } from '@src/config/sdk-tokens';
 import { ContentUtil } from '@src/util/content-util';
 import { detailsRouteOf } from '@src/util/details-route';
+import { queryValues } from '@src/util/query-values';
 import { screenTelemetry } from '@src/util/screen-telemetry';
-import { withLoader } from '@src/util/with-loader';
 import { firstValueFrom } from 'rxjs';
-import { CommonUtilService } from './common-util.service';
 import { Events } from './events.service';
 import { FormAndFrameworkUtilService } from './form-and-framework-util.service';
+import { LoaderService } from './loader.service';
 import { NavigationService } from './navigation.service';
+import { NetworkService } from './network.service';
 import { PopoverService } from './popover.service';
 import { recognise } from './scan/recognise';
 import { QR, scanEnd } from './scan/scan-telemetry';
+import { TelemetryGeneratorService } from './telemetry-generator.service';
+import { TextService } from './text.service';
+import { ToastService } from './toast.service';
 import { UtilityService } from './utility.service';
 
 type QRScanResultKind = 'SearchResult' | 'ContentDetail' | 'OpenBrowser' | 'UNKNOWN';
@@ -41,7 +45,11 @@ export class QRScannerResultHandler {
   private readonly frameworks = inject(FRAMEWORK_SERVICE);
   private readonly pages = inject(PAGE_ASSEMBLE_SERVICE);
   private readonly sdkTelemetry = inject(TELEMETRY_SERVICE);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly loaders = inject(LoaderService);
+  private readonly network = inject(NetworkService);
+  private readonly texts = inject(TextService);
+  private readonly toasts = inject(ToastService);
+  private readonly generator = inject(TelemetryGeneratorService);
   private readonly events = inject(Events);
   private readonly forms = inject(FormAndFrameworkUtilService);
   private readonly navigation = inject(NavigationService);
@@ -77,7 +85,7 @@ export class QRScannerResultHandler {
 
   async handleZorvCode(source: PageId, text: string, zorvCode: string): Promise<void> {
     this.recordScan(text, 'SearchResult', new TelemetryObject(zorvCode, QR, ''));
-    this.commonUtil.generateUTMInfoTelemetry(text, BY_SCAN, new TelemetryObject(zorvCode, QR, ' '));
+    this.recordCampaign(text, new TelemetryObject(zorvCode, QR, ' '));
     await this.navigation.open(RouterLinks.SEARCH, { zorvCode, ...scanState(source, text, zorvCode) });
   }
 
@@ -86,19 +94,19 @@ export class QRScannerResultHandler {
     const object = new TelemetryObject(contentId, ObjectType.QR, '');
     const page = this.navigation.url;
     try {
-      const content = await withLoader(this.commonUtil, firstValueFrom(this.contents.getContentDetails({ contentId })));
+      const content = await this.loaders.withLoader(firstValueFrom(this.contents.getContentDetails({ contentId })));
       if (this.navigation.url !== page) return;
       this.telemetry.viewed({ subtype: ImpressionSubtype.QR_CODE_VALID, object });
-      this.commonUtil.generateUTMInfoTelemetry(text, BY_SCAN, ContentUtil.getTelemetryObject(content));
+      this.recordCampaign(text, ContentUtil.getTelemetryObject(content));
       await this.navigation.open(detailsRouteOf(content), { content, ...scanState(source, text, content.identifier) });
     } catch (error) {
       console.warn('A scanned link leads to no content', error);
-      if (!this.isOnline()) return this.commonUtil.showToast('ERROR_NO_INTERNET_MESSAGE');
+      if (!this.isOnline()) return this.toasts.showToast('ERROR_NO_INTERNET_MESSAGE');
       // The line or the server has failed, not the code.
       if (error instanceof NetworkError || error instanceof HttpServerError) {
-        return this.commonUtil.showToast('ERROR_FETCHING_DATA');
+        return this.toasts.showToast('ERROR_FETCHING_DATA');
       }
-      this.commonUtil.showToast('UNKNOWN_QR');
+      this.toasts.showToast('UNKNOWN_QR');
       this.telemetry.viewed({ subtype: ImpressionSubtype.INVALID_QR_CODE, object });
     }
   }
@@ -112,7 +120,7 @@ export class QRScannerResultHandler {
       if (!this.showPage(page)) await this.askToShow(page);
     } catch (error) {
       console.error("A certificate's page was not opened", error);
-      this.commonUtil.showToast('SOMETHING_WENT_WRONG');
+      this.toasts.showToast('SOMETHING_WENT_WRONG');
     }
   }
 
@@ -149,10 +157,10 @@ export class QRScannerResultHandler {
   /** A browser opens a window only just after a tap, and aiming at a code takes longer. */
   private async askToShow(page: URL): Promise<void> {
     await this.popovers.showPopover(QvPopoverComponent, {
-      qvPopoverHeading: this.commonUtil.translateMessage('SCANNED_CERTIFICATE'),
+      qvPopoverHeading: this.texts.translateMessage('SCANNED_CERTIFICATE'),
       qvPopoverMainTitle: page.host,
-      actionsButtons: [{ btntext: this.commonUtil.translateMessage('OPEN_PAGE'), btnClass: 'popover-color' }],
-      handler: () => this.showPage(page) || this.commonUtil.showToast('SOMETHING_WENT_WRONG'),
+      actionsButtons: [{ btntext: this.texts.translateMessage('OPEN_PAGE'), btnClass: 'popover-color' }],
+      handler: () => this.showPage(page) || this.toasts.showToast('SOMETHING_WENT_WRONG'),
     });
   }
 
@@ -169,8 +177,13 @@ export class QRScannerResultHandler {
     this.telemetry.interact(InteractType.OTHER, InteractSubtype.QRCodeScanSuccess, { object, values, correlation });
   }
 
+  /** Printed codes and links can name the campaign that they belong to. */
+  private recordCampaign(text: string, object: TelemetryObject): void {
+    this.generator.generateUtmInfoTelemetry(queryValues(text), PageId.QRCodeScanner, BY_SCAN, object);
+  }
+
   private isOnline(): boolean {
-    return this.commonUtil.networkInfo().isNetworkAvailable;
+    return this.network.networkInfo().isNetworkAvailable;
   }
 }
 

@@ -1,22 +1,24 @@
 import { inject, Injectable } from '@angular/core';
+import { Platform } from '@ionic/angular/platform';
 import { onPause } from '@platform/lifecycle';
 import { CameraRefusedError, scanner } from '@platform/scanner';
 import { TelemetryObject } from '@sdk';
 import { Environment, ImpressionSubtype, InteractSubtype, InteractType, PageId, RouterLinks } from '@src/app/constants';
-import { showScannerAlert } from '@src/app/qrscanner-alert/qrscanner-alert.page';
 import { screenTelemetry } from '@src/util/screen-telemetry';
-import { withLoader } from '@src/util/with-loader';
 import { AppGlobalService } from './app-global.service';
-import { CommonUtilService } from './common-util.service';
 import { ContainerService, guestTabsOf, initTabs } from './container.service';
 import { FormAndFrameworkUtilService } from './form-and-framework-util.service';
+import { LoaderService } from './loader.service';
 import { NavigationService } from './navigation.service';
-import { PopoverService } from './popover.service';
+import { NetworkService } from './network.service';
 import { QRScannerResultHandler } from './qrscanresulthandler.service';
 import { CameraPermissionService } from './scan/camera-permission.service';
 import { recognise } from './scan/recognise';
+import { ScanAlertsService } from './scan/scan-alerts.service';
 import { QR, scanEnd, scanEnvironment } from './scan/scan-telemetry';
 import { TelemetryGeneratorService } from './telemetry-generator.service';
+import { TextService } from './text.service';
+import { ToastService } from './toast.service';
 
 const CANCELS = ['cancel', 'cancel_hw_back', 'cancel_nav_back'];
 /** Keeps the press that has closed the scanner from the page below it. */
@@ -27,13 +29,17 @@ const CLOSING_TIME = 100;
 export class QuorvelQRScanner {
   private readonly appGlobal = inject(AppGlobalService);
   private readonly camera = inject(CameraPermissionService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly loaders = inject(LoaderService);
+  private readonly network = inject(NetworkService);
+  private readonly scanAlerts = inject(ScanAlertsService);
+  private readonly texts = inject(TextService);
+  private readonly toasts = inject(ToastService);
+  private readonly platform = inject(Platform);
   private readonly container = inject(ContainerService);
   private readonly forms = inject(FormAndFrameworkUtilService);
   private readonly generator = inject(TelemetryGeneratorService);
   private readonly handler = inject(QRScannerResultHandler);
   private readonly navigation = inject(NavigationService);
-  private readonly popovers = inject(PopoverService);
   private readonly telemetry = screenTelemetry(PageId.QRCodeScanner, Environment.HOME);
   private readonly endScan = scanEnd();
 
@@ -71,13 +77,13 @@ export class QuorvelQRScanner {
     const stopWatching = onPause(() => this.stopScanner());
     try {
       return await scanner.start({
-        screenTitle: this.commonUtil.translateMessage('SCAN_QR_CODE'),
-        displayText: this.commonUtil.translateMessage('SCAN_QR_INSTRUCTION'),
+        screenTitle: this.texts.translateMessage('SCAN_QR_CODE'),
+        displayText: this.texts.translateMessage('SCAN_QR_INSTRUCTION'),
         displayTextColor: '#0b0b0b',
-        buttonText: this.commonUtil.translateMessage('NO_QR_CODE'),
-        backText: this.commonUtil.translateMessage('BACK'),
+        buttonText: this.texts.translateMessage('NO_QR_CODE'),
+        backText: this.texts.translateMessage('BACK'),
         showButton,
-        isRtl: this.commonUtil.getAppDirection() === 'rtl',
+        isRtl: this.platform.isRTL,
       });
     } finally {
       stopWatching();
@@ -92,7 +98,7 @@ export class QuorvelQRScanner {
     const page = this.navigation.url;
     // The handler reads it, too, and gets the same answer.
     const pattern = this.forms.getZorvcodeRegexFormApi();
-    const zorvCode = await withLoader(this.commonUtil, this.handler.parseZorvCode(text));
+    const zorvCode = await this.loaders.withLoader(this.handler.parseZorvCode(text));
     if (this.navigation.url !== page) return;
     if (zorvCode) return this.handler.handleZorvCode(source, text, zorvCode);
     const { contentId, certificateId } = recognise(text);
@@ -105,16 +111,15 @@ export class QuorvelQRScanner {
   }
 
   private sayUnreadable(): void {
-    const { isNetworkAvailable } = this.commonUtil.networkInfo();
-    this.commonUtil.showToast(isNetworkAvailable ? 'ERROR_FETCHING_DATA' : 'ERROR_NO_INTERNET_MESSAGE');
+    const { isNetworkAvailable } = this.network.networkInfo();
+    this.toasts.showToast(isNetworkAvailable ? 'ERROR_FETCHING_DATA' : 'ERROR_NO_INTERNET_MESSAGE');
   }
 
   private async showInvalidCodeAlert(source: PageId, showButton: boolean): Promise<void> {
     const where = { pageId: source, env: scanEnvironment(source) };
     this.telemetry.interact(InteractType.OTHER, InteractSubtype.QR_CODE_INVALID, where);
-    if (source !== PageId.PERMISSION) return this.commonUtil.afterOnBoardQRErrorAlert('INVALID_QR', 'UNKNOWN_QR');
-    await showScannerAlert(
-      this.popovers,
+    if (source !== PageId.PERMISSION) return this.scanAlerts.afterOnBoardQRErrorAlert('INVALID_QR', 'UNKNOWN_QR');
+    await this.scanAlerts.showScannerAlert(
       { invalidContent: true, messageKey: 'UNKNOWN_QR' },
       {
         tryAgain: () => void this.startScanner(source, showButton),
@@ -142,7 +147,7 @@ export class QuorvelQRScanner {
 
   private fail(error: unknown): void {
     console.error('A scan has failed', error);
-    this.commonUtil.showToast(error instanceof CameraRefusedError ? 'PERMISSION_DENIED' : 'SOMETHING_WENT_WRONG');
+    this.toasts.showToast(error instanceof CameraRefusedError ? 'PERMISSION_DENIED' : 'SOMETHING_WENT_WRONG');
   }
 
   private recordStart(source: PageId): void {

@@ -1,22 +1,24 @@
 import { inject, Injectable } from '@angular/core';
 import { saveToDownloads, share, type Shared } from '@platform/sharing';
-import { CommonUtilService } from './common-util.service';
+import { TextService } from './text.service';
+import { ToastService } from './toast.service';
 
 /** Passes texts and files on, out of the app. Both operations reject on a failure: the caller has the words for it. */
 @Injectable({ providedIn: 'root' })
 export class SharingService {
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly texts = inject(TextService);
+  private readonly toasts = inject(ToastService);
 
   /** Opens the share sheet. Resolves when it has closed, also by a cancel. */
   async share(shared: Shared): Promise<void> {
     const outcome = await share(shared, {
-      title: this.commonUtil.translateMessage('SHARE'),
-      close: this.commonUtil.translateMessage('CLOSE'),
-      otherApps: this.commonUtil.translateMessage('SHARE_WITH_APP'),
-      copy: this.commonUtil.translateMessage('COPY_TEXT'),
-      save: this.commonUtil.translateMessage('SAVE_FILE_ON_DEVICE'),
+      title: this.texts.translateMessage('SHARE'),
+      close: this.texts.translateMessage('CLOSE'),
+      otherApps: this.texts.translateMessage('SHARE_WITH_APP'),
+      copy: this.texts.translateMessage('COPY_TEXT'),
+      save: this.texts.translateMessage('SAVE_FILE_ON_DEVICE'),
     });
-    if (outcome === 'copied') this.commonUtil.showToast('TEXT_COPIED');
+    if (outcome === 'copied') this.toasts.showToast('TEXT_COPIED');
     if (outcome === 'saved') this.saySaved();
   }
 
@@ -27,6 +29,6 @@ export class SharingService {
   }
 
   private saySaved(): void {
-    this.commonUtil.showToast('FILE_SAVED', false, 'green-toast');
+    this.toasts.showToast('FILE_SAVED', { cssClass: 'green-toast' });
   }
 }

@@ -1,6 +1,6 @@
 import type { Content, ContentSearchCriteria, Profile, ServerProfile, UpdateServerProfileInfoRequest } from '@sdk';
 import type { EventTopics, PageId } from '@src/app/constants';
-import type { PlayConfig } from '@src/app/content-details/content-details-nav-state';
+import type { PlayConfig } from '@src/app/content-details/nav-state';
 import type { NextContent, PlayedCourse } from './content/content-info';
 import type { UpgradeInfo } from './upgrade-info';
 

@@ -1,4 +1,11 @@
-import type { AuthService, CachedItemRequestSourceFrom, Profile, ProfileService, ServerProfile } from '@sdk';
+import {
+  type AuthService,
+  type CachedItemRequestSourceFrom,
+  type Profile,
+  type ProfileService,
+  ProfileType,
+  type ServerProfile,
+} from '@sdk';
 import { ProfileConstants } from '@src/app/constants';
 import { firstValueFrom } from 'rxjs';
 
@@ -26,3 +33,6 @@ export function serverProfile(
 export function isProfileComplete({ syllabus, board, grade, medium }: Partial<Profile> = {}): boolean {
   return !!(syllabus?.[0] && board?.length && grade?.length && medium?.length);
 }
+
+export const isAccessibleForNonStudentRole = (profileType?: string): boolean =>
+  profileType === ProfileType.TEACHER || profileType === ProfileType.OTHER;

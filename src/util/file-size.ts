@@ -6,6 +6,11 @@ export function fileSizeText(bytes: unknown, decimals = 2): string {
   return document.dir === 'rtl' ? `\u2066${text}\u2069` : text;
 }
 
+const MEBIBYTE = 1024 * 1024;
+
+/** Without a unit, for a text that names it. */
+export const fileSizeInMB = (bytes?: number): string => ((bytes || 0) / MEBIBYTE).toFixed(2);
+
 /** A number of bytes as a text with its unit; "0 KB" when there is none. */
 export function plainFileSize(bytes: unknown, decimals = 2): string {
   if (bytes === undefined || bytes === null || bytes === '' || bytes === false || Number.isNaN(bytes)) return '0 KB';

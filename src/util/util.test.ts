@@ -1,11 +1,13 @@
 import type { Content, HierarchyInfo } from '@sdk';
 import { describe, expect, it } from 'vitest';
 import { ContentUtil } from './content-util';
+import { convertFileSrc, getContentImg } from './content-image';
 import { dayMonthYear, monthDayAndTime } from './dates';
 import { dueUpgrade } from './due-upgrade';
-import { fileSizeText } from './file-size';
+import { fileSizeInMB, fileSizeText } from './file-size';
 import { applyProfileFilter, updateFilterInSearchQuery } from './filter-util';
 import { queryValues } from './query-values';
+import { getOrgLocation, getUserLocation, isUserLocationAvalable } from './user-places';
 
 it.each([
   [undefined, '0 KB'],
@@ -20,6 +22,26 @@ it.each([
   [1024 ** 5, '1024.00 TB'],
 ])('writes a size of %s as %s', (size, text) => {
   expect(fileSizeText(size)).toBe(text);
+});
+
+it('writes a size in megabytes', () => {
+  expect([fileSizeInMB(524_288), fileSizeInMB()]).toEqual(['0.50', '0.00']);
+});
+
+it('has an address for every picture', () => {
+  expect(convertFileSrc(null)).toBe('');
+  expect(getContentImg({ courseLogoUrl: '', appIcon: 'file:///device/a b.png' })).toBe('/_app_file_/device/a%20b.png');
+  expect(getContentImg({})).toBe('assets/imgs/ic_launcher.png');
+});
+
+it('finds the places of users and organisations', () => {
+  const state = { id: '1', type: 'state', name: 'State' };
+  const district = { id: '2', type: 'district', name: 'District' };
+  expect(getOrgLocation({ locations: [state, { type: 'village' }] })).toEqual({ state, district: '', block: '' });
+  expect(getOrgLocation({ locations: null })).toEqual({ state: '', district: '', block: '' });
+  expect(getUserLocation()).toEqual({ state: {}, district: {} });
+  expect(isUserLocationAvalable({ userLocations: [state] })).toBe(false);
+  expect(isUserLocationAvalable({ userLocations: [state, district] })).toBe(true);
 });
 
 it('writes a day in English, and nothing for what is no date', () => {

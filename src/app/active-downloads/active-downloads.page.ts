@@ -11,13 +11,16 @@ import { DOWNLOAD_SERVICE } from '@src/config/sdk-tokens';
 import { FileSizePipe } from '@src/pipes/file-size.pipe';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppHeaderService } from '@src/services/app-header.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { DownloadWatchService } from '@src/services/content/download-watch.service';
+import { LoaderService } from '@src/services/loader.service';
+import { NetworkService } from '@src/services/network.service';
 import { type InputsOf, PopoverService, type Shown } from '@src/services/popover.service';
+import { TextService } from '@src/services/text.service';
+import { ToastService } from '@src/services/toast.service';
+import { getContentImg } from '@src/util/content-image';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { type Visit, whileShown } from '@src/util/while-shown';
-import { withLoader } from '@src/util/with-loader';
 import { CardGroupDirective, InGroupsPipe } from '@widgets/layouts/card-groups';
 import { addIcons } from 'ionicons';
 import { close } from 'ionicons/icons';
@@ -51,7 +54,11 @@ export class ActiveDownloadsPage {
   private readonly lowSpace = inject(LowSpaceService);
   private readonly popovers = inject(PopoverService);
   private readonly telemetry = screenTelemetry(PageId.ACTIVE_DOWNLOADS, Environment.DOWNLOADS);
-  protected readonly commonUtil = inject(CommonUtilService);
+  private readonly loaders = inject(LoaderService);
+  private readonly network = inject(NetworkService);
+  private readonly texts = inject(TextService);
+  private readonly toasts = inject(ToastService);
+  protected readonly getContentImg = getContentImg;
 
   private readonly progress$ = inject(DownloadWatchService).progress$;
   private readonly downloadProgressMap = toSignal(
@@ -96,10 +103,10 @@ export class ActiveDownloadsPage {
     this.telemetry.touched(DOWNLOAD_CANCEL_CLICKED, { values: { count } });
     try {
       const cancel = request ? this.downloads.cancel(request) : this.downloads.cancelAll();
-      await withLoader(this.commonUtil, firstValueFrom(cancel));
+      await this.loaders.withLoader(firstValueFrom(cancel));
     } catch (error) {
       console.error('A download was not cancelled', error);
-      this.commonUtil.showToast('SOMETHING_WENT_WRONG');
+      this.toasts.showToast('SOMETHING_WENT_WRONG');
     }
   });
 
@@ -108,9 +115,9 @@ export class ActiveDownloadsPage {
     this.telemetry.viewed({ pageId });
     const question = isAll ? 'CANCEL_ALL_DOWNLOAD_MESSAGE' : 'CANCEL_DOWNLOAD_MESSAGE';
     const inputs = {
-      qvPopoverHeading: this.commonUtil.translateMessage('CANCEL_DOWNLOAD_TITLE'),
-      qvPopoverMainTitle: this.commonUtil.translateMessage(question),
-      actionsButtons: [{ btntext: this.commonUtil.translateMessage('CANCEL_DOWNLOAD'), btnClass: 'popover-color' }],
+      qvPopoverHeading: this.texts.translateMessage('CANCEL_DOWNLOAD_TITLE'),
+      qvPopoverMainTitle: this.texts.translateMessage(question),
+      actionsButtons: [{ btntext: this.texts.translateMessage('CANCEL_DOWNLOAD'), btnClass: 'popover-color' }],
     };
     const cssClass = 'qv-popover danger dw-active-downloads-popover';
     return !!(await this.popovers.openPopover(QvPopoverComponent, inputs, { cssClass }))?.canDelete;
@@ -118,8 +125,8 @@ export class ActiveDownloadsPage {
 
   private enter(visit: Visit): void {
     this.header.showHeaderWithBackButton();
-    const connection = this.commonUtil.networkAvailability$.pipe(
-      startWith(this.commonUtil.networkInfo().isNetworkAvailable),
+    const connection = this.network.networkAvailability$.pipe(
+      startWith(this.network.networkInfo().isNetworkAvailable),
       distinctUntilChanged(),
       skip(1),
     );
@@ -142,8 +149,8 @@ export class ActiveDownloadsPage {
 
   private offlineTexts() {
     return {
-      qvPopoverHeading: this.commonUtil.translateMessage('INTERNET_CONNECTIVITY_NEEDED'),
-      qvPopoverMessage: this.commonUtil.translateMessage('OFFLINE_DOWNLOAD_MESSAGE'),
+      qvPopoverHeading: this.texts.translateMessage('INTERNET_CONNECTIVITY_NEEDED'),
+      qvPopoverMessage: this.texts.translateMessage('OFFLINE_DOWNLOAD_MESSAGE'),
     };
   }
 

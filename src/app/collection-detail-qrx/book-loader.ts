@@ -11,12 +11,12 @@ import {
 } from '@sdk';
 import { InteractSubtype } from '@src/app/constants';
 import { CONTENT_SERVICE, EVENTS_BUS_SERVICE } from '@src/config/sdk-tokens';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { DownloadWatchService } from '@src/services/content/download-watch.service';
 import { importFailureText } from '@src/services/content/import-failure';
 import { ImportRequestService } from '@src/services/content/import-request.service';
 import { Events } from '@src/services/events.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { ToastService } from '@src/services/toast.service';
 import type { TextKey } from '@src/texts';
 import { fromServerTree } from '@src/util/content-tree';
 import { newestOnly } from '@src/util/newest-only';
@@ -48,7 +48,7 @@ export interface LoadTelemetry {
  * outline is stored; one with an update is shown as it is, until the update is in place.
  */
 export class BookLoader {
-  protected readonly commonUtil = inject(CommonUtilService);
+  protected readonly toasts = inject(ToastService);
   private readonly contents = inject(CONTENT_SERVICE);
   private readonly events = inject(Events);
   private readonly imports = inject(ImportRequestService);
@@ -121,7 +121,7 @@ export class BookLoader {
 
   /** Leaves the page only when there is nothing to read on it. */
   protected fail(text: TextKey): void {
-    this.commonUtil.showToast(text);
+    this.toasts.showToast(text);
     if (!this.childrenData()) void this.navigation.back();
   }
 

@@ -26,12 +26,12 @@ import { CONTENT_SERVICE, PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { MimeTypePipe } from '@src/pipes/mime-type.pipe';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppHeaderService } from '@src/services/app-header.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { CardPictureService } from '@src/services/content/card-picture.service';
 import { CollectionDownload } from '@src/services/content/collection-download';
 import { ContentDeleteHandler } from '@src/services/content/content-delete-handler';
 import { ContentPlayerHandler } from '@src/services/content/player/content-player-handler';
 import { NavigationService } from '@src/services/navigation.service';
+import { NetworkService } from '@src/services/network.service';
 import { PopoverService } from '@src/services/popover.service';
 import { isUnit } from '@src/util/content-tree';
 import { ContentUtil, streamingUrlOf } from '@src/util/content-util';
@@ -86,7 +86,7 @@ const passes = (node: Content, { value }: MimeTypePill) => new MimeTypePipe().tr
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class CollectionDetailQrxPage {
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly network = inject(NetworkService);
   private readonly contents = inject(CONTENT_SERVICE);
   private readonly deleteHandler = inject(ContentDeleteHandler);
   private readonly header = inject(AppHeaderService);
@@ -239,7 +239,7 @@ export class CollectionDetailQrxPage {
 
   private readonly playContent = oneAtATime(async (content: Content) => {
     const { corRelation } = this.state;
-    const isOnline = this.commonUtil.networkInfo().isNetworkAvailable;
+    const isOnline = this.network.networkInfo().isNetworkAvailable;
     const isStreaming = isOnline && !!streamingUrlOf(content);
     if (!isStreaming && !content.isAvailableLocally) {
       await this.navigation.open(RouterLinks.CONTENT_DETAILS, { isChildContent: true, content, corRelation });

@@ -12,14 +12,14 @@ import {
 } from '@sdk';
 import { InteractSubtype } from '@src/app/constants';
 import { CONTENT_SERVICE, DOWNLOAD_SERVICE, EVENTS_BUS_SERVICE } from '@src/config/sdk-tokens';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { DownloadQuestionService } from '@src/services/content/download-question.service';
 import { DownloadWatchService } from '@src/services/content/download-watch.service';
 import { ImportRequestService } from '@src/services/content/import-request.service';
 import { Events } from '@src/services/events.service';
+import { NetworkService } from '@src/services/network.service';
+import { ToastService } from '@src/services/toast.service';
 import type { TextKey } from '@src/texts';
 import { oneAtATime } from '@src/util/one-at-a-time';
-import { refusesOffline } from '@src/util/refuses-offline';
 import { whileShown } from '@src/util/while-shown';
 import { firstValueFrom, Subject } from 'rxjs';
 import { ContentDetailsLoader } from './content-details-loader';
@@ -29,7 +29,8 @@ import { ContentDetailsTelemetry } from './content-details-telemetry';
 @Injectable()
 export class ContentDetailsDownload {
   private readonly contents = inject(CONTENT_SERVICE);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly network = inject(NetworkService);
+  private readonly toasts = inject(ToastService);
   private readonly events = inject(Events);
   private readonly imports = inject(ImportRequestService);
   private readonly question = inject(DownloadQuestionService);
@@ -81,7 +82,7 @@ export class ContentDetailsDownload {
     const data = this.loader.content()?.contentData;
     if (!data || this.refusesLimitedShare()) return;
     this.telemetry.touched(this.initiateSubtype());
-    if (refusesOffline(this.commonUtil, 'ERROR_NO_INTERNET_MESSAGE')) return;
+    if (this.network.refusesOffline('ERROR_NO_INTERNET_MESSAGE')) return;
     const isUpdate = this.loader.contentDownloadable() && this.loader.isUpdateAvail();
     const { closed } = await this.question.show({ name: data.name, count: 1, size: data.size, isUpdate });
     if (await closed) this.downloadContent();
@@ -90,7 +91,7 @@ export class ContentDetailsDownload {
 
   downloadContent(): void {
     if (this.isDownloadStarted() || this.refusesLimitedShare()) return;
-    if (refusesOffline(this.commonUtil, 'ERROR_NO_INTERNET_MESSAGE')) return;
+    if (this.network.refusesOffline('ERROR_NO_INTERNET_MESSAGE')) return;
     this.downloadProgress.set(0);
     this.ordering = this.importContent(this.loader.identifier());
     const values = { 'network-type': connectionType(), size: this.loader.content()?.contentData.size };
@@ -109,7 +110,7 @@ export class ContentDetailsDownload {
       this.telemetry.cancelled(content, progress);
     } catch (error) {
       console.error('A download was not cancelled', error);
-      this.commonUtil.showToast('SOMETHING_WENT_WRONG');
+      this.toasts.showToast('SOMETHING_WENT_WRONG');
     } finally {
       // A download that goes on comes back with its next progress.
       this.downloadProgress.set(undefined);
@@ -163,12 +164,12 @@ export class ContentDetailsDownload {
 
   private fail(message: TextKey): void {
     this.downloadProgress.set(undefined);
-    if (this.isShown() && !this.isCancelling) this.commonUtil.showToast(message);
+    if (this.isShown() && !this.isCancelling) this.toasts.showToast(message);
   }
 
   private refusesLimitedShare(): boolean {
     const isRefused = this.loader.limitedShareContentFlag();
-    if (isRefused) this.commonUtil.showToast('DOWNLOAD_NOT_ALLOWED_FOR_QUIZ');
+    if (isRefused) this.toasts.showToast('DOWNLOAD_NOT_ALLOWED_FOR_QUIZ');
     return isRefused;
   }
 

@@ -14,7 +14,7 @@ import { NavigationService } from '@src/services/navigation.service';
 import { streamingUrlOf } from '@src/util/content-util';
 import { newestOnly } from '@src/util/newest-only';
 import { firstValueFrom } from 'rxjs';
-import type { ContentCard, ContentDetailsNavState } from './content-details-nav-state';
+import type { ContentCard, ContentDetailsNavState } from './nav-state';
 
 /** Shared by a link only: streamed to signed-in users, and neither downloaded nor passed on. */
 export const isLimitedShare = (card?: ContentCard): card is Content =>

@@ -7,24 +7,25 @@ import { QvPopoverComponent } from '@src/app/components/popups/qv-popover/qv-pop
 import { EventTopics, InteractSubtype, PageId, RouterLinks, XwalkConstants } from '@src/app/constants';
 import { PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { ChildContentHandler } from '@src/services/content/child-content-handler';
 import { ContentPlayerHandler } from '@src/services/content/player/content-player-handler';
 import { LoginHandlerService } from '@src/services/login-handler.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { NetworkService } from '@src/services/network.service';
 import { type InputsOf, PopoverService } from '@src/services/popover.service';
+import { TextService } from '@src/services/text.service';
+import { ToastService } from '@src/services/toast.service';
 import { ProfileSwitchHandler } from '@src/services/user-groups/profile-switch-handler';
 import { UtilityService } from '@src/services/utility.service';
 import type { TextKey } from '@src/texts';
 import { activeProfile } from '@src/util/active-profile';
 import { onTopic } from '@src/util/on-topic';
 import { oneAtATime } from '@src/util/one-at-a-time';
-import { refusesOffline } from '@src/util/refuses-offline';
 import { whileShown } from '@src/util/while-shown';
 import { firstValueFrom } from 'rxjs';
 import { ContentDetailsDownload } from './content-details-download';
 import { ContentDetailsLoader } from './content-details-loader';
-import type { PlayConfig } from './content-details-nav-state';
+import type { PlayConfig } from './nav-state';
 import { ContentDetailsTelemetry } from './content-details-telemetry';
 
 /** With more users on the device than this, the first play asks who it is for. */
@@ -45,7 +46,9 @@ export class ContentDetailsPlay {
   private readonly profiles = inject(PROFILE_SERVICE);
   private readonly appGlobal = inject(AppGlobalService);
   private readonly childContents = inject(ChildContentHandler);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly network = inject(NetworkService);
+  private readonly texts = inject(TextService);
+  private readonly toasts = inject(ToastService);
   private readonly loginHandler = inject(LoginHandlerService);
   private readonly navigation = inject(NavigationService);
   private readonly playerHandler = inject(ContentPlayerHandler);
@@ -90,7 +93,7 @@ export class ContentDetailsPlay {
   readonly handleContentPlay = oneAtATime(async (isStreaming: boolean) => {
     if (!this.loader.limitedShareContentFlag()) return this.showSwitchUserAlert(isStreaming);
     if (!this.loader.content()?.contentData.streamingUrl) {
-      return this.commonUtil.showToast('ERROR_CONTENT_NOT_AVAILABLE');
+      return this.toasts.showToast('ERROR_CONTENT_NOT_AVAILABLE');
     }
     // Not awaited: the play that follows the sign-in comes through here again.
     if (!this.appGlobal.isUserLoggedIn()) return void this.promptToLogin();
@@ -106,7 +109,7 @@ export class ContentDetailsPlay {
       return true;
     } catch (error) {
       console.error('The app was not given to the selected user', error);
-      this.commonUtil.showToast('SOMETHING_WENT_WRONG');
+      this.toasts.showToast('SOMETHING_WENT_WRONG');
       return false;
     }
   }
@@ -153,7 +156,7 @@ export class ContentDetailsPlay {
   }
 
   private async showSwitchUserAlert(isStreaming: boolean): Promise<void> {
-    if (isStreaming && refusesOffline(this.commonUtil, 'INTERNET_CONNECTIVITY_NEEDED')) return;
+    if (isStreaming && this.network.refusesOffline('INTERNET_CONNECTIVITY_NEEDED')) return;
     const networkType = connectionType();
     const subtype = isStreaming ? InteractSubtype.PLAY_ONLINE : InteractSubtype.PLAY_FROM_DEVICE;
     this.telemetry.touched(subtype, { values: { networkType } });
@@ -271,6 +274,6 @@ export class ContentDetailsPlay {
   }
 
   private text(key: TextKey): string {
-    return this.commonUtil.translateMessage(key);
+    return this.texts.translateMessage(key);
   }
 }

@@ -11,22 +11,25 @@ import { EventTopics, InteractSubtype, PageId, ShareItemType } from '@src/app/co
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { AppHeaderService } from '@src/services/app-header.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { CardPictureService } from '@src/services/content/card-picture.service';
 import { ContentDeleteHandler } from '@src/services/content/content-delete-handler';
 import { ContentPlayerHandler } from '@src/services/content/player/content-player-handler';
 import { CourseContextService } from '@src/services/courses/course-context.service';
 import { Events } from '@src/services/events.service';
+import { LoaderService } from '@src/services/loader.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { NetworkService } from '@src/services/network.service';
 import { PopoverService } from '@src/services/popover.service';
 import { RatingHandler } from '@src/services/rating/rating-handler';
+import { TextService } from '@src/services/text.service';
+import { ToastService } from '@src/services/toast.service';
 import type { Topics } from '@src/services/topics';
 import type { TextKey } from '@src/texts';
 import { onBack } from '@src/util/on-back';
 import { onTopic } from '@src/util/on-topic';
 import { oneAtATime } from '@src/util/one-at-a-time';
+import { openUrlInBrowser } from '@src/util/open-address';
 import { type Visit, whileShown } from '@src/util/while-shown';
-import { withLoader } from '@src/util/with-loader';
 import { addIcons } from 'ionicons';
 import { arrowBack, cloudDownload, print, refresh, shareSocial, star, starOutline, trash } from 'ionicons/icons';
 import { timer } from 'rxjs';
@@ -52,7 +55,10 @@ const AUTO_PLAY_AFTER = 1000;
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ContentDetailsPage {
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly loaders = inject(LoaderService);
+  private readonly network = inject(NetworkService);
+  private readonly texts = inject(TextService);
+  private readonly toasts = inject(ToastService);
   private readonly courseContext = inject(CourseContextService);
   private readonly deleteHandler = inject(ContentDeleteHandler);
   private readonly events = inject(Events);
@@ -72,7 +78,7 @@ export class ContentDetailsPage {
   protected readonly mainControl = computed(() => {
     if (this.download.isUpdating()) return 'updating';
     if (this.loader.contentDownloadable()) return 'play';
-    if (!this.commonUtil.networkInfo().isNetworkAvailable) return 'offline';
+    if (!this.network.networkInfo().isNetworkAvailable) return 'offline';
     return this.loader.streamingUrl() ? 'stream' : 'download';
   });
 
@@ -120,19 +126,19 @@ export class ContentDetailsPage {
   protected readonly openPDFPreview = oneAtATime(async (content: Content) => {
     this.telemetry.touched(InteractSubtype.PRINT_PDF_CLICKED);
     try {
-      await withLoader(this.commonUtil, printSheet(content));
+      await this.loaders.withLoader(printSheet(content));
     } catch (error) {
       console.error('A sheet was not printed', error);
-      this.commonUtil.showToast('ERROR_COULD_NOT_OPEN_FILE');
+      this.toasts.showToast('ERROR_COULD_NOT_OPEN_FILE');
     }
   });
 
   protected openinBrowser(url: string): void {
     try {
-      this.commonUtil.openUrlInBrowser(url);
+      openUrlInBrowser(url);
     } catch (error) {
       console.error('A licence was not opened', error);
-      this.commonUtil.showToast('SOMETHING_WENT_WRONG');
+      this.toasts.showToast('SOMETHING_WENT_WRONG');
     }
   }
 
@@ -178,7 +184,7 @@ export class ContentDetailsPage {
   private async load(visit: Visit, refresh: boolean): Promise<Content | undefined> {
     const content = await this.loader.setContentDetails(refresh).catch(async (error) => {
       if (visit.closed) return undefined;
-      this.commonUtil.showToast(messageFor(error));
+      this.toasts.showToast(messageFor(error));
       return void (await this.popToPreviousPage());
     });
     if (!content || visit.closed) return undefined;
@@ -195,7 +201,7 @@ export class ContentDetailsPage {
     if (!this.visit || this.visit.closed) return;
     const content = await this.load(this.visit, false);
     if (!content) return;
-    if (!content.isAvailableLocally) this.commonUtil.showToast('SOMETHING_WENT_WRONG');
+    if (!content.isAvailableLocally) this.toasts.showToast('SOMETHING_WENT_WRONG');
     else if (this.play.downloadAndPlay()) await this.play.handleContentPlay(false);
   }
 
@@ -240,8 +246,8 @@ export class ContentDetailsPage {
 
   private async showRetiredContentPopup(): Promise<void> {
     const inputs = {
-      qvPopoverHeading: this.commonUtil.translateMessage('CONTENT_NOT_AVAILABLE'),
-      qvPopoverMainTitle: this.commonUtil.translateMessage('CONTENT_RETIRED_BY_AUTHOR'),
+      qvPopoverHeading: this.texts.translateMessage('CONTENT_NOT_AVAILABLE'),
+      qvPopoverMainTitle: this.texts.translateMessage('CONTENT_RETIRED_BY_AUTHOR'),
       icon: { md: 'md-warning', ios: 'ios-warning' },
     };
     await this.popovers.openPopover(QvGenericPopoverComponent, inputs, { cssClass: 'qv-popover warning' });

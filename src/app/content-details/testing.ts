@@ -2,7 +2,7 @@ import type { QuorvelSdk } from '@sdk';
 import { RouterLinks } from '@src/app/constants';
 import { button, control, openScreen, see, type Situation, type TestApp } from '@src/testing';
 import { platformUrl } from '@src/testing/server';
-import type { ContentDetailsNavState } from './content-details-nav-state';
+import type { ContentDetailsNavState } from './nav-state';
 
 type Opening = Omit<Situation, 'state'> & { state?: Partial<ContentDetailsNavState> };
 

@@ -7,8 +7,9 @@ import { parseRecord } from '@sdk/util/parse-record';
 import { Environment, InteractSubtype, InteractType, PageId } from '@src/app/constants';
 import { AppConfig } from '@src/config/app-config';
 import { FRAMEWORK_SERVICE, PAGE_ASSEMBLE_SERVICE } from '@src/config/sdk-tokens';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { CvutilService } from '@src/services/cvutil.service';
+import { NetworkService } from '@src/services/network.service';
+import { ToastService } from '@src/services/toast.service';
 import { updateFilterInSearchQuery } from '@src/util/filter-util';
 import { newestOnly } from '@src/util/newest-only';
 import { screenTelemetry } from '@src/util/screen-telemetry';
@@ -29,7 +30,8 @@ type Trouble = 'NO_CONTENTS_FOUND' | 'ERROR_NO_INTERNET_MESSAGE' | 'ERROR_FETCHI
 export class CourseSections {
   private readonly frameworks = inject(FRAMEWORK_SERVICE);
   private readonly pages = inject(PAGE_ASSEMBLE_SERVICE);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly network = inject(NetworkService);
+  private readonly toasts = inject(ToastService);
   private readonly partner = inject(CvutilService);
   private readonly translate = inject(TranslateService);
   private readonly telemetry = screenTelemetry(PageId.COURSES, Environment.HOME);
@@ -102,7 +104,7 @@ export class CourseSections {
     }));
     this.popularAndLatestCourses.set(rows);
     this.ssoSectionId = ssoSectionId;
-    const networkAvailable = this.commonUtil.networkInfo().isNetworkAvailable ? 'Y' : 'N';
+    const networkAvailable = this.network.networkInfo().isNetworkAvailable ? 'Y' : 'N';
     const values = { pageSectionCount: rows.length, networkAvailable };
     this.telemetry.interact(InteractType.OTHER, InteractSubtype.EXTRA_INFO, { values });
     if (rows.every(({ contents }) => !contents.length)) this.report('NO_CONTENTS_FOUND');
@@ -115,6 +117,6 @@ export class CourseSections {
 
   private report(trouble: Trouble): void {
     this.trouble.set(trouble);
-    if (this.isShown()) this.commonUtil.showToast(trouble);
+    if (this.isShown()) this.toasts.showToast(trouble);
   }
 }

@@ -9,9 +9,11 @@ import {
   RouterLinks,
   ViewMore,
 } from '@src/app/constants';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { CourseOpener } from '@src/services/courses/course-opener.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { NetworkService } from '@src/services/network.service';
+import { TextService } from '@src/services/text.service';
+import { ToastService } from '@src/services/toast.service';
 import { ContentUtil } from '@src/util/content-util';
 import { detailsRouteOf } from '@src/util/details-route';
 import { oneAtATime } from '@src/util/one-at-a-time';
@@ -27,7 +29,9 @@ const IN_PROGRESS_SECTION = 'My Courses';
 /** Where the cards and the "View all" buttons of the courses tab lead. */
 @Injectable()
 export class CourseTaps {
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly network = inject(NetworkService);
+  private readonly texts = inject(TextService);
+  private readonly toasts = inject(ToastService);
   private readonly mine = inject(MyCourses);
   private readonly navigation = inject(NavigationService);
   private readonly opener = inject(CourseOpener);
@@ -52,8 +56,8 @@ export class CourseTaps {
 
   /** Without a section: the user's own courses. */
   readonly navigateToViewMoreContentsPage = oneAtATime(async (section?: CourseSection) => {
-    if (!this.commonUtil.networkInfo().isNetworkAvailable) return this.showOfflineWarning();
-    const SectionName = section?.name ?? this.commonUtil.translateMessage('COURSES_IN_PROGRESS');
+    if (!this.network.networkInfo().isNetworkAvailable) return this.showOfflineWarning();
+    const SectionName = section?.name ?? this.texts.translateMessage('COURSES_IN_PROGRESS');
     this.telemetry.touched(InteractSubtype.VIEWALL_CLICKED, { values: { SectionName } });
     const state = section
       ? {
@@ -67,7 +71,7 @@ export class CourseTaps {
   });
 
   showOfflineWarning(): void {
-    this.commonUtil.showToast('NO_INTERNET_TITLE', false, 'toastHeader offline', 3000, 'top');
+    this.toasts.showToast('NO_INTERNET_TITLE', { cssClass: 'toastHeader offline', position: 'top' });
   }
 
   private navigateToDetailPage(content: ContentData, position: number): Promise<boolean> {

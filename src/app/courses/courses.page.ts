@@ -22,17 +22,20 @@ import {
 import { HideHeaderFooterDirective } from '@src/directives/hide-header-footer.directive';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppGlobalService } from '@src/services/app-global.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { FormAndFrameworkUtilService } from '@src/services/form-and-framework-util.service';
+import { LoaderService } from '@src/services/loader.service';
 import { LocalCourseService } from '@src/services/local-course.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { NetworkService } from '@src/services/network.service';
 import { PopoverService } from '@src/services/popover.service';
 import { QuorvelQRScanner } from '@src/services/quorvelqrscanner.service';
+import { ToastService } from '@src/services/toast.service';
+import { isAccessibleForNonStudentRole } from '@src/util/active-profile';
+import { getContentImg } from '@src/util/content-image';
 import { onTopic } from '@src/util/on-topic';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { type Visit, whileShown } from '@src/util/while-shown';
-import { withLoader } from '@src/util/with-loader';
 import { CourseCardGridTypes } from '@widgets/index';
 import { CourseCardsHlistComponent } from '@widgets/layouts/course-cards-hlist.component';
 import { PageFilterPage } from '../page-filter/page-filter.page';
@@ -61,7 +64,9 @@ import { MyCourses } from './my-courses';
 })
 export class CoursesPage {
   private readonly appGlobal = inject(AppGlobalService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly loaders = inject(LoaderService);
+  private readonly network = inject(NetworkService);
+  private readonly toasts = inject(ToastService);
   private readonly forms = inject(FormAndFrameworkUtilService);
   private readonly localCourses = inject(LocalCourseService);
   private readonly navigation = inject(NavigationService);
@@ -73,11 +78,11 @@ export class CoursesPage {
   protected readonly taps = inject(CourseTaps);
 
   protected readonly courseCardType = CourseCardGridTypes;
-  protected readonly isOnline = computed(() => this.commonUtil.networkInfo().isNetworkAvailable);
+  protected readonly isOnline = computed(() => this.network.networkInfo().isNetworkAvailable);
   protected readonly showSignInCard = computed(
     () =>
       !this.appGlobal.isUserLoggedIn() &&
-      this.commonUtil.isAccessibleForNonStudentRole(this.appGlobal.getGuestUserType()) &&
+      isAccessibleForNonStudentRole(this.appGlobal.getGuestUserType()) &&
       this.appGlobal.DISPLAY_SIGNIN_FOOTER_CARD_IN_COURSE_TAB_FOR_TEACHER(),
   );
   protected readonly myCards = computed(() =>
@@ -144,7 +149,7 @@ export class CoursesPage {
     onTopic('onboarding-card:completed', (card) => (this.isOnBoardingCardCompleted = card.isOnBoardingCardCompleted));
     onTopic('event:showScanner', ({ pageName }) => pageName === PageId.COURSES && this.scanner.startScanner(pageName));
     // The offline notice goes with the outage, and would leave an empty page behind.
-    this.commonUtil.networkAvailability$.pipe(takeUntilDestroyed()).subscribe((isOnline) => {
+    this.network.networkAvailability$.pipe(takeUntilDestroyed()).subscribe((isOnline) => {
       if (isOnline && this.sections.trouble() === 'ERROR_NO_INTERNET_MESSAGE') this.getCourseTabData();
     });
   }
@@ -167,9 +172,9 @@ export class CoursesPage {
 
   private readonly showFilter = oneAtATime(async () => {
     this.telemetry.touched(InteractSubtype.FILTER_BUTTON_CLICKED);
-    const filter = await withLoader(this.commonUtil, this.forms.getCourseFilterConfig());
+    const filter = await this.loaders.withLoader(this.forms.getCourseFilterConfig());
     if (!this.isShown()) return;
-    if (!filter.length) return this.commonUtil.showToast('ERROR_FETCHING_DATA');
+    if (!filter.length) return this.toasts.showToast('ERROR_FETCHING_DATA');
     const inputs = { filter, applied: this.sections.appliedFilter(), pageId: PageId.COURSES };
     const answer = await this.popovers.openPopover(PageFilterPage, inputs, { cssClass: 'qv-popover resource-filter' });
     if (!answer) return;
@@ -182,6 +187,6 @@ export class CoursesPage {
 
   /** Without a connection the app's own picture stands in for the course's. */
   private asCard<Course extends ContentData | EnrolledCourse>(course: Course, place: number, info_to_display: string) {
-    return { ...course, place, info_to_display, cardImg: this.commonUtil.getContentImg(this.isOnline() ? course : {}) };
+    return { ...course, place, info_to_display, cardImg: getContentImg(this.isOnline() ? course : {}) };
   }
 }

@@ -5,7 +5,7 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
-import type { Location, ServerProfile } from '@sdk';
+import type { Location } from '@sdk';
 import { fullName } from '@sdk/profile/full-name';
 import { SelectFieldComponent } from '@src/app/components/select-field/select-field.component';
 import { LocationConfig, PageId, PreferenceKey, RouterLinks } from '@src/app/constants';
@@ -13,34 +13,28 @@ import { DEVICE_INFO, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sd
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { AppHeaderService } from '@src/services/app-header.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { DeclaredLocationService } from '@src/services/declared-location.service';
 import { Events } from '@src/services/events.service';
 import { ExternalIdVerificationService } from '@src/services/externalid-verification.service';
 import { FormAndFrameworkUtilService } from '@src/services/form-and-framework-util.service';
+import { LoaderService } from '@src/services/loader.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { NetworkService } from '@src/services/network.service';
+import { ToastService } from '@src/services/toast.service';
+import { choiceLoader } from '@src/util/choice-loader';
 import { LocationChooser } from '@src/util/location-chooser';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
-import { refusesOffline } from '@src/util/refuses-offline';
 import { saveServerProfile } from '@src/util/save-server-profile';
+import { getUserLocation } from '@src/util/user-places';
 import { whileShown } from '@src/util/while-shown';
-import { choiceLoader, withLoader } from '@src/util/with-loader';
 import { addIcons } from 'ionicons';
 import { arrowBack } from 'ionicons/icons';
 import { firstValueFrom } from 'rxjs';
 import { DistrictMappingTelemetry, type Place } from './district-mapping-telemetry';
+import type { DistrictMappingNavState } from './nav-state';
 
 addIcons({ arrowBack });
-
-export interface DistrictMappingNavState {
-  /** Absent counts as true. */
-  isShowBackButton?: boolean;
-  /** The signed-in user's record, to be edited. */
-  profile?: ServerProfile & { uid?: string };
-  /** "guest-profile" edits the location of a guest. */
-  source?: PageId;
-}
 
 /** The list of districts opens by itself after this time, when the list of states is gone. */
 const OPENS_AFTER = 500;
@@ -58,7 +52,9 @@ export class DistrictMappingPage {
   private readonly profiles = inject(PROFILE_SERVICE);
   private readonly appGlobal = inject(AppGlobalService);
   private readonly header = inject(AppHeaderService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly loaders = inject(LoaderService);
+  private readonly network = inject(NetworkService);
+  private readonly toasts = inject(ToastService);
   private readonly declaredLocation = inject(DeclaredLocationService);
   private readonly events = inject(Events);
   private readonly externalId = inject(ExternalIdVerificationService);
@@ -144,7 +140,7 @@ export class DistrictMappingPage {
       else await this.appGlobal.setOnBoardingCompleted();
     } catch (error) {
       console.error("The device's location was not stored", error);
-      return this.commonUtil.showToast('PROFILE_UPDATE_FAILED');
+      return this.toasts.showToast('PROFILE_UPDATE_FAILED');
     }
     if (!this.isShown()) return;
     if (this.isGuestEdit) await this.navigation.back();
@@ -152,7 +148,7 @@ export class DistrictMappingPage {
   }
 
   private async saveUserLocation(state: Location, district: Location): Promise<void> {
-    if (refusesOffline(this.commonUtil, 'INTERNET_CONNECTIVITY_NEEDED')) return;
+    if (this.network.refusesOffline('INTERNET_CONNECTIVITY_NEEDED')) return;
     const name = this.name().trim();
     const request = {
       userId: this.appGlobal.getCurrentUser()?.uid || this.profile?.uid || '',
@@ -162,15 +158,16 @@ export class DistrictMappingPage {
     };
     let returnsToCourse = false;
     try {
-      await withLoader(this.commonUtil, saveServerProfile(this.profiles, request));
-      if (!(await this.commonUtil.isDeviceLocationAvailable())) await this.declaredLocation.declare(state, district);
+      await this.loaders.withLoader(saveServerProfile(this.profiles, request));
+      if (!(await this.declaredLocation.isDeviceLocationAvailable()))
+        await this.declaredLocation.declare(state, district);
       this.telemetry.captured(!!this.suggestion, false);
-      this.commonUtil.showToast('PROFILE_UPDATE_SUCCESS');
+      this.toasts.showToast('PROFILE_UPDATE_SUCCESS');
       this.events.publish('loggedInProfile:update', request);
       returnsToCourse = !!this.appGlobal.isJoinTraningOnboardingFlow();
     } catch (error) {
       console.error("The user's location was not saved", error);
-      this.commonUtil.showToast('PROFILE_UPDATE_FAILED');
+      this.toasts.showToast('PROFILE_UPDATE_FAILED');
     }
     if (this.isShown()) {
       if (this.profile || returnsToCourse) await this.navigation.back();
@@ -195,13 +192,13 @@ export class DistrictMappingPage {
     const { district: name } = this.suggestion ?? {};
     const suggested = name && districts.find((each) => each.name === name);
     if (suggested) this.selectDistrict([suggested.id]);
-    else if (!districts.length) this.commonUtil.showToast('NO_DATA_FOUND');
+    else if (!districts.length) this.toasts.showToast('NO_DATA_FOUND');
     else if (!name) this.openingDistricts = setTimeout(() => this.districtSelect().open(), OPENS_AFTER);
   }
 
   private async checkLocationAvailability(): Promise<Place | undefined> {
     if (this.profile) {
-      const { state, district } = this.commonUtil.getUserLocation(this.profile);
+      const { state, district } = getUserLocation(this.profile);
       return { state: state.name, district: district.name };
     }
     for (const key of [PreferenceKey.DEVICE_LOCATION, PreferenceKey.IP_LOCATION]) {

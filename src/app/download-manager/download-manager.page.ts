@@ -15,13 +15,14 @@ import {
 import { CONTENT_SERVICE, DEVICE_INFO, EVENTS_BUS_SERVICE, STORAGE_SERVICE } from '@src/config/sdk-tokens';
 import { HideHeaderFooterDirective } from '@src/directives/hide-header-footer.directive';
 import { AppGlobalService } from '@src/services/app-global.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { FormAndFrameworkUtilService } from '@src/services/form-and-framework-util.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { NetworkService } from '@src/services/network.service';
 import { PopoverService } from '@src/services/popover.service';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
 import { appNameSignal } from '@src/util/app-name-signal';
 import { ContentUtil } from '@src/util/content-util';
+import { fileSizeInMB } from '@src/util/file-size';
 import { newestOnly } from '@src/util/newest-only';
 import { pageDrawn } from '@src/util/next-paint';
 import { screenTelemetry } from '@src/util/screen-telemetry';
@@ -64,7 +65,7 @@ export class DownloadManagerPage {
   private readonly eventsBus = inject(EVENTS_BUS_SERVICE);
   private readonly storage = inject(STORAGE_SERVICE);
   private readonly appGlobal = inject(AppGlobalService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly network = inject(NetworkService);
   private readonly forms = inject(FormAndFrameworkUtilService);
   private readonly lowSpace = inject(LowSpaceService);
   private readonly navigation = inject(NavigationService);
@@ -125,8 +126,8 @@ export class DownloadManagerPage {
     this.isReported = true;
     const values = {
       count: contents.length,
-      spaceTakenByApp: this.commonUtil.fileSizeInMB(this.storageInfo()?.usedSpace),
-      freeSpace: this.commonUtil.fileSizeInMB(this.storageInfo()?.availableSpace),
+      spaceTakenByApp: fileSizeInMB(this.storageInfo()?.usedSpace),
+      freeSpace: fileSizeInMB(this.storageInfo()?.availableSpace),
     };
     this.telemetryGenerator.generateExtraInfoTelemetry(values, PageId.DOWNLOADS);
   }
@@ -161,7 +162,7 @@ export class DownloadManagerPage {
     const appIcon = ContentUtil.getAppIcon(
       contentData.appIcon,
       basePath,
-      this.commonUtil.networkInfo().isNetworkAvailable,
+      this.network.networkInfo().isNetworkAvailable,
     );
     const lastUpdatedOn = new Date(lastUpdatedTime || 0).toISOString();
     return { ...content, contentData: { ...contentData, appIcon, lastUpdatedOn } };

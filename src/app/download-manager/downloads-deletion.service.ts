@@ -3,11 +3,13 @@ import { type ContentDelete, ContentDeleteStatus } from '@sdk';
 import { QvPopoverComponent } from '@src/app/components/popups/qv-popover/qv-popover.component';
 import { Environment, featureIdMap, InteractSubtype, PageId } from '@src/app/constants';
 import { CONTENT_SERVICE } from '@src/config/sdk-tokens';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { Events } from '@src/services/events.service';
+import { LoaderService } from '@src/services/loader.service';
 import { PopoverService } from '@src/services/popover.service';
+import { TextService } from '@src/services/text.service';
+import { ToastService } from '@src/services/toast.service';
+import { fileSizeInMB } from '@src/util/file-size';
 import { screenTelemetry } from '@src/util/screen-telemetry';
-import { withLoader } from '@src/util/with-loader';
 import { BehaviorSubject, firstValueFrom, map, merge, skip, Subject, take, takeUntil, takeWhile } from 'rxjs';
 import type { DownloadsDeleteEvent } from './downloads-tab/downloads-tab.component';
 
@@ -15,7 +17,9 @@ import type { DownloadsDeleteEvent } from './downloads-tab/downloads-tab.compone
 @Injectable({ providedIn: 'root' })
 export class DownloadsDeletionService {
   private readonly contents = inject(CONTENT_SERVICE);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly loaders = inject(LoaderService);
+  private readonly texts = inject(TextService);
+  private readonly toasts = inject(ToastService);
   private readonly events = inject(Events);
   private readonly popovers = inject(PopoverService);
   private readonly telemetry = screenTelemetry(PageId.BULK_DELETE_CONFIRMATION_POPUP, Environment.DOWNLOADS);
@@ -27,22 +31,22 @@ export class DownloadsDeletionService {
       else await this.deleteOne(event.selectedContents);
     } catch (error) {
       console.error('A download was not deleted', error);
-      this.commonUtil.showToast('CONTENT_DELETE_FAILED');
+      this.toasts.showToast('CONTENT_DELETE_FAILED');
     }
   }
 
   private async deleteOne(contentDeleteList: ContentDelete[]): Promise<void> {
     const deletion = firstValueFrom(this.contents.deleteContent({ contentDeleteList }));
-    const [{ status }] = await withLoader(this.commonUtil, deletion);
+    const [{ status }] = await this.loaders.withLoader(deletion);
     if (status === ContentDeleteStatus.NOT_FOUND) throw new Error("It isn't on the device.");
     this.announce();
-    this.commonUtil.showToast('MSG_RESOURCE_DELETED');
+    this.toasts.showToast('MSG_RESOURCE_DELETED');
   }
 
   private async deleteAllContents({ selectedContents, selectedContentsInfo }: DownloadsDeleteEvent): Promise<void> {
     const total = selectedContents.length;
     this.telemetry.touched(InteractSubtype.DELETE_CLICKED, {
-      values: { size: this.commonUtil.fileSizeInMB(selectedContentsInfo.totalSize), count: total },
+      values: { size: fileSizeInMB(selectedContentsInfo.totalSize), count: total },
       correlation: featureIdMap.downloadManager.DOWNLOADS_DELETE,
     });
     const left = new BehaviorSubject(total);
@@ -50,10 +54,10 @@ export class DownloadsDeletionService {
     const cancelled = new Subject<unknown>();
     const btnClass = 'qv-btn qv-btn-sm qv-btn-outline-info cancel-delete';
     const inputs = {
-      qvPopoverHeading: this.commonUtil.translateMessage('DELETE_PROGRESS'),
+      qvPopoverHeading: this.texts.translateMessage('DELETE_PROGRESS'),
       qvPopoverDynamicMainTitle: left.pipe(map((count) => `${total - count}/${total}`)),
-      metaInfo: this.commonUtil.translateMessage('FILES_DELETED'),
-      actionsButtons: [{ btntext: this.commonUtil.translateMessage('CANCEL'), btnClass }],
+      metaInfo: this.texts.translateMessage('FILES_DELETED'),
+      actionsButtons: [{ btntext: this.texts.translateMessage('CANCEL'), btnClass }],
       handler: (button: string) => cancelled.next(button),
     };
     const cssClass = 'qv-popover danger qv-popover-cancel-delete';

@@ -2,8 +2,8 @@ import { inject, Injectable } from '@angular/core';
 import { StorageDestination } from '@sdk';
 import { QvInsufficientStoragePopupComponent } from '@src/app/components/popups/qv-insufficient-storage-popup/qv-insufficient-storage-popup.component';
 import { STORAGE_SERVICE } from '@src/config/sdk-tokens';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { PopoverService } from '@src/services/popover.service';
+import { TextService } from '@src/services/text.service';
 import { firstValueFrom } from 'rxjs';
 
 const LOW_SPACE = 200 * 1024 * 1024;
@@ -12,7 +12,7 @@ const LOW_SPACE = 200 * 1024 * 1024;
 @Injectable({ providedIn: 'root' })
 export class LowSpaceService {
   private readonly storage = inject(STORAGE_SERVICE);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly texts = inject(TextService);
   private readonly popovers = inject(PopoverService);
 
   /** The texts of the notice; nothing while there is room, or when the storage can't be asked. */
@@ -30,10 +30,10 @@ export class LowSpaceService {
 
   private textsFor(destination: StorageDestination) {
     const isOnPhone = destination === StorageDestination.INTERNAL_STORAGE;
-    const otherStorage = this.commonUtil.translateMessage(isOnPhone ? 'SD_CARD' : 'INTERNAL_MEMORY');
+    const otherStorage = this.texts.translateMessage(isOnPhone ? 'SD_CARD' : 'INTERNAL_MEMORY');
     return {
-      qvPopoverHeading: this.commonUtil.translateMessage('INSUFFICIENT_STORAGE'),
-      qvPopoverMessage: this.commonUtil.translateMessage('MOVE_FILES_TO_OTHER_DESTINATION', otherStorage),
+      qvPopoverHeading: this.texts.translateMessage('INSUFFICIENT_STORAGE'),
+      qvPopoverMessage: this.texts.translateMessage('MOVE_FILES_TO_OTHER_DESTINATION', otherStorage),
     };
   }
 }

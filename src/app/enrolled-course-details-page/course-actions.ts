@@ -4,10 +4,11 @@ import { ContentRatingAlertComponent } from '@src/app/components/content-rating-
 import { QvSharePopupComponent } from '@src/app/components/popups/qv-share-popup/qv-share-popup.component';
 import { InteractSubtype, PageId, ShareItemType } from '@src/app/constants';
 import { AppGlobalService } from '@src/services/app-global.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { ContentDeleteHandler } from '@src/services/content/content-delete-handler';
 import { CourseUtilService } from '@src/services/course-util.service';
 import { PopoverService } from '@src/services/popover.service';
+import { ToastService } from '@src/services/toast.service';
+import { isAccessibleForNonStudentRole } from '@src/util/active-profile';
 import { ContentUtil } from '@src/util/content-util';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import type { CourseTelemetry } from './course-telemetry';
@@ -17,7 +18,7 @@ const pageId = PageId.COURSE_DETAIL;
 /** The popups that a course has in common with other contents. */
 export class CourseActions {
   private readonly appGlobal = inject(AppGlobalService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly toasts = inject(ToastService);
   private readonly courseUtil = inject(CourseUtilService);
   private readonly deleteHandler = inject(ContentDeleteHandler);
   private readonly popovers = inject(PopoverService);
@@ -42,10 +43,10 @@ export class CourseActions {
 
   async rateContent({ contentData: content, contentFeedback, isAvailableLocally }: Content): Promise<void> {
     if (!this.appGlobal.isUserLoggedIn()) {
-      const canSignIn = this.commonUtil.isAccessibleForNonStudentRole(this.appGlobal.getGuestUserType());
-      return canSignIn ? this.commonUtil.showToast('SIGNIN_TO_USE_FEATURE') : undefined;
+      const canSignIn = isAccessibleForNonStudentRole(this.appGlobal.getGuestUserType());
+      return canSignIn ? this.toasts.showToast('SIGNIN_TO_USE_FEATURE') : undefined;
     }
-    if (!isAvailableLocally) return this.commonUtil.showToast('TRY_BEFORE_RATING');
+    if (!isAvailableLocally) return this.toasts.showToast('TRY_BEFORE_RATING');
     const stored = contentFeedback?.[0];
     const { rating, comment } = this.ownRating ?? { rating: stored?.rating ?? 0, comment: stored?.comments ?? '' };
     const options = { cssClass: 'qv-popover info content-rating-alert' };

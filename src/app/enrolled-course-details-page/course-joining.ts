@@ -5,19 +5,19 @@ import { ContentActionsComponent } from '@src/app/components/content-actions/con
 import { EventTopics, InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
 import { COURSE_SERVICE } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { ConfirmService } from '@src/services/confirm.service';
 import { CourseJoinService } from '@src/services/courses/course-join.service';
 import { isJoinable, openBatchesOf, splitBatches } from '@src/services/courses/open-batches';
 import { Events } from '@src/services/events.service';
+import { LoaderService } from '@src/services/loader.service';
 import { LocalCourseService } from '@src/services/local-course.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { NetworkService } from '@src/services/network.service';
 import { PopoverService } from '@src/services/popover.service';
+import { ToastService } from '@src/services/toast.service';
 import { newestOnly } from '@src/util/newest-only';
 import { oneAtATime } from '@src/util/one-at-a-time';
-import { refusesOffline } from '@src/util/refuses-offline';
 import { whileShown } from '@src/util/while-shown';
-import { withLoader } from '@src/util/with-loader';
 import { firstValueFrom } from 'rxjs';
 import type { CourseEnrolment } from './course-enrolment';
 import type { CourseTelemetry } from './course-telemetry';
@@ -26,7 +26,9 @@ import type { CourseTelemetry } from './course-telemetry';
 export class CourseJoining {
   private readonly courses = inject(COURSE_SERVICE);
   private readonly appGlobal = inject(AppGlobalService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly loaders = inject(LoaderService);
+  private readonly network = inject(NetworkService);
+  private readonly toasts = inject(ToastService);
   private readonly events = inject(Events);
   private readonly join = inject(CourseJoinService);
   private readonly localCourses = inject(LocalCourseService);
@@ -56,7 +58,7 @@ export class CourseJoining {
     const isOutdated = this.beginSearch();
     try {
       const search = firstValueFrom(this.courses.getCourseBatches(openBatchesOf(this.courseId)));
-      const batches = await withLoader(this.commonUtil, search);
+      const batches = await this.loaders.withLoader(search);
       if (isOutdated()) return;
       this.batches.set(batches ?? []);
       this.wasOffline.set(false);
@@ -64,7 +66,7 @@ export class CourseJoining {
       if (isOutdated()) return;
       logFailure(`The batches of ${this.courseId} were not read`, error);
       this.wasOffline.set(error instanceof NetworkError);
-      if (!this.wasOffline() && this.isShown()) this.commonUtil.showToast('ERROR_FETCHING_DATA');
+      if (!this.wasOffline() && this.isShown()) this.toasts.showToast('ERROR_FETCHING_DATA');
     }
   }
 
@@ -77,11 +79,11 @@ export class CourseJoining {
   readonly navigateToBatchListPage = oneAtATime(async (course: ContentData) => {
     const values = { enrollReq: openBatchesOf(this.courseId) };
     this.telemetry.touched(InteractSubtype.ENROLL_CLICKED, { values, correlation: undefined });
-    if (refusesOffline(this.commonUtil, 'ERROR_NO_INTERNET_MESSAGE')) return;
+    if (this.network.refusesOffline('ERROR_NO_INTERNET_MESSAGE')) return;
     // The first attempt may have failed; when this one does, the user is told.
     if (!this.batches()) await this.getAllBatches();
     if (!this.batches() || !this.isShown()) return;
-    if (!this.canBeJoined()) return this.commonUtil.showToast('NO_BATCHES_AVAILABLE');
+    if (!this.canBeJoined()) return this.toasts.showToast('NO_BATCHES_AVAILABLE');
 
     const { object: telemetryObject, rollup: objRollup, correlation: corRelationList } = this.telemetry.about;
     const joined = { course, telemetryObject, objRollup, corRelationList };
@@ -123,14 +125,14 @@ export class CourseJoining {
     const record = this.enrolment.record();
     if (!record) return;
     try {
-      await withLoader(this.commonUtil, this.enrolment.unenrol(record));
+      await this.loaders.withLoader(this.enrolment.unenrol(record));
     } catch (error) {
       console.error(`${this.courseId} was not left`, error);
       this.telemetry.happened(InteractSubtype.UNENROL_FAILURE);
-      this.commonUtil.showToast(error instanceof NetworkError ? 'ERROR_NO_INTERNET_MESSAGE' : 'SOMETHING_WENT_WRONG');
+      this.toasts.showToast(error instanceof NetworkError ? 'ERROR_NO_INTERNET_MESSAGE' : 'SOMETHING_WENT_WRONG');
       return;
     }
-    this.commonUtil.showToast('COURSE_UNENROLLED');
+    this.toasts.showToast('COURSE_UNENROLLED');
     this.events.publish(EventTopics.UNENROL_COURSE_SUCCESS, {});
     this.telemetry.happened(InteractSubtype.UNENROL_SUCCESS);
   }

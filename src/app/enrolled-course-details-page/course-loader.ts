@@ -38,7 +38,7 @@ export class CourseLoader extends BookLoader {
   protected override accepts(course: Content): boolean {
     this.courseTelemetry.loaded(course);
     if (course.contentData.status !== 'Live') {
-      this.commonUtil.showToast('COURSE_NOT_AVAILABLE');
+      this.toasts.showToast('COURSE_NOT_AVAILABLE');
       void this.navigation.back();
       return false;
     }

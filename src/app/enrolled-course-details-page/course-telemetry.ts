@@ -1,5 +1,6 @@
 import { inject, signal } from '@angular/core';
 import { type Content, type CorrelationData, TelemetryObject } from '@sdk';
+import { SdkContentUtil } from '@sdk/content/content-util';
 import {
   ContentType,
   CorReleationDataType,
@@ -11,7 +12,6 @@ import {
   Mode,
   PageId,
 } from '@src/app/constants';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { scanEnd } from '@src/services/scan/scan-telemetry';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
 import { ContentUtil } from '@src/util/content-util';
@@ -24,7 +24,6 @@ const PAGE = PageId.COURSE_DETAIL;
 
 /** What the page of a course records. */
 export class CourseTelemetry implements LoadTelemetry {
-  private readonly commonUtil = inject(CommonUtilService);
   private readonly generator = inject(TelemetryGeneratorService);
   private readonly screen = screenTelemetry(PAGE, Environment.HOME);
   private readonly endScan = scanEnd();
@@ -51,7 +50,7 @@ export class CourseTelemetry implements LoadTelemetry {
       { id: batchId, type: CorReleationDataType.COURSE_BATCH },
       { id: this.identifier, type: CorReleationDataType.ROOT_ID },
     ];
-    this.corRelationList.update((list) => this.commonUtil.deDupe([...list, ...added], 'type'));
+    this.corRelationList.update((list) => SdkContentUtil.deDupe([...list, ...added], 'type'));
   }
 
   /** Only the first load counts as a view. */

@@ -15,10 +15,11 @@ import { CSAPipe } from '@src/pipes/csa.pipe';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { AppHeaderService, type HeaderEvent } from '@src/services/app-header.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { CollectionDownload } from '@src/services/content/collection-download';
 import { Events } from '@src/services/events.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { TextService } from '@src/services/text.service';
+import { ToastService } from '@src/services/toast.service';
 import type { TextKey } from '@src/texts';
 import { isUnit } from '@src/util/content-tree';
 import { onBack } from '@src/util/on-back';
@@ -74,7 +75,8 @@ const WAIT_FOR_ENROLMENT = 1000;
 export class EnrolledCourseDetailsPage {
   private readonly sdkEvents = inject(EVENTS_BUS_SERVICE);
   private readonly appGlobal = inject(AppGlobalService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly texts = inject(TextService);
+  private readonly toasts = inject(ToastService);
   private readonly events = inject(Events);
   private readonly header = inject(AppHeaderService);
   private readonly navigation = inject(NavigationService);
@@ -226,7 +228,7 @@ export class EnrolledCourseDetailsPage {
   private tellStartDate(): void {
     const startDate = this.enrolment.batch()?.startDate;
     const day = startDate ? formatDate(startDate, 'mediumDate', 'en-US') : '';
-    this.commonUtil.showToast(this.commonUtil.translateMessage('COURSE_WILL_BE_AVAILABLE', day));
+    this.toasts.showToast(this.texts.translateMessage('COURSE_WILL_BE_AVAILABLE', day));
   }
 
   private lessonState() {

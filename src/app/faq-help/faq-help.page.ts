@@ -6,9 +6,9 @@ import { Environment, InteractSubtype, PageId, RouterLinks } from '@src/app/cons
 import { OutsideLinksDirective } from '@src/directives/outside-links.directive';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppHeaderService } from '@src/services/app-header.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { SupportFileService } from '@src/services/support-file.service';
+import { TextService } from '@src/services/text.service';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { whileShown } from '@src/util/while-shown';
@@ -27,7 +27,7 @@ import { type HelpMessage, onHelpMessage, postHelpMessage } from './help-channel
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class FaqHelpPage {
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly texts = inject(TextService);
   private readonly documents = inject(FaqDocuments);
   private readonly header = inject(AppHeaderService);
   private readonly navigation = inject(NavigationService);
@@ -79,9 +79,9 @@ export class FaqHelpPage {
   /** The report's page takes its texts from the document, so the app's own stand in for the few that it needs. */
   protected reportWithoutDocument(): Promise<void> {
     const constants = {
-      reportIssue: this.commonUtil.translateMessage('REPORT_PROBLEM'),
-      tellMoreMsg: this.commonUtil.translateMessage('MORE_DETAILS'),
-      initiateEmailButton: this.commonUtil.translateMessage('BTN_SUBMIT'),
+      reportIssue: this.texts.translateMessage('REPORT_PROBLEM'),
+      tellMoreMsg: this.texts.translateMessage('MORE_DETAILS'),
+      initiateEmailButton: this.texts.translateMessage('BTN_SUBMIT'),
     };
     return this.navigateToReportIssue({ constants, faqs: [] });
   }

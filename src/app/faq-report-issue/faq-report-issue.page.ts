@@ -1,22 +1,17 @@
 import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
-import type { FaqDetails } from '@sdk';
 import { Environment, PageId, RouterLinks } from '@src/app/constants';
 import { AppHeaderService } from '@src/services/app-header.service';
-import { CommonUtilService } from '@src/services/common-util.service';
+import { LoaderService } from '@src/services/loader.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { ToastService } from '@src/services/toast.service';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { whileShown } from '@src/util/while-shown';
-import { withLoader } from '@src/util/with-loader';
 import { type HelpMessage, onHelpMessage, postHelpMessage } from '../faq-help/help-channel';
+import type { FaqReportIssueNavState } from './nav-state';
 import { SupportMail } from './support-mail';
-
-export interface FaqReportIssueNavState {
-  /** Holds the texts of the page. */
-  data: FaqDetails;
-}
 
 /** The user describes a problem, which then opens as a mail to the support. */
 @Component({
@@ -27,7 +22,8 @@ export interface FaqReportIssueNavState {
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class FaqReportIssuePage {
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly loaders = inject(LoaderService);
+  private readonly toasts = inject(ToastService);
   private readonly header = inject(AppHeaderService);
   private readonly mail = inject(SupportMail);
   private readonly navigation = inject(NavigationService);
@@ -61,10 +57,10 @@ export class FaqReportIssuePage {
     try {
       const body = this.mail.bodyOf(message.initiateEmailBody ?? '');
       this.report({ ...message, initiateEmailBody: body });
-      await withLoader(this.commonUtil, this.mail.open(body));
+      await this.loaders.withLoader(this.mail.open(body));
     } catch (error) {
       console.error('The mail was not opened', error);
-      this.commonUtil.showToast('SOMETHING_WENT_WRONG');
+      this.toasts.showToast('SOMETHING_WENT_WRONG');
     }
   });
 

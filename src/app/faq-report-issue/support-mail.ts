@@ -1,9 +1,10 @@
 import { inject, Injectable } from '@angular/core';
+import { appName } from '@platform/app-version';
 import { shareViaEmail } from '@platform/sharing/mail';
 import { DEVICE_INFO } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { SupportFileService } from '@src/services/support-file.service';
+import { TextService } from '@src/services/text.service';
 
 const SUBJECT_NAME = 'support request';
 /** For a build that names none. */
@@ -14,14 +15,14 @@ const DEFAULT_ADDRESS = 'support@example.org';
 export class SupportMail {
   private readonly device = inject(DEVICE_INFO);
   private readonly appGlobal = inject(AppGlobalService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly texts = inject(TextService);
   private readonly supportFile = inject(SupportFileService);
 
   /** Markup: what kind of user writes, a heading, and the user's text. */
   bodyOf(text: string): string {
     const type = this.appGlobal.getCurrentUser()?.profileType ?? '';
     const user = [type.charAt(0).toUpperCase() + type.slice(1), this.boardMediumGrade()].filter(Boolean).join(', ');
-    const heading = this.commonUtil.translateMessage(text ? 'TICKET_SUMMARY' : 'MORE_DETAILS');
+    const heading = this.texts.translateMessage(text ? 'TICKET_SUMMARY' : 'MORE_DETAILS');
     return `From: ${asMarkup(user)}.<br> <br> <strong>${heading}</strong> <br> <br>${asMarkup(text)}`;
   }
 
@@ -29,7 +30,7 @@ export class SupportMail {
   async open(body: string): Promise<void> {
     await shareViaEmail({
       to: [this.appGlobal.SUPPORT_EMAIL() || DEFAULT_ADDRESS],
-      subject: `${await this.commonUtil.getAppName()} ${SUBJECT_NAME}-${this.device.getDeviceID()}`,
+      subject: `${await appName()} ${SUBJECT_NAME}-${this.device.getDeviceID()}`,
       body,
       attachments: [await this.supportFile.write()],
     });

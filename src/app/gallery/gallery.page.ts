@@ -4,8 +4,8 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { TranslateService } from '@ngx-translate/core';
 import { backButton } from '@platform/back-button';
 import { AppHeaderService } from '@src/services/app-header.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { PopoverService } from '@src/services/popover.service';
+import { TextService } from '@src/services/text.service';
 import { OrvantaModule } from '@widgets/index';
 import { firstValueFrom } from 'rxjs';
 import { downloadSpecimens, popoverSpecimens, smallSpecimens } from './app-specimens';
@@ -24,7 +24,7 @@ import { type Language, LANGUAGES, type Mood, MOODS, wordsOf } from './words';
 })
 export class GalleryPage {
   private readonly header = inject(AppHeaderService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly texts = inject(TextService);
   private readonly popovers = inject(PopoverService);
   private readonly translation = inject(TranslateService);
 
@@ -37,7 +37,7 @@ export class GalleryPage {
   protected readonly words = computed(() => wordsOf(this.language(), this.mood()));
   protected readonly sections = computed(() => {
     const words = this.words();
-    const translate: Translate = (key, value) => this.commonUtil.translateMessage(key, value);
+    const translate: Translate = (key, value) => this.texts.translateMessage(key, value);
     const sections = [
       { name: 'Library', specimens: librarySpecimens(words, translate) },
       { name: 'Courses', specimens: courseSpecimens(words, translate) },
@@ -52,8 +52,8 @@ export class GalleryPage {
   protected readonly modal = computed(() => {
     const { subject, question, book, grade } = this.words();
     const actionButtons = [
-      { text: this.commonUtil.translateMessage('DOWNLOAD'), class: 'popover-color', action: 'download' },
-      { text: this.commonUtil.translateMessage('CANCEL'), action: 'cancel' },
+      { text: this.texts.translateMessage('DOWNLOAD'), class: 'popover-color', action: 'download' },
+      { text: this.texts.translateMessage('CANCEL'), action: 'cancel' },
     ];
     return {
       title: subject,

@@ -11,8 +11,8 @@ import { appLanguages, Environment, InteractSubtype, PageId, PreferenceKey, Rout
 import { SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppHeaderService } from '@src/services/app-header.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { Events } from '@src/services/events.service';
+import { ExitPopupService } from '@src/services/exit-popup.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { NotificationService } from '@src/services/notification.service';
 import { onBack } from '@src/util/on-back';
@@ -37,7 +37,7 @@ export class LanguageSettingsPage {
   private readonly translate = inject(TranslateService);
   private readonly header = inject(AppHeaderService);
   private readonly navigation = inject(NavigationService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly exitPopup = inject(ExitPopupService);
   private readonly events = inject(Events);
   private readonly notifications = inject(NotificationService);
 
@@ -100,7 +100,7 @@ export class LanguageSettingsPage {
   private goBack(isNavBack: boolean): void {
     if (!this.isFromSettings) {
       this.telemetry.touched(InteractSubtype.DEVICE_BACK_CLICKED);
-      void this.commonUtil.showExitPopUp(this.pageId, this.env, false);
+      void this.exitPopup.ask(this.pageId, this.env, false);
       return;
     }
     this.telemetry.back(isNavBack);

@@ -9,8 +9,8 @@ import { Environment, InteractSubtype, PageId } from '@src/app/constants';
 import { NOTIFICATION_SERVICE } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppHeaderService } from '@src/services/app-header.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { Events } from '@src/services/events.service';
+import { ToastService } from '@src/services/toast.service';
 import { backWithTelemetry } from '@src/util/back-with-telemetry';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { whileShown } from '@src/util/while-shown';
@@ -38,7 +38,7 @@ import {
 })
 export class NotificationPage {
   private readonly store = inject(NOTIFICATION_SERVICE);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly toasts = inject(ToastService);
   private readonly events = inject(Events);
   private readonly header = inject(AppHeaderService);
   private readonly telemetry = screenTelemetry(PageId.NOTIFICATION, Environment.NOTIFICATION);
@@ -88,7 +88,7 @@ export class NotificationPage {
       this.notificationList.set(await firstValueFrom(all));
     } catch (error) {
       console.error('The stored messages were not read', error);
-      this.commonUtil.showToast('ERROR_FETCHING_DATA');
+      this.toasts.showToast('ERROR_FETCHING_DATA');
     }
   }
 
@@ -96,7 +96,7 @@ export class NotificationPage {
   private delete(id?: Notification['id']): Promise<boolean> {
     return firstValueFrom(this.store.deleteNotification(id)).catch((error) => {
       console.error('A message was not deleted', error);
-      this.commonUtil.showToast('SOMETHING_WENT_WRONG');
+      this.toasts.showToast('SOMETHING_WENT_WRONG');
       return false;
     });
   }

@@ -4,8 +4,8 @@ import { type CategoryTerm, FrameworkCategoryCode, FrameworkCategoryCodesGroup }
 import { logFailure } from '@sdk/util/log-failure';
 import { FRAMEWORK_SERVICE, FRAMEWORK_UTIL_SERVICE } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { FormAndFrameworkUtilService, type FormField } from '@src/services/form-and-framework-util.service';
+import { TextService } from '@src/services/text.service';
 import { firstValueFrom } from 'rxjs';
 
 /** The chosen values by the code of their facet. */
@@ -54,7 +54,7 @@ export class FacetReader {
   private readonly frameworks = inject(FRAMEWORK_SERVICE);
   private readonly frameworkUtil = inject(FRAMEWORK_UTIL_SERVICE);
   private readonly appGlobal = inject(AppGlobalService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly texts = inject(TextService);
   private readonly forms = inject(FormAndFrameworkUtilService);
   private readonly translate = inject(TranslateService);
 
@@ -139,7 +139,7 @@ export class FacetReader {
   }
 
   private labelOf({ name = '', translations = '' }: Named): string {
-    return this.commonUtil.getTranslatedValue(translations, name);
+    return this.texts.getTranslatedValue(translations, name);
   }
 }
 

@@ -3,7 +3,7 @@ import { AndroidPermissionsService, type AndroidPermissionsStatus } from '@src/s
 import { button, control, openScreen, see, seeNo } from '@src/testing';
 import { Subject } from 'rxjs';
 import { afterEach, expect, test, vi } from 'vitest';
-import type { PermissionNavState } from './permission.component';
+import type { PermissionNavState } from './nav-state';
 
 const where = { env: 'onboarding', pageId: 'permission' };
 const open = (state: PermissionNavState, asksForClass = 'true') =>

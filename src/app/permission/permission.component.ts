@@ -23,13 +23,7 @@ import { screenTelemetry } from '@src/util/screen-telemetry';
 import type { ValueMap } from '@src/util/telemetryutil';
 import { whileShown } from '@src/util/while-shown';
 import { firstValueFrom } from 'rxjs';
-
-export interface PermissionNavState {
-  /** Shows what is granted, and leads to the phone's settings. Without it, the screen is a step of the first start. */
-  changePermissionAccess?: boolean;
-  showProfileSettingPage?: boolean;
-  showTabsPage?: boolean;
-}
+import type { PermissionNavState } from './nav-state';
 
 const { CAMERA, WRITE_EXTERNAL_STORAGE, RECORD_AUDIO } = AndroidPermission;
 

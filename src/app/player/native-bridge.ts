@@ -4,14 +4,15 @@ import { onKeyboardHeight } from '@platform/keyboard';
 import { exitApp } from '@platform/lifecycle';
 import type { NativeBridge } from '@platform/player/types';
 import { openRecording, removeRecording } from '@platform/recorder';
-import { CommonUtilService } from '@src/services/common-util.service';
+import { ToastService } from '@src/services/toast.service';
+import { openLink } from '@src/util/open-address';
 
 /** What the player may use of the phone. Call it while the player screen is created. */
 export function createNativeBridge(): NativeBridge {
-  const commonUtil = inject(CommonUtilService);
+  const toasts = inject(ToastService);
   return {
-    showToast: (message) => commonUtil.showToast(message),
-    openInBrowser: async (url) => commonUtil.openLink(url),
+    showToast: (message) => toasts.showToast(message),
+    openInBrowser: async (url) => openLink(url),
     dataDirectory: files.externalDataDirectory,
     fileAddress,
     openRecording,

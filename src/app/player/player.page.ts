@@ -6,7 +6,7 @@ import { onPause } from '@platform/lifecycle';
 import type { PlayerHost } from '@platform/player/types';
 import { removeAllRecordings } from '@platform/recorder';
 import { hideStatusBar, lockOrientation, showStatusBar, unlockOrientation } from '@platform/screen';
-import type { CorrelationData, PlayerLaunchConfig, Profile } from '@sdk';
+import type { PlayerLaunchConfig, Profile } from '@sdk';
 import { CloseIconComponent } from '@src/app/components/popups/close-icon.component';
 import { EventTopics, RouterLinks } from '@src/app/constants';
 import { COURSE_SERVICE } from '@src/config/sdk-tokens';
@@ -14,25 +14,19 @@ import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { AppHeaderService } from '@src/services/app-header.service';
 import { CanvasPlayerService } from '@src/services/canvas-player.service';
-import { CommonUtilService } from '@src/services/common-util.service';
-import type { NextContent, PlayedCourse } from '@src/services/content/content-info';
+import type { NextContent } from '@src/services/content/content-info';
 import { ContentPlayerHandler } from '@src/services/content/player/content-player-handler';
 import { Events } from '@src/services/events.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { TextService } from '@src/services/text.service';
+import { ToastService } from '@src/services/toast.service';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { type Visit, whileShown } from '@src/util/while-shown';
 import { firstValueFrom } from 'rxjs';
 import { createNativeBridge } from './native-bridge';
+import type { PlayerNavState } from './nav-state';
 import { PlayerFrame } from './player-frame';
-
-export interface PlayerNavState {
-  config: PlayerLaunchConfig;
-  course?: PlayedCourse;
-  /** The play began in a table of contents, and ends on the content's own page. */
-  isFromTOC?: boolean;
-  corRelation?: CorrelationData[];
-}
 
 /** Time for the page below to turn to the next content before it is seen again. */
 const NEXT_CONTENT_DELAY = 1000;
@@ -59,7 +53,8 @@ export class PlayerPage {
   private readonly alerts = inject(AlertController);
   private readonly appGlobal = inject(AppGlobalService);
   private readonly canvasPlayer = inject(CanvasPlayerService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly texts = inject(TextService);
+  private readonly toasts = inject(ToastService);
   private readonly events = inject(Events);
   private readonly header = inject(AppHeaderService);
   private readonly navigation = inject(NavigationService);
@@ -104,11 +99,11 @@ export class PlayerPage {
       void this.closeIframe();
     };
     const alert = await this.alerts.create({
-      header: this.commonUtil.translateMessage('CONFIRM'),
-      message: this.commonUtil.translateMessage('CONTENT_PLAYER_EXIT_PERMISSION'),
+      header: this.texts.translateMessage('CONFIRM'),
+      message: this.texts.translateMessage('CONTENT_PLAYER_EXIT_PERMISSION'),
       buttons: [
-        { text: this.commonUtil.translateMessage('CANCEL'), role: 'cancel', handler: () => question.cancel() },
-        { text: this.commonUtil.translateMessage('OKAY'), handler: leave },
+        { text: this.texts.translateMessage('CANCEL'), role: 'cancel', handler: () => question.cancel() },
+        { text: this.texts.translateMessage('OKAY'), handler: leave },
       ],
     });
     const answered = alert.onWillDismiss();
@@ -146,7 +141,7 @@ export class PlayerPage {
 
   /** A hand-over lives in memory only. */
   private async leaveAfterReload(): Promise<void> {
-    this.commonUtil.showToast('SOMETHING_WENT_WRONG');
+    this.toasts.showToast('SOMETHING_WENT_WRONG');
     await this.navigation.open(RouterLinks.TABS, undefined, { replace: true });
   }
 
@@ -156,7 +151,7 @@ export class PlayerPage {
 
   private giveUp(): void {
     this.noteFailure();
-    this.commonUtil.showToast('ERROR_CONTENT_NOT_AVAILABLE');
+    this.toasts.showToast('ERROR_CONTENT_NOT_AVAILABLE');
     void this.closeIframe();
   }
 

@@ -5,7 +5,7 @@ import { activeProfile } from '@src/util/active-profile';
 import { firstValueFrom, throwError } from 'rxjs';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { useCamera } from '../../../tests/camera';
-import type { ProfileSettingsNavState } from './profile-settings.page';
+import type { ProfileSettingsNavState } from './nav-state';
 
 const { DISTRICT_MAPPING, PROFILE_SETTINGS } = RouterLinks;
 const where = { env: 'onboarding', pageId: 'profile-settings' };

@@ -3,7 +3,7 @@ import { ActivatedRoute } from '@angular/router';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import type { Profile, ProfileType } from '@sdk';
+import type { Profile } from '@sdk';
 import { SelectFieldComponent } from '@src/app/components/select-field/select-field.component';
 import { Environment, InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
 import { frameworkCascade } from '@src/app/profile/category-selects/category-form';
@@ -12,35 +12,30 @@ import { PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { AppHeaderService } from '@src/services/app-header.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { ContainerService, guestTabsOf, initTabs } from '@src/services/container.service';
+import { DeclaredLocationService } from '@src/services/declared-location.service';
 import { Events } from '@src/services/events.service';
+import { LoaderService } from '@src/services/loader.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { PushTopicsService } from '@src/services/push-topics.service';
 import { QuorvelQRScanner } from '@src/services/quorvelqrscanner.service';
 import { SplashScreenService } from '@src/services/splash-screen.service';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
+import { ToastService } from '@src/services/toast.service';
 import { activeProfile } from '@src/util/active-profile';
 import { appNameSignal } from '@src/util/app-name-signal';
+import { choiceLoader } from '@src/util/choice-loader';
 import { nextPaint } from '@src/util/next-paint';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { whileShown } from '@src/util/while-shown';
-import { choiceLoader } from '@src/util/with-loader';
 import { addIcons } from 'ionicons';
 import { arrowBack, arrowForward, chevronDown } from 'ionicons/icons';
 import { firstValueFrom } from 'rxjs';
+import type { ProfileSettingsNavState } from './nav-state';
 
 addIcons({ arrowBack, arrowForward, chevronDown });
-
-export interface ProfileSettingsNavState {
-  hideBackButton?: boolean;
-  stopScanner?: boolean;
-  forwardMigration?: boolean;
-  selectedUserType?: ProfileType;
-  /** Opens with the selects. */
-  showFrameworkCategoriesMenu?: boolean;
-}
 
 /** How long the user sees that the profile is being made. */
 const PAUSE = 2000;
@@ -58,7 +53,10 @@ export class ProfileSettingsPage {
   private readonly profiles = inject(PROFILE_SERVICE);
   private readonly appGlobal = inject(AppGlobalService);
   private readonly header = inject(AppHeaderService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly declaredLocation = inject(DeclaredLocationService);
+  private readonly loaders = inject(LoaderService);
+  private readonly pushTopics = inject(PushTopicsService);
+  private readonly toasts = inject(ToastService);
   private readonly container = inject(ContainerService);
   private readonly events = inject(Events);
   private readonly navigation = inject(NavigationService);
@@ -177,20 +175,20 @@ export class ProfileSettingsPage {
   }
 
   private async submitProfileSettingsForm(): Promise<void> {
-    const loader = await this.commonUtil.getLoader();
+    const loader = await this.loaders.getLoader();
     await loader.present();
     try {
       const pause = new Promise((resolve) => setTimeout(resolve, PAUSE));
       await Promise.all([this.saveProfile(), pause]);
     } catch (error) {
       console.error('The profile was not written', error);
-      this.commonUtil.showToast('PROFILE_UPDATE_FAILED');
+      this.toasts.showToast('PROFILE_UPDATE_FAILED');
       return;
     } finally {
       await loader.dismiss();
     }
     // At the top: the next screen has its button at the bottom.
-    this.commonUtil.showToast('PROFILE_UPDATE_SUCCESS', false, '', 3000, 'top');
+    this.toasts.showToast('PROFILE_UPDATE_SUCCESS', { position: 'top' });
     if (this.isShown()) await this.goOn();
   }
 
@@ -218,13 +216,13 @@ export class ProfileSettingsPage {
     this.appGlobal.guestUserProfile.set(profile);
     this.events.publish('refresh:profile');
     this.events.publish('onboarding-card:completed', { isOnBoardingCardCompleted: true });
-    this.commonUtil.handleToTopicBasedNotification();
+    this.pushTopics.follow();
     const { ONBOARDING } = Environment;
     this.generator.generateProfilePopulatedTelemetry(ONBOARDING_PROFILE_PREFERENCES, profile, 'manual', ONBOARDING);
   }
 
   private async goOn(): Promise<void> {
-    if (await this.commonUtil.isDeviceLocationAvailable()) {
+    if (await this.declaredLocation.isDeviceLocationAvailable()) {
       await this.appGlobal.setOnBoardingCompleted();
       await this.navigation.open(RouterLinks.TABS, undefined, { replace: true });
     } else {

@@ -6,14 +6,15 @@ import { EditContactDetailsPopupComponent } from '@src/app/components/popups/edi
 import { EditContactVerifyPopupComponent } from '@src/app/components/popups/edit-contact-verify-popup/edit-contact-verify-popup.component';
 import { Environment, InteractSubtype, PageId } from '@src/app/constants';
 import { PROFILE_SERVICE } from '@src/config/sdk-tokens';
-import { CommonUtilService } from '@src/services/common-util.service';
+import { LoaderService } from '@src/services/loader.service';
 import { PopoverService } from '@src/services/popover.service';
+import { TextService } from '@src/services/text.service';
+import { ToastService } from '@src/services/toast.service';
 import type { TextKey } from '@src/texts';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { saveServerProfile } from '@src/util/save-server-profile';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { whileShown } from '@src/util/while-shown';
-import { withLoader } from '@src/util/with-loader';
 import { ProfileData } from './profile-data';
 
 const SHEET = { cssClass: 'popover-alert input-focus' };
@@ -40,7 +41,9 @@ const TEXTS = {
 export class ContactEditor {
   private readonly profiles = inject(PROFILE_SERVICE);
   private readonly data = inject(ProfileData);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly loaders = inject(LoaderService);
+  private readonly texts = inject(TextService);
+  private readonly toasts = inject(ToastService);
   private readonly menu = inject(MenuController);
   private readonly popovers = inject(PopoverService);
   private readonly telemetry = screenTelemetry(PageId.PROFILE, Environment.USER);
@@ -60,7 +63,7 @@ export class ContactEditor {
   private async editContact(type: ContactType): Promise<void> {
     const { userId = '', [type]: present } = this.data.profile();
     const texts = TEXTS[type];
-    const text = (key: TextKey) => this.commonUtil.translateMessage(key);
+    const text = (key: TextKey) => this.texts.translateMessage(key);
     const title = text(present ? texts.edit : texts.add);
     const entered = await this.popovers.openPopover(EditContactDetailsPopupComponent, { userId, type, title }, SHEET);
     if (!entered?.isEdited) return;
@@ -73,10 +76,10 @@ export class ContactEditor {
 
     const request = { userId, [type]: proof.value, [`${type}Verified`]: true };
     try {
-      await withLoader(this.commonUtil, saveServerProfile(this.profiles, request));
+      await this.loaders.withLoader(saveServerProfile(this.profiles, request));
     } catch (error) {
       console.error(`The user's ${type} was not saved`, error);
-      return this.commonUtil.showToast('SOMETHING_WENT_WRONG');
+      return this.toasts.showToast('SOMETHING_WENT_WRONG');
     }
     await this.showSaved(texts.saved);
   }
@@ -91,7 +94,7 @@ export class ContactEditor {
   }
 
   private async showSaved(message: TextKey): Promise<void> {
-    this.commonUtil.showToast(message);
-    await withLoader(this.commonUtil, this.data.doRefresh());
+    this.toasts.showToast(message);
+    await this.loaders.withLoader(this.data.doRefresh());
   }
 }

@@ -15,18 +15,21 @@ import { ContentType, Environment, InteractSubtype, PageId, RouterLinks } from '
 import { COURSE_SERVICE } from '@src/config/sdk-tokens';
 import { HideHeaderFooterDirective } from '@src/directives/hide-header-footer.directive';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
-import { CommonUtilService } from '@src/services/common-util.service';
+import { LoaderService } from '@src/services/loader.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { NetworkService } from '@src/services/network.service';
 import { SharingService } from '@src/services/sharing.service';
+import { TextService } from '@src/services/text.service';
+import { ToastService } from '@src/services/toast.service';
 import type { TextKey } from '@src/texts';
+import { convertFileSrc } from '@src/util/content-image';
 import { monthYear } from '@src/util/dates';
 import { detailsRouteOf } from '@src/util/details-route';
 import { onTopic } from '@src/util/on-topic';
 import { oneAtATime } from '@src/util/one-at-a-time';
-import { refusesOffline } from '@src/util/refuses-offline';
 import { screenTelemetry } from '@src/util/screen-telemetry';
+import { getOrgLocation, getUserLocation } from '@src/util/user-places';
 import { whileShown } from '@src/util/while-shown';
-import { withLoader } from '@src/util/with-loader';
 import { addIcons } from 'ionicons';
 import { call, checkmarkCircle, informationCircle, mail } from 'ionicons/icons';
 import { firstValueFrom } from 'rxjs';
@@ -72,7 +75,11 @@ export class ProfilePage {
   private readonly navigation = inject(NavigationService);
   private readonly sharing = inject(SharingService);
   private readonly telemetry = screenTelemetry(PageId.PROFILE, Environment.HOME);
-  protected readonly commonUtil = inject(CommonUtilService);
+  private readonly loaders = inject(LoaderService);
+  private readonly network = inject(NetworkService);
+  private readonly texts = inject(TextService);
+  private readonly toasts = inject(ToastService);
+  protected readonly convertFileSrc = convertFileSrc;
   protected readonly data = inject(ProfileData);
   protected readonly contacts = inject(ContactEditor);
 
@@ -81,7 +88,7 @@ export class ProfilePage {
   protected readonly roles = new ShortList(computed(() => formatRoles(this.profile())));
   protected readonly badges = new ShortList(computed(() => this.profile().badgeAssertions ?? []));
   protected readonly trainings = new ShortList(this.data.mappedTrainingCertificates);
-  protected readonly userLocation = computed(() => this.commonUtil.getUserLocation(this.profile()));
+  protected readonly userLocation = computed(() => getUserLocation(this.profile()));
   protected readonly monthYear = monthYear;
   /** A pull to refresh is under way. */
   protected readonly refresh = signal(false);
@@ -90,7 +97,7 @@ export class ProfilePage {
 
   /** The platform's picture can't be had without a connection. */
   protected readonly imageUri = computed(
-    () => (this.commonUtil.networkInfo().isNetworkAvailable && this.profile().avatar) || DEFAULT_AVATAR,
+    () => (this.network.networkInfo().isNetworkAvailable && this.profile().avatar) || DEFAULT_AVATAR,
   );
 
   /** The root organisation is a whole state's: it has no block or district. */
@@ -98,7 +105,7 @@ export class ProfilePage {
     const organisation = shownOrganisation(this.profile());
     if (!organisation?.orgName || this.data.isDefaultChannelProfile()) return undefined;
     const isRoot = organisation.orgName === this.profile().rootOrgName;
-    const { block, district, state } = this.commonUtil.getOrgLocation(organisation);
+    const { block, district, state } = getOrgLocation(organisation);
     const nameOf = (place: { name: string } | string) => (typeof place === 'string' ? place : place.name);
     const below = isRoot ? {} : { BLOCK: nameOf(block), DISTRICT: nameOf(district) };
     return { name: organisation.orgName, isRoot, places: linesOf({ ...below, STATE: nameOf(state) }) };
@@ -109,7 +116,7 @@ export class ProfilePage {
     this.language();
     const text = (category: 'board' | 'medium' | 'gradeLevel' | 'subject') => {
       const names = this.profile().framework?.[category] ?? [];
-      return this.commonUtil.arrayToString(names.map((name) => this.translateTerm(category, name)));
+      return names.map((name) => this.translateTerm(category, name)).join(', ');
     };
     return linesOf({
       BOARD: text('board'),
@@ -131,14 +138,14 @@ export class ProfilePage {
       void this.data.doRefresh();
     });
     inject(DestroyRef).onDestroy(() => this.closeTooltip());
-    void withLoader(this.commonUtil, this.data.doRefresh());
+    void this.loaders.withLoader(this.data.doRefresh());
   }
 
   protected async pullToRefresh({ target }: RefresherCustomEvent): Promise<void> {
     this.telemetry.touched(InteractSubtype.PULL_TO_REFRESH);
     void target.complete();
     this.refresh.set(true);
-    if (!(await this.data.doRefresh())) this.commonUtil.showToast('ERROR_FETCHING_DATA');
+    if (!(await this.data.doRefresh())) this.toasts.showToast('ERROR_FETCHING_DATA');
     this.refresh.set(false);
   }
 
@@ -184,14 +191,14 @@ export class ProfilePage {
         object: new TelemetryObject(certificate.id ?? '', ContentType.CERTIFICATE, ''),
         values: { courseId },
       });
-      if (refusesOffline(this.commonUtil, 'NEED_INTERNET_TO_CHANGE')) return;
+      if (this.network.refusesOffline('NEED_INTERNET_TO_CHANGE')) return;
       try {
         const request = { courseId, certificateToken: certificate.token };
         const download = firstValueFrom(this.courses.downloadCurrentProfileCourseCertificate(request));
-        await this.sharing.save((await withLoader(this.commonUtil, download)).path);
+        await this.sharing.save((await this.loaders.withLoader(download)).path);
       } catch (error) {
         console.error('The certificate was not downloaded', error);
-        this.commonUtil.showToast('SOMETHING_WENT_WRONG');
+        this.toasts.showToast('SOMETHING_WENT_WRONG');
       }
     },
   );
@@ -202,14 +209,14 @@ export class ProfilePage {
   }
 
   private readonly openEditor = oneAtATime(async (open: () => Promise<unknown>) => {
-    if (refusesOffline(this.commonUtil, 'NEED_INTERNET_TO_CHANGE')) return;
+    if (this.network.refusesOffline('NEED_INTERNET_TO_CHANGE')) return;
     this.telemetry.touched(InteractSubtype.EDIT_CLICKED);
     await open();
   });
 
   private translateTerm(category: string, name: string): string {
     const terms = this.data.categories().find(({ code }) => code === category)?.terms;
-    return this.commonUtil.getTranslatedValue(terms?.find((term) => term.name === name)?.translations ?? '', name);
+    return this.texts.getTranslatedValue(terms?.find((term) => term.name === name)?.translations ?? '', name);
   }
 }
 

@@ -1,8 +1,9 @@
 import { inject, Injectable } from '@angular/core';
 import { Environment, InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
 import { AppGlobalService } from '@src/services/app-global.service';
-import { CommonUtilService } from '@src/services/common-util.service';
+import { DeclaredLocationService } from '@src/services/declared-location.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { ScanAlertsService } from '@src/services/scan/scan-alerts.service';
 import { QR, scanEnd } from '@src/services/scan/scan-telemetry';
 import { firstStartTelemetry } from '@src/util/first-start-telemetry';
 import { ScannedUnit } from './scanned-unit';
@@ -14,7 +15,8 @@ const FIRST_START: (PageId | undefined)[] = [PageId.ONBOARDING_PROFILE_PREFERENC
 @Injectable()
 export class ScannedExit {
   private readonly appGlobal = inject(AppGlobalService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly declaredLocation = inject(DeclaredLocationService);
+  private readonly scanAlerts = inject(ScanAlertsService);
   private readonly navigation = inject(NavigationService);
   private readonly unit = inject(ScannedUnit);
   private readonly telemetry = firstStartTelemetry(PageId.ZORV_CODE_SCAN_RESULT);
@@ -56,11 +58,11 @@ export class ScannedExit {
   async leaveWithAlert(goesOn = false): Promise<void> {
     this.endScan();
     await (goesOn ? this.goOnWithProfile() : this.navigation.back());
-    await this.commonUtil.showContentComingSoonAlert();
+    await this.scanAlerts.showContentComingSoonAlert();
   }
 
   private async goOnWithProfile(): Promise<boolean> {
-    if (await this.commonUtil.isDeviceLocationAvailable()) return this.openTabs();
+    if (await this.declaredLocation.isDeviceLocationAvailable()) return this.openTabs();
     return this.navigation.open(RouterLinks.DISTRICT_MAPPING, { isShowBackButton: false }, REPLACE);
   }
 

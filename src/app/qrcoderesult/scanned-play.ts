@@ -3,14 +3,13 @@ import { type Content, MarkerType } from '@sdk';
 import { EventTopics, InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
 import { CONTENT_SERVICE } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import type { NextContent } from '@src/services/content/content-info';
 import { ContentPlayerHandler } from '@src/services/content/player/content-player-handler';
 import { NavigationService } from '@src/services/navigation.service';
+import { NetworkService } from '@src/services/network.service';
 import { RatingHandler } from '@src/services/rating/rating-handler';
 import { firstStartTelemetry } from '@src/util/first-start-telemetry';
 import { onTopic } from '@src/util/on-topic';
-import { refusesOffline } from '@src/util/refuses-offline';
 import { tappedObject } from '@src/util/tapped-object';
 import { firstValueFrom } from 'rxjs';
 import { ScannedUnit } from './scanned-unit';
@@ -20,7 +19,7 @@ import { ScannedUnit } from './scanned-unit';
 export class ScannedPlay {
   private readonly contents = inject(CONTENT_SERVICE);
   private readonly appGlobal = inject(AppGlobalService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly network = inject(NetworkService);
   private readonly navigation = inject(NavigationService);
   private readonly player = inject(ContentPlayerHandler);
   private readonly rating = inject(RatingHandler);
@@ -36,7 +35,7 @@ export class ScannedPlay {
   }
 
   async playContent(content: Content): Promise<void> {
-    if (refusesOffline(this.commonUtil, 'ERROR_NO_INTERNET_MESSAGE')) return;
+    if (this.network.refusesOffline('ERROR_NO_INTERNET_MESSAGE')) return;
     this.markPreviewed(content);
     const about = { object: tappedObject(content), correlation: this.corRelation };
     this.telemetry.touched(InteractSubtype.CONTENT_PLAY, { ...about, values: { isStreaming: true } });

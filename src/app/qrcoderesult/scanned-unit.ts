@@ -2,10 +2,11 @@ import { inject, Injectable, signal } from '@angular/core';
 import { type Content, ContentEventType, EventNamespace } from '@sdk';
 import { Environment, InteractSubtype, InteractType, PageId } from '@src/app/constants';
 import { CONTENT_SERVICE, EVENTS_BUS_SERVICE } from '@src/config/sdk-tokens';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { importFailureText } from '@src/services/content/import-failure';
 import { ImportRequestService } from '@src/services/content/import-request.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { NetworkService } from '@src/services/network.service';
+import { ToastService } from '@src/services/toast.service';
 import type { TextKey } from '@src/texts';
 import { fromServerTree } from '@src/util/content-tree';
 import { newestOnly } from '@src/util/newest-only';
@@ -21,7 +22,8 @@ import { itemsBelow, type ScannedItem } from './scanned-items';
 export class ScannedUnit {
   private readonly contents = inject(CONTENT_SERVICE);
   private readonly sdkEvents = inject(EVENTS_BUS_SERVICE);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly network = inject(NetworkService);
+  private readonly toasts = inject(ToastService);
   private readonly imports = inject(ImportRequestService);
   private readonly telemetry = screenTelemetry(PageId.ZORV_CODE_SCAN_RESULT, Environment.HOME);
 
@@ -83,9 +85,9 @@ export class ScannedUnit {
     } catch (error) {
       console.error("The contents of a code's book were not read", error);
       if (this.isFromDevice) return;
-      const text = this.commonUtil.networkInfo().isNetworkAvailable ? 'SOMETHING_WENT_WRONG' : 'ERROR_OFFLINE_MODE';
+      const text = this.network.networkInfo().isNetworkAvailable ? 'SOMETHING_WENT_WRONG' : 'ERROR_OFFLINE_MODE';
       this.failure.set(text);
-      this.commonUtil.showToast(text, visit.closed);
+      if (!visit.closed) this.toasts.showToast(text);
     }
   }
 
@@ -106,6 +108,6 @@ export class ScannedUnit {
   private importUpdate(): void {
     this.imports
       .importContent([this.identifier], false, { statuses: [], correlationData: this.navData.corRelation })
-      .catch((error) => this.commonUtil.showToast(importFailureText(error)));
+      .catch((error) => this.toasts.showToast(importFailureText(error)));
   }
 }

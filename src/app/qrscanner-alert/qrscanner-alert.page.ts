@@ -1,7 +1,6 @@
 import { ChangeDetectionStrategy, Component, computed, input } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
-import type { InputsOf, PopoverService } from '@src/services/popover.service';
 import type { TextKey } from '@src/texts';
 import { addIcons } from 'ionicons';
 import { arrowForward } from 'ionicons/icons';
@@ -42,20 +41,4 @@ export class QRScannerAlert {
   readonly cancelKey = input<'CANCEL' | 'hide'>('CANCEL');
 
   protected readonly showOnlyPrimaryBtn = computed(() => this.cancelKey() === 'hide');
-}
-
-/** Shows the alert as a popup, which closes before either of the `actions` is taken. */
-export async function showScannerAlert(
-  popovers: PopoverService,
-  inputs: InputsOf<QRScannerAlert>,
-  actions: Partial<QRScannerAlertCallback>,
-): Promise<void> {
-  const closing = (action?: () => void) => () => void shown.then((alert) => alert.dismiss()).then(action);
-  const callback: QRScannerAlertCallback = { tryAgain: closing(actions.tryAgain), cancel: closing(actions.cancel) };
-  const shown = popovers.showPopover(
-    QRScannerAlert,
-    { tryAgainKey: 'TRY_DIFF_QR', ...inputs, callback },
-    { cssClass: 'qr-alert-invalid' },
-  );
-  await shown;
 }

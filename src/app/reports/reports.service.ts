@@ -1,8 +1,9 @@
 import { inject, Injectable } from '@angular/core';
 import { saveTextToDownloads } from '@platform/sharing';
 import { DEVICE_INFO } from '@src/config/sdk-tokens';
-import { CommonUtilService } from '@src/services/common-util.service';
-import { withLoader } from '@src/util/with-loader';
+import { LoaderService } from '@src/services/loader.service';
+import { TextService } from '@src/services/text.service';
+import { ToastService } from '@src/services/toast.service';
 import { firstValueFrom, isObservable, type Observable } from 'rxjs';
 import type { Export } from './report-csv';
 
@@ -12,13 +13,15 @@ const BYTE_ORDER_MARK = '\ufeff';
 /** How the screens of the reports read their data and hand out their files. A failure is told to the user. */
 @Injectable({ providedIn: 'root' })
 export class ReportsService {
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly loaders = inject(LoaderService);
+  private readonly texts = inject(TextService);
+  private readonly toasts = inject(ToastService);
   private readonly deviceInfo = inject(DEVICE_INFO);
 
   /** Waits under a loader. Answers nothing when it has failed. */
   async load<T>(work: Observable<T> | Promise<T>): Promise<T | undefined> {
     try {
-      return await withLoader(this.commonUtil, isObservable(work) ? firstValueFrom(work) : work);
+      return await this.loaders.withLoader(isObservable(work) ? firstValueFrom(work) : work);
     } catch (error) {
       this.fail(error);
       return undefined;
@@ -31,7 +34,7 @@ export class ReportsService {
       const made = { deviceId: this.deviceInfo.getDeviceID(), expTime: Date.now() };
       const name = `${made.deviceId}_${ownerId}_${contentId}_${made.expTime}.csv`;
       await saveTextToDownloads(name, BYTE_ORDER_MARK + convertToCSV(made), 'text/csv');
-      this.commonUtil.showToast(this.commonUtil.translateMessage('CSV_DOWNLOAD_SUCCESS', name), false, 'custom-toast');
+      this.toasts.showToast(this.texts.translateMessage('CSV_DOWNLOAD_SUCCESS', name), { cssClass: 'custom-toast' });
     } catch (error) {
       this.fail(error);
     }
@@ -39,6 +42,6 @@ export class ReportsService {
 
   private fail(error: unknown): void {
     console.error('A report has failed', error);
-    this.commonUtil.showToast('SOMETHING_WENT_WRONG');
+    this.toasts.showToast('SOMETHING_WENT_WRONG');
   }
 }

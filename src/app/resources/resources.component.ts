@@ -33,14 +33,15 @@ import { CONTENT_SERVICE, EVENTS_BUS_SERVICE } from '@src/config/sdk-tokens';
 import { HideHeaderFooterDirective } from '@src/directives/hide-header-footer.directive';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppGlobalService } from '@src/services/app-global.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { ContainerService, SCANNER_TAB } from '@src/services/container.service';
 import { CardPictureService } from '@src/services/content/card-picture.service';
 import { FormAndFrameworkUtilService } from '@src/services/form-and-framework-util.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { NetworkService } from '@src/services/network.service';
 import { NotificationService } from '@src/services/notification.service';
 import { LinksService } from '@src/services/quorvel-splashscreen/links.service';
 import { QuorvelQRScanner } from '@src/services/quorvelqrscanner.service';
+import { ToastService } from '@src/services/toast.service';
 import { appNameSignal } from '@src/util/app-name-signal';
 import { ContentUtil } from '@src/util/content-util';
 import { newestOnly } from '@src/util/newest-only';
@@ -83,7 +84,8 @@ export class ResourcesComponent {
   private readonly contents = inject(CONTENT_SERVICE);
   private readonly sdkEvents = inject(EVENTS_BUS_SERVICE);
   private readonly appGlobal = inject(AppGlobalService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly network = inject(NetworkService);
+  private readonly toasts = inject(ToastService);
   private readonly tabs = inject(ContainerService);
   private readonly forms = inject(FormAndFrameworkUtilService);
   private readonly links = inject(LinksService);
@@ -97,7 +99,7 @@ export class ResourcesComponent {
   protected readonly recentCardType = LibraryCardTypes.RECENTLY_VIEWED;
   protected readonly placeholderRows = Array.from({ length: 9 });
   protected readonly appLabel = appNameSignal();
-  protected readonly isOnline = computed(() => this.commonUtil.networkInfo().isNetworkAvailable);
+  protected readonly isOnline = computed(() => this.network.networkInfo().isNetworkAvailable);
   protected readonly recentlyViewedResources = signal<readonly Content[]>([]);
 
   private readonly contentView = viewChild.required(IonContent);
@@ -283,6 +285,6 @@ export class ResourcesComponent {
   });
 
   private presentToastForOffline(): void {
-    this.commonUtil.showToast('OFFLINE_WARNING_QRXUI_1', false, 'toastHeader offline', 3000, 'top');
+    this.toasts.showToast('OFFLINE_WARNING_QRXUI_1', { cssClass: 'toastHeader offline', position: 'top' });
   }
 }

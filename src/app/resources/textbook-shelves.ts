@@ -12,8 +12,10 @@ import {
 import { ContentType, Environment, InteractSubtype, InteractType, PageId, Search } from '@src/app/constants';
 import { CONTENT_SERVICE, FRAMEWORK_SERVICE, FRAMEWORK_UTIL_SERVICE } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { CardPictureService } from '@src/services/content/card-picture.service';
+import { NetworkService } from '@src/services/network.service';
+import { TextService } from '@src/services/text.service';
+import { ToastService } from '@src/services/toast.service';
 import { applyProfileFilter } from '@src/util/filter-util';
 import { readTerms } from '@src/util/framework-categories';
 import { newestOnly } from '@src/util/newest-only';
@@ -33,7 +35,9 @@ export class TextbookShelves {
   private readonly frameworks = inject(FRAMEWORK_SERVICE);
   private readonly frameworkUtil = inject(FRAMEWORK_UTIL_SERVICE);
   private readonly appGlobal = inject(AppGlobalService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly network = inject(NetworkService);
+  private readonly texts = inject(TextService);
+  private readonly toasts = inject(ToastService);
   private readonly pictures = inject(CardPictureService);
   private readonly language = inject(TranslateService).currentLang;
   private readonly telemetry = screenTelemetry(PageId.LIBRARY, Environment.HOME);
@@ -171,7 +175,7 @@ export class TextbookShelves {
   }
 
   private labelOf({ name, translations }: CategoryTerm): string {
-    return this.language() && translations ? this.commonUtil.getTranslatedValue(translations, name) : name;
+    return this.language() && translations ? this.texts.getTranslatedValue(translations, name) : name;
   }
 
   private titleOf({ name }: Section): string {
@@ -185,7 +189,7 @@ export class TextbookShelves {
   }
 
   private isOnline(): boolean {
-    return this.commonUtil.networkInfo().isNetworkAvailable;
+    return this.network.networkInfo().isNetworkAvailable;
   }
 
   private announce(pageReq: ContentSearchCriteria): void {
@@ -206,7 +210,7 @@ export class TextbookShelves {
   }
 
   private reportFailure(isAfterLanguageChange: boolean): void {
-    if (this.isOnline() && !isAfterLanguageChange) this.commonUtil.showToast('ERROR_FETCHING_DATA');
+    if (this.isOnline() && !isAfterLanguageChange) this.toasts.showToast('ERROR_FETCHING_DATA');
     const values = { isNetworkAvailable: this.isOnline() ? 'Y' : 'N' };
     this.telemetry.interact(InteractType.OTHER, InteractSubtype.RESOURCE_PAGE_ERROR, { values });
   }

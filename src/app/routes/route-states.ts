@@ -1,14 +1,14 @@
 import type { CollectionDetailNavState, TextbookTocNavState } from '../collection-detail-qrx/nav-state';
-import type { ContentDetailsNavState } from '../content-details/content-details-nav-state';
+import type { ContentDetailsNavState } from '../content-details/nav-state';
 import type { CourseBatchesNavState } from '../course-batches/nav-state';
-import type { DistrictMappingNavState } from '../district-mapping/district-mapping.page';
+import type { DistrictMappingNavState } from '../district-mapping/nav-state';
 import type { EnrolledCourseDetailsNavState } from '../enrolled-course-details-page/nav-state';
-import type { FaqReportIssueNavState } from '../faq-report-issue/faq-report-issue.page';
-import type { PermissionNavState } from '../permission/permission.component';
-import type { PlayerNavState } from '../player/player.page';
-import type { GuestEditNavState } from '../profile/guest-edit/guest-edit.page';
-import type { PersonalDetailsEditNavState } from '../profile/personal-details-edit/personal-details-edit.page';
-import type { ProfileSettingsNavState } from '../profile-settings/profile-settings.page';
+import type { FaqReportIssueNavState } from '../faq-report-issue/nav-state';
+import type { PermissionNavState } from '../permission/nav-state';
+import type { PlayerNavState } from '../player/nav-state';
+import type { GuestEditNavState } from '../profile/guest-edit/nav-state';
+import type { PersonalDetailsEditNavState } from '../profile/personal-details-edit/nav-state';
+import type { ProfileSettingsNavState } from '../profile-settings/nav-state';
 import type { QrcoderesultNavState } from '../qrcoderesult/nav-state';
 import type {
   GroupReportNavState,
@@ -16,10 +16,10 @@ import type {
   ReportsNavState,
   UserReportNavState,
 } from '../reports/nav-state';
-import type { ExploreBooksNavState } from '../resources/explore-books/explore-books.page';
-import type { FiltersNavState } from '../search/filters/filters.page';
+import type { ExploreBooksNavState } from '../resources/explore-books/nav-state';
+import type { FiltersNavState } from '../search/filters/nav-state';
 import type { SearchNavState } from '../search/nav-state';
-import type { TextbookViewMoreNavState } from '../textbook-view-more/textbook-view-more.page';
+import type { TextbookViewMoreNavState } from '../textbook-view-more/nav-state';
 import type {
   AddOrRemoveGroupUserNavState,
   CreateGroupNavState,
@@ -27,8 +27,8 @@ import type {
   GroupMembersNavState,
   UserAndGroupsNavState,
 } from '../user-and-groups/nav-state';
-import type { UserTypeSelectionNavState } from '../user-type-selection/user-type-selection.page';
-import type { ViewMoreNavState } from '../view-more-activity/view-more-activity.component';
+import type { UserTypeSelectionNavState } from '../user-type-selection/nav-state';
+import type { ViewMoreNavState } from '../view-more-activity/nav-state';
 
 /** Every address that the app opens, with the state that its screen takes; `void` when it takes none. */
 export interface RouteStates {

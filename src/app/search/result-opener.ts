@@ -4,14 +4,13 @@ import type { BookRecord } from '@src/app/collection-detail-qrx/nav-state';
 import { InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
 import type { ScanOrigin } from '@src/app/qrcoderesult/nav-state';
 import { AppGlobalService } from '@src/services/app-global.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { CourseOpener } from '@src/services/courses/course-opener.service';
+import { LoaderService } from '@src/services/loader.service';
 import { LocalCourseService } from '@src/services/local-course.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { ContentUtil } from '@src/util/content-util';
 import { detailsRouteOf, isCourse } from '@src/util/details-route';
 import { firstStartTelemetry } from '@src/util/first-start-telemetry';
-import { withLoader } from '@src/util/with-loader';
 
 /** The list that a result stands in. */
 export interface ResultList {
@@ -44,7 +43,7 @@ const BATCHES_OFFERED = { subtype: InteractSubtype.ONGOING_BATCH_POPUP, pageId: 
 @Injectable({ providedIn: 'root' })
 export class ResultOpener {
   private readonly appGlobal = inject(AppGlobalService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly loaders = inject(LoaderService);
   private readonly courseOpener = inject(CourseOpener);
   private readonly localCourses = inject(LocalCourseService);
   private readonly navigation = inject(NavigationService);
@@ -72,7 +71,7 @@ export class ResultOpener {
   /** Opens a result that has no parent. A user whose batches in a course have ended is first offered the open ones. */
   async checkRetiredOpenBatch(content: ContentData, list: ResultList): Promise<void> {
     if (!isCourse(content)) return this.showContentDetails(content, list);
-    const enrolledCourses = await withLoader(this.commonUtil, this.getEnrolledCourses(true));
+    const enrolledCourses = await this.loaders.withLoader(this.getEnrolledCourses(true));
     if (!list.isWanted()) return;
     const outcome = await this.courseOpener.checkRetiredOpenBatch(content, {
       enrolledCourses,

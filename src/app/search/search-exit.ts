@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { PageId, RouterLinks } from '@src/app/constants';
 import { AppGlobalService } from '@src/services/app-global.service';
-import { CommonUtilService } from '@src/services/common-util.service';
+import { DeclaredLocationService } from '@src/services/declared-location.service';
 import { NavigationService } from '@src/services/navigation.service';
 
 const REPLACE = { replace: true };
@@ -10,7 +10,7 @@ const REPLACE = { replace: true };
 @Injectable({ providedIn: 'root' })
 export class SearchExit {
   private readonly appGlobal = inject(AppGlobalService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly declaredLocation = inject(DeclaredLocationService);
   private readonly navigation = inject(NavigationService);
 
   navigateToPreviousPage(source?: PageId): Promise<unknown> {
@@ -27,7 +27,7 @@ export class SearchExit {
       const state = { hideBackButton: true, showFrameworkCategoriesMenu: true };
       return this.navigation.open(RouterLinks.PROFILE_SETTINGS, state, REPLACE);
     }
-    return (await this.commonUtil.isDeviceLocationAvailable())
+    return (await this.declaredLocation.isDeviceLocationAvailable())
       ? this.navigation.open(RouterLinks.TABS, { loginMode: 'guest' }, REPLACE)
       : this.navigation.open(RouterLinks.DISTRICT_MAPPING, { isShowBackButton: false }, REPLACE);
   }

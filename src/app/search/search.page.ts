@@ -18,8 +18,9 @@ import { TextBookCardComponent } from '@src/app/components/text-book-card/text-b
 import { CorReleationDataType, RouterLinks } from '@src/app/constants';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppHeaderService } from '@src/services/app-header.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { NetworkService } from '@src/services/network.service';
+import { ToastService } from '@src/services/toast.service';
 import { appNameSignal } from '@src/util/app-name-signal';
 import { onBack } from '@src/util/on-back';
 import { onTopic } from '@src/util/on-topic';
@@ -66,7 +67,8 @@ const FOUND_BY_FILTER: CorrelationData = { id: 'filter', type: CorReleationDataT
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class SearchPage {
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly network = inject(NetworkService);
+  private readonly toasts = inject(ToastService);
   private readonly exit = inject(SearchExit);
   private readonly header = inject(AppHeaderService);
   private readonly history = inject(SearchHistory);
@@ -210,8 +212,8 @@ export class SearchPage {
       },
       error: (error) => {
         logFailure('The search failed', error);
-        const { isNetworkAvailable } = this.commonUtil.networkInfo();
-        this.commonUtil.showToast(isNetworkAvailable ? 'SOMETHING_WENT_WRONG' : 'ERROR_OFFLINE_MODE');
+        const { isNetworkAvailable } = this.network.networkInfo();
+        this.toasts.showToast(isNetworkAvailable ? 'SOMETHING_WENT_WRONG' : 'ERROR_OFFLINE_MODE');
       },
     });
   }

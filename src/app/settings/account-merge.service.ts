@@ -1,4 +1,5 @@
 import { ErrorHandler, inject, Injectable } from '@angular/core';
+import { appName } from '@platform/app-version';
 import { type ReservedWindow, reserveWindow } from '@platform/browser';
 import {
   InterruptError,
@@ -8,11 +9,12 @@ import {
 } from '@sdk';
 import { Environment, InteractSubtype, InteractType, PageId } from '@src/app/constants';
 import { AUTH_SERVICE, PROFILE_SERVICE } from '@src/config/sdk-tokens';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { FormAndFrameworkUtilService } from '@src/services/form-and-framework-util.service';
+import { LoaderService } from '@src/services/loader.service';
 import { PopoverService } from '@src/services/popover.service';
+import { TextService } from '@src/services/text.service';
+import { ToastService } from '@src/services/toast.service';
 import { screenTelemetry } from '@src/util/screen-telemetry';
-import { withLoader } from '@src/util/with-loader';
 import { firstValueFrom } from 'rxjs';
 import type { PopoverActionButton } from '../components/popups/popover-types';
 import { QvPopoverComponent } from '../components/popups/qv-popover/qv-popover.component';
@@ -24,7 +26,9 @@ const FAILURE_SHOWN_FOR = 2000;
 export class AccountMergeService {
   private readonly auth = inject(AUTH_SERVICE);
   private readonly profiles = inject(PROFILE_SERVICE);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly loaders = inject(LoaderService);
+  protected readonly texts = inject(TextService);
+  private readonly toasts = inject(ToastService);
   private readonly errors = inject(ErrorHandler);
   private readonly forms = inject(FormAndFrameworkUtilService);
   private readonly popovers = inject(PopoverService);
@@ -46,16 +50,16 @@ export class AccountMergeService {
   /** Asks the user, and merges on a yes. Settles when the question is shown. */
   async confirm(): Promise<void> {
     if (this.window) return this.window.focus();
-    const { commonUtil } = this;
-    const content = commonUtil.translateMessage('ACCOUNT_MERGE_CONFIRMATION_CONTENT', await commonUtil.getAppName());
-    const cancel = { btntext: commonUtil.translateMessage('CANCEL'), btnClass: 'popover-color popover-button-cancel' };
+    const { texts } = this;
+    const content = texts.translateMessage('ACCOUNT_MERGE_CONFIRMATION_CONTENT', await appName());
+    const cancel = { btntext: texts.translateMessage('CANCEL'), btnClass: 'popover-color popover-button-cancel' };
     const merge: PopoverActionButton = {
-      btntext: commonUtil.translateMessage('ACCOUNT_MERGE_CONFIRMATION_BTN_MERGE'),
+      btntext: texts.translateMessage('ACCOUNT_MERGE_CONFIRMATION_BTN_MERGE'),
       btnClass: 'popover-color popover-button-allow',
       isInternetNeededMessage: 'NEED_INTERNET_TO_CHANGE',
     };
     const inputs = {
-      qvPopoverHeading: commonUtil.translateMessage('ACCOUNT_MERGE_CONFIRMATION_HEADING'),
+      qvPopoverHeading: texts.translateMessage('ACCOUNT_MERGE_CONFIRMATION_HEADING'),
       qvPopoverHtmlContent: `<div class="text-left font-weight-normal">${content}</div>`,
       actionsButtons: [cancel, merge],
       handler: (tapped: string) => this.answer(tapped === merge.btntext),
@@ -73,7 +77,7 @@ export class AccountMergeService {
     this.telemetry.touched(InteractSubtype.MERGE_ACCOUNT_INITIATED);
     try {
       // Before any request: a browser opens a window only right after a tap.
-      const window = (this.window = reserveWindow(this.commonUtil.translateMessage('LOADING')));
+      const window = (this.window = reserveWindow(this.texts.translateMessage('LOADING')));
       const config = await this.readMergePage();
       if (config && !window.isClosed()) await this.signInAndMerge(config, window);
     } catch (error) {
@@ -87,10 +91,10 @@ export class AccountMergeService {
 
   private async readMergePage(): Promise<WebviewSessionProviderConfig | undefined> {
     try {
-      return await withLoader(this.commonUtil, this.forms.getWebviewSessionProviderConfig('merge'));
+      return await this.loaders.withLoader(this.forms.getWebviewSessionProviderConfig('merge'));
     } catch (error) {
       console.error('The platform did not name its page for merging', error);
-      this.commonUtil.showToast('ERROR_WHILE_LOGIN');
+      this.toasts.showToast('ERROR_WHILE_LOGIN');
       return undefined;
     }
   }
@@ -103,20 +107,20 @@ export class AccountMergeService {
     if (from.userToken === to.userToken) throw new Error("An account can't be merged into itself");
 
     const merging = this.profiles.mergeServerProfiles({ from: accountOf(from), to: accountOf(to) });
-    await withLoader(this.commonUtil, firstValueFrom(merging));
+    await this.loaders.withLoader(firstValueFrom(merging));
     this.telemetry.interact(InteractType.OTHER, InteractSubtype.MERGE_ACCOUNT_SUCCESS);
     void this.popovers.showPopover(QvPopoverComponent, {
-      qvPopoverHeading: this.commonUtil.translateMessage('ACCOUNT_MERGE_SUCCESS_POPOVER_HEADING'),
-      qvPopoverContent: this.commonUtil.translateMessage('ACCOUNT_MERGE_SUCCESS_POPOVER_CONTENT'),
+      qvPopoverHeading: this.texts.translateMessage('ACCOUNT_MERGE_SUCCESS_POPOVER_HEADING'),
+      qvPopoverContent: this.texts.translateMessage('ACCOUNT_MERGE_SUCCESS_POPOVER_CONTENT'),
       actionsButtons: [
-        { btntext: this.commonUtil.translateMessage('OKAY'), btnClass: 'qv-btn qv-btn-sm  qv-btn-outline-info' },
+        { btntext: this.texts.translateMessage('OKAY'), btnClass: 'qv-btn qv-btn-sm  qv-btn-outline-info' },
       ],
     });
   }
 
   private explain(error: unknown): void {
     this.telemetry.interact(InteractType.OTHER, InteractSubtype.MERGE_ACCOUNT_FAILED);
-    this.commonUtil.showToast('ACCOUNT_MERGE_FAILED', false, undefined, FAILURE_SHOWN_FOR);
+    this.toasts.showToast('ACCOUNT_MERGE_FAILED', { duration: FAILURE_SHOWN_FOR });
     this.errors.handleError(error);
   }
 }

@@ -1,9 +1,9 @@
 import { TestBed } from '@angular/core/testing';
 import type { DeviceProfile } from '@sdk';
+import { provideTranslateService } from '@ngx-translate/core';
 import { MemoryPreferences } from '@sdk/api/testing/memory-preferences';
 import { DEVICE_REGISTER_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { SplashScreenService } from '@src/services/splash-screen.service';
 import { of } from 'rxjs';
@@ -23,17 +23,11 @@ beforeEach(() => {
   open.mockClear();
   TestBed.configureTestingModule({
     providers: [
+      provideTranslateService(),
       { provide: SHARED_PREFERENCES, useValue: preferences },
       { provide: DEVICE_REGISTER_SERVICE, useValue: { getDeviceProfile } },
       { provide: PROFILE_SERVICE, useValue: { getActiveSessionProfile: () => of({}) } },
       { provide: AppGlobalService, useValue: { getProfileSettingsStatus: async () => isProfileComplete } },
-      {
-        provide: CommonUtilService,
-        useValue: {
-          isDeviceLocationAvailable: async () => preferences.values.has(DECLARED),
-          isIpLocationAvailable: async () => preferences.values.has(DERIVED),
-        },
-      },
       { provide: NavigationService, useValue: { open, url: '/tabs/resources' } },
       { provide: SplashScreenService, useValue: { handleQuorvelSplashScreenActions: vi.fn() } },
     ],

@@ -2,7 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { PreferenceKey, RouterLinks } from '@src/app/constants';
 import { DEVICE_REGISTER_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
-import { CommonUtilService } from '@src/services/common-util.service';
+import { DeclaredLocationService } from '@src/services/declared-location.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { SplashScreenService } from '@src/services/splash-screen.service';
 import { activeProfile } from '@src/util/active-profile';
@@ -15,17 +15,17 @@ export class DeviceLocationService {
   private readonly profiles = inject(PROFILE_SERVICE);
   private readonly preferences = inject(SHARED_PREFERENCES);
   private readonly appGlobal = inject(AppGlobalService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly declaredLocation = inject(DeclaredLocationService);
   private readonly navigation = inject(NavigationService);
   private readonly splashScreen = inject(SplashScreenService);
 
   /** Asks the platform, unless a place is known. */
   async getDeviceProfile(): Promise<void> {
-    if (await this.commonUtil.isDeviceLocationAvailable()) return;
-    if (await this.commonUtil.isIpLocationAvailable()) return;
+    if (await this.declaredLocation.isDeviceLocationAvailable()) return;
+    if (await firstValueFrom(this.preferences.getString(PreferenceKey.IP_LOCATION))) return;
     const { userDeclaredLocation, ipLocation } = await firstValueFrom(this.devices.getDeviceProfile());
     // On a slow line the user may have been quicker, and knows better.
-    if (await this.commonUtil.isDeviceLocationAvailable()) return;
+    if (await this.declaredLocation.isDeviceLocationAvailable()) return;
     if (userDeclaredLocation) {
       await this.store(PreferenceKey.DEVICE_LOCATION, userDeclaredLocation);
     } else if (ipLocation) {
@@ -36,7 +36,7 @@ export class DeviceLocationService {
 
   /** Asks a guest who has been through the first start without saying it. */
   async checkDeviceLocation(): Promise<void> {
-    if (await this.commonUtil.isDeviceLocationAvailable()) return;
+    if (await this.declaredLocation.isDeviceLocationAvailable()) return;
     const profile = await activeProfile(this.profiles);
     if (!(await this.appGlobal.getProfileSettingsStatus(profile))) return;
     // After a reload it may be in front already.

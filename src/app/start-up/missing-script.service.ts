@@ -1,7 +1,8 @@
 import { DOCUMENT, ErrorHandler, inject, Injectable } from '@angular/core';
 import { showNotice } from '@platform/lifecycle/notice';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { TextService } from '@src/services/text.service';
+import { ToastService } from '@src/services/toast.service';
 
 /** Chromium, Firefox and Safari each have their own words for it. */
 const isMissingScript = (error: unknown) =>
@@ -11,7 +12,8 @@ const isMissingScript = (error: unknown) =>
 @Injectable({ providedIn: 'root' })
 export class MissingScriptService {
   private readonly document = inject(DOCUMENT);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly texts = inject(TextService);
+  private readonly toasts = inject(ToastService);
   private readonly navigation = inject(NavigationService);
   private readonly errors = inject(ErrorHandler);
 
@@ -20,17 +22,17 @@ export class MissingScriptService {
     this.document.defaultView?.addEventListener('unhandledrejection', (event) => {
       if (!isMissingScript(event.reason)) return;
       event.preventDefault();
-      this.commonUtil.showToast('SCREEN_NOT_LOADED');
+      this.toasts.showToast('SCREEN_NOT_LOADED');
     });
   }
 
   screenFailed(error: unknown): void {
     if (!isMissingScript(error)) this.errors.handleError(error);
     const isFirstScreen = this.navigation.url === '/';
-    if (!isFirstScreen) return this.commonUtil.showToast('SCREEN_NOT_LOADED');
+    if (!isFirstScreen) return this.toasts.showToast('SCREEN_NOT_LOADED');
     // There is no screen with anything to tap.
-    showNotice(this.commonUtil.translateMessage('SCREEN_NOT_LOADED'), '', {
-      label: this.commonUtil.translateMessage('TRY_AGAIN'),
+    showNotice(this.texts.translateMessage('SCREEN_NOT_LOADED'), '', {
+      label: this.texts.translateMessage('TRY_AGAIN'),
       run: () => this.document.location.reload(),
     });
   }

@@ -2,8 +2,8 @@ import { TestBed } from '@angular/core/testing';
 import { MemoryPreferences } from '@sdk/api/testing/memory-preferences';
 import { SHARED_PREFERENCES, TELEMETRY_SERVICE } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { Events } from '@src/services/events.service';
+import { NetworkService } from '@src/services/network.service';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
 import { UtilityService } from '@src/services/utility.service';
 import { expect, it, vi } from 'vitest';
@@ -32,7 +32,7 @@ it.each<[string, string, unknown[]]>([
       { provide: TELEMETRY_SERVICE, useValue: {} },
       { provide: TelemetryGeneratorService, useValue: telemetry },
       { provide: AppGlobalService, useValue: { getCurrentUser: () => profile } },
-      { provide: CommonUtilService, useValue: {} },
+      { provide: NetworkService, useValue: {} },
       { provide: UtilityService, useValue: {} },
     ],
   });

@@ -15,8 +15,8 @@ import {
 import { SHARED_PREFERENCES, TELEMETRY_SERVICE } from '@src/config/sdk-tokens';
 import { ActivePageService } from '@src/services/active-page.service';
 import { AppGlobalService } from '@src/services/app-global.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { Events } from '@src/services/events.service';
+import { NetworkService } from '@src/services/network.service';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
 import { UtilityService } from '@src/services/utility.service';
 import { profileCorrelation } from '@src/util/telemetryutil';
@@ -32,12 +32,12 @@ export class RunTelemetryService {
   private readonly preferences = inject(SHARED_PREFERENCES);
   private readonly utility = inject(UtilityService);
   private readonly appGlobal = inject(AppGlobalService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly network = inject(NetworkService);
   private readonly activePage = inject(ActivePageService);
   private readonly events = inject(Events);
 
   watchNetwork(): void {
-    this.commonUtil.networkAvailability$.subscribe((isAvailable) => {
+    this.network.networkAvailability$.subscribe((isAvailable) => {
       const subtype = isAvailable ? InteractSubtype.INTERNET_CONNECTED : InteractSubtype.INTERNET_DISCONNECTED;
       const pageId = this.activePage.currentPageId();
       this.telemetry.generateInteractTelemetry(InteractType.OTHER, subtype, Environment.HOME, pageId);

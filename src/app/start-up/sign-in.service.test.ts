@@ -11,9 +11,9 @@ import { webStorage } from '@platform/preferences';
 import { MemoryPreferences } from '@sdk/api/testing/memory-preferences';
 import { AUTH_SERVICE, EVENTS_BUS_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { Events } from '@src/services/events.service';
 import { LogoutHandlerService } from '@src/services/handlers/logout-handler.service';
+import { ToastService } from '@src/services/toast.service';
 import { defer, of } from 'rxjs';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { SignInService } from './sign-in.service';
@@ -63,7 +63,7 @@ beforeEach(() => {
       { provide: AUTH_SERVICE, useValue: { getSession: () => defer(() => of(session)) } },
       { provide: EVENTS_BUS_SERVICE, useValue: {} },
       { provide: AppGlobalService, useValue: { limitedShareQuizContent: () => undefined } },
-      { provide: CommonUtilService, useValue: {} },
+      { provide: ToastService, useValue: {} },
       { provide: LogoutHandlerService, useValue: { onLogout } },
     ],
   });

@@ -8,10 +8,10 @@ import { EventTopics, PreferenceKey, RouterLinks } from '@src/app/constants';
 import { AppConfig } from '@src/config/app-config';
 import { AUTH_SERVICE, EVENTS_BUS_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { Events } from '@src/services/events.service';
 import { LogoutHandlerService } from '@src/services/handlers/logout-handler.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { ToastService } from '@src/services/toast.service';
 import type { TabAfterSignIn } from '@src/services/topics';
 import { signedInUserId } from '@src/util/active-profile';
 import { firstValueFrom } from 'rxjs';
@@ -27,7 +27,7 @@ export class SignInService {
   private readonly sdkEvents = inject(EVENTS_BUS_SERVICE);
   private readonly http = inject(HttpClient);
   private readonly injector = inject(Injector);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly toasts = inject(ToastService);
   private readonly logoutHandler = inject(LogoutHandlerService);
   private readonly preferences = inject(SHARED_PREFERENCES);
   private readonly events = inject(Events);
@@ -62,8 +62,8 @@ export class SignInService {
   /** Tells whether the accounts of the user were merged. */
   handleAuthAutoMigrateEvents(): void {
     this.sdkEvents.events(EventNamespace.AUTH).subscribe(({ type }) => {
-      if (type === AuthEventType.AUTO_MIGRATE_SUCCESS) this.commonUtil.showToast('AUTO_MIGRATION_SUCCESS_MESSAGE');
-      if (type === AuthEventType.AUTO_MIGRATE_FAIL) this.commonUtil.showToast('AUTO_MIGRATION_FAIL_MESSAGE');
+      if (type === AuthEventType.AUTO_MIGRATE_SUCCESS) this.toasts.showToast('AUTO_MIGRATION_SUCCESS_MESSAGE');
+      if (type === AuthEventType.AUTO_MIGRATE_FAIL) this.toasts.showToast('AUTO_MIGRATION_FAIL_MESSAGE');
     });
   }
 

@@ -8,7 +8,7 @@ import {
   TransferLowMemoryError,
 } from '@sdk';
 import { CONTENT_SERVICE, DEVICE_INFO, EVENTS_BUS_SERVICE, STORAGE_SERVICE } from '@src/config/sdk-tokens';
-import { CommonUtilService } from '@src/services/common-util.service';
+import { ToastService } from '@src/services/toast.service';
 import { filter, firstValueFrom, map, startWith, timer } from 'rxjs';
 import { usedSpace } from '../download-manager/used-space';
 import { type TransferPopup, TransferPopupsService } from './transfer-popups.service';
@@ -31,7 +31,7 @@ export class ContentTransferService {
   private readonly deviceInfo = inject(DEVICE_INFO);
   private readonly eventsBus = inject(EVENTS_BUS_SERVICE);
   private readonly storage = inject(STORAGE_SERVICE);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly toasts = inject(ToastService);
   private readonly popups = inject(TransferPopupsService);
 
   private readonly transfer = signal<Transfer | undefined>(undefined);
@@ -47,12 +47,10 @@ export class ContentTransferService {
     this.transfer.set(undefined);
 
     if (failure instanceof TransferLowMemoryError) {
-      this.commonUtil.showToast('ERROR_LOW_MEMORY');
+      this.toasts.showToast('ERROR_LOW_MEMORY');
       await firstValueFrom(timer(LOW_MEMORY_PAUSE));
     } else if (failure && !(failure instanceof TransferCancelledError)) {
-      this.commonUtil.showToast(
-        failure instanceof TransferDuplicateError ? 'CONTENT_ALREADY_EXISTS' : 'TRANSFER_FAILED',
-      );
+      this.toasts.showToast(failure instanceof TransferDuplicateError ? 'CONTENT_ALREADY_EXISTS' : 'TRANSFER_FAILED');
     }
     const popup = await transfer.popup;
     await popup?.dismiss();

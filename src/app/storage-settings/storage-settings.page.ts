@@ -5,7 +5,7 @@ import { CONTENT_SERVICE, DEVICE_INFO, STORAGE_SERVICE } from '@src/config/sdk-t
 import { FileSizePipe } from '@src/pipes/file-size.pipe';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppHeaderService } from '@src/services/app-header.service';
-import { CommonUtilService } from '@src/services/common-util.service';
+import { ToastService } from '@src/services/toast.service';
 import { whileShown } from '@src/util/while-shown';
 import { firstValueFrom } from 'rxjs';
 import { usedSpace } from '../download-manager/used-space';
@@ -30,7 +30,7 @@ export class StorageSettingsPage {
   private readonly contents = inject(CONTENT_SERVICE);
   private readonly deviceInfo = inject(DEVICE_INFO);
   private readonly storage = inject(STORAGE_SERVICE);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly toasts = inject(ToastService);
   private readonly header = inject(AppHeaderService);
   private readonly permission = inject(StoragePermissionService);
   private readonly popups = inject(TransferPopupsService);
@@ -71,7 +71,7 @@ export class StorageSettingsPage {
       }
     } catch (error) {
       console.error('The move was not begun', error);
-      this.commonUtil.showToast('SOMETHING_WENT_WRONG');
+      this.toasts.showToast('SOMETHING_WENT_WRONG');
     } finally {
       this.chosen.set(undefined);
     }

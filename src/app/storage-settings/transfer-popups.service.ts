@@ -1,9 +1,10 @@
 import { inject, Injectable } from '@angular/core';
+import { appName } from '@platform/app-version';
 import { StorageDestination, type TransferProgress } from '@sdk';
 import { QvPopoverComponent } from '@src/app/components/popups/qv-popover/qv-popover.component';
 import { Environment, featureIdMap, InteractSubtype, PageId } from '@src/app/constants';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { type InputsOf, PopoverService, type Shown } from '@src/services/popover.service';
+import { TextService } from '@src/services/text.service';
 import type { TextKey } from '@src/texts';
 import { fileSizeText } from '@src/util/file-size';
 import { screenTelemetry } from '@src/util/screen-telemetry';
@@ -17,7 +18,7 @@ const correlation = featureIdMap.downloadManager.STORAGE_SETTINGS_TRANSFER;
 /** What the user sees of a move between the storages, from the question to the end. Sizes are in bytes. */
 @Injectable({ providedIn: 'root' })
 export class TransferPopupsService {
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly texts = inject(TextService);
   private readonly popovers = inject(PopoverService);
   private readonly telemetry = screenTelemetry(PageId.TRANSFERING_CONTENT_POPUP, Environment.DOWNLOADS);
 
@@ -80,7 +81,7 @@ export class TransferPopupsService {
     const pageId = PageId.CONTENT_TRANSFER_SUCCEED_POPUP;
     const isOkay = await this.ask(pageId, 'OKAY', {
       qvPopoverHeading: this.text(`CONTENT_SUCCESSFULLY_TRANSFERRED_TO_${placeOf(destination)}`),
-      metaInfo: this.text('SPACE_TAKEN_BY_APP', await this.commonUtil.getAppName()) + fileSizeText(size),
+      metaInfo: this.text('SPACE_TAKEN_BY_APP', await appName()) + fileSizeText(size),
       qvPopoverContent: this.text('SPACE_AVAILABLE_ON_SDCARD') + fileSizeText(freeOnCard),
     });
     if (isOkay) this.telemetry.touched(InteractSubtype.OK_CLICKED, { pageId, correlation });
@@ -103,7 +104,7 @@ export class TransferPopupsService {
   }
 
   private text(key: TextKey, value?: string): string {
-    return this.commonUtil.translateMessage(key, value);
+    return this.texts.translateMessage(key, value);
   }
 }
 

@@ -1,5 +1,5 @@
 import { provideLocationMocks } from '@angular/common/testing';
-import { Component, signal } from '@angular/core';
+import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { provideRouter, Router, RouteReuseStrategy } from '@angular/router';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
@@ -9,10 +9,11 @@ import { MemoryPreferences } from '@sdk/api/testing/memory-preferences';
 import { WebViewService } from '@src/app/start-up/web-view.service';
 import { PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { ContainerService, initTabs, LOGIN_TEACHER_TABS } from '@src/services/container.service';
 import { Events } from '@src/services/events.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { TextService } from '@src/services/text.service';
+import { ToastService } from '@src/services/toast.service';
 import { defer, of } from 'rxjs';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { TabsPage } from './tabs.page';
@@ -84,14 +85,11 @@ beforeEach(() => {
         provide: AppGlobalService,
         useValue: { authService: { getSession: () => defer(() => sessionIsRead.then(() => session)) } },
       },
+      { provide: ToastService, useValue: { showToast } },
       { provide: WebViewService, useValue: { majorVersion: async () => 120 } },
       {
-        provide: CommonUtilService,
-        useValue: {
-          showToast,
-          currentTabName: signal(undefined),
-          translateMessage: (key: string, value: string) => `${key} ${value}`,
-        },
+        provide: TextService,
+        useValue: { translateMessage: (key: string, value: string) => `${key} ${value}` },
       },
     ],
   });

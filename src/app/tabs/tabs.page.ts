@@ -9,7 +9,6 @@ import { WebViewService } from '@src/app/start-up/web-view.service';
 import { PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppGlobalService } from '@src/services/app-global.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import {
   ContainerService,
   GUEST_TEACHER_TABS,
@@ -18,6 +17,8 @@ import {
   type TabConfig,
 } from '@src/services/container.service';
 import { Events } from '@src/services/events.service';
+import { TextService } from '@src/services/text.service';
+import { ToastService } from '@src/services/toast.service';
 import { serverProfile } from '@src/util/active-profile';
 import { onTopic } from '@src/util/on-topic';
 import { firstValueFrom } from 'rxjs';
@@ -39,12 +40,13 @@ export class TabsPage {
   private readonly appGlobal = inject(AppGlobalService);
   private readonly preferences = inject(SHARED_PREFERENCES);
   private readonly profiles = inject(PROFILE_SERVICE);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly texts = inject(TextService);
+  private readonly toasts = inject(ToastService);
   private readonly webView = inject(WebViewService);
   private readonly tabControl = viewChild.required(IonTabs);
 
   protected readonly tabs = signal(this.container.getAllTabs());
-  protected readonly selectedTab = this.commonUtil.currentTabName;
+  protected readonly selectedTab = signal<string | undefined>(undefined);
   protected readonly olderWebView = signal(false);
   /** The tab's page that heard last that it was covered. */
   private covered?: HTMLElement;
@@ -87,7 +89,7 @@ export class TabsPage {
     event.stopPropagation();
     if (!tab.label) return this.events.publish(EventTopics.TAB_CHANGE, '');
     const text: string = tab.availableLater ? 'Will be available in later release' : 'AVAILABLE_FOR_TEACHERS';
-    this.commonUtil.showToast(text, false, 'qv-toast available-later');
+    this.toasts.showToast(text, { cssClass: 'qv-toast available-later' });
   }
 
   private async chooseTabs(): Promise<void> {
@@ -108,7 +110,7 @@ export class TabsPage {
     if ((await firstValueFrom(this.preferences.getString('SHOW_WELCOME_TOAST'))) !== 'true') return;
     this.preferences.putString('SHOW_WELCOME_TOAST', 'false').subscribe();
     const { firstName } = await serverProfile(this.profiles, userToken);
-    if (firstName) this.commonUtil.showToast(this.commonUtil.translateMessage('WELCOME_BACK', firstName));
+    if (firstName) this.toasts.showToast(this.texts.translateMessage('WELCOME_BACK', firstName));
   }
 
   private async checkAndroidWebViewVersion(): Promise<void> {

@@ -12,6 +12,7 @@ import { DomSanitizer } from '@angular/platform-browser';
 import { IonCheckbox } from '@ionic/angular/ion-checkbox';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { appName } from '@platform/app-version';
 import { backButton } from '@platform/back-button';
 import { HttpClientError, NetworkError, type ServerProfile } from '@sdk';
 import { ownPopover } from '@src/app/components/popups/own-popover';
@@ -20,15 +21,16 @@ import { AUTH_SERVICE, PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { AppHeaderService } from '@src/services/app-header.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { ExternalIdVerificationService } from '@src/services/externalid-verification.service';
 import { LogoutHandlerService } from '@src/services/handlers/logout-handler.service';
 import { TncUpdateHandlerService } from '@src/services/handlers/tnc-update-handler.service';
+import { LoaderService } from '@src/services/loader.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { TextService } from '@src/services/text.service';
+import { ToastService } from '@src/services/toast.service';
 import { activeProfile } from '@src/util/active-profile';
 import { onTopic } from '@src/util/on-topic';
 import { screenTelemetry } from '@src/util/screen-telemetry';
-import { withLoader } from '@src/util/with-loader';
 import { firstValueFrom } from 'rxjs';
 
 /** Above every other handler: the back button must not lead past the terms. */
@@ -49,7 +51,9 @@ export class TermsAndConditionsPage implements OnInit {
   private readonly profiles = inject(PROFILE_SERVICE);
   private readonly sanitizer = inject(DomSanitizer);
   private readonly checks = inject(TncUpdateHandlerService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly loaders = inject(LoaderService);
+  private readonly texts = inject(TextService);
+  private readonly toasts = inject(ToastService);
   private readonly externalId = inject(ExternalIdVerificationService);
   private readonly header = inject(AppHeaderService);
   private readonly logoutHandler = inject(LogoutHandlerService);
@@ -103,13 +107,11 @@ export class TermsAndConditionsPage implements OnInit {
     const version = this.userProfileDetails()?.tncLatestVersion ?? '';
     try {
       const accepted = firstValueFrom(this.profiles.acceptTermsAndConditions({ version }));
-      if (!(await withLoader(this.commonUtil, accepted))) return await this.signOut();
+      if (!(await this.loaders.withLoader(accepted))) return await this.signOut();
     } catch (error) {
       if (error instanceof HttpClientError) return this.signOut();
       console.error('The terms were not accepted', error);
-      this.commonUtil.showToast(
-        error instanceof NetworkError ? 'INTERNET_CONNECTIVITY_NEEDED' : 'SOMETHING_WENT_WRONG',
-      );
+      this.toasts.showToast(error instanceof NetworkError ? 'INTERNET_CONNECTIVITY_NEEDED' : 'SOMETHING_WENT_WRONG');
       return this.disableSubmitButton.set(false);
     }
     await this.close();
@@ -130,8 +132,8 @@ export class TermsAndConditionsPage implements OnInit {
     this.telemetry.back(false);
     if (this.isWarned) return this.signOut();
     this.isWarned = true;
-    const parameters = { app_name: await this.commonUtil.getAppName() };
-    this.commonUtil.showToast(this.commonUtil.translateMessage('TNC_BACK_NAVIGATION_MESSAGE', parameters));
+    const parameters = { app_name: await appName() };
+    this.toasts.showToast(this.texts.translateMessage('TNC_BACK_NAVIGATION_MESSAGE', parameters));
   }
 
   /** Without a connection the user stays signed in, and is asked again at the next start. */

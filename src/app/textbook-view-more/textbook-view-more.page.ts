@@ -5,20 +5,16 @@ import { TextBookCardComponent } from '@src/app/components/text-book-card/text-b
 import { Environment, InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
 import type { Textbook } from '@src/app/resources/textbook-shelves';
 import { AppHeaderService } from '@src/services/app-header.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { CardPictureService } from '@src/services/content/card-picture.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { ToastService } from '@src/services/toast.service';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { tappedObject } from '@src/util/tapped-object';
 import { addIcons } from 'ionicons';
 import { albums } from 'ionicons/icons';
+import type { TextbookViewMoreNavState } from './nav-state';
 
 addIcons({ albums });
-
-export interface TextbookViewMoreNavState {
-  content: Textbook[];
-  subjectName: string;
-}
 
 /** All textbooks of one subject, of which the library's home shows three. */
 @Component({
@@ -53,7 +49,7 @@ export interface TextbookViewMoreNavState {
 })
 export class TextbookViewMorePage {
   private readonly header = inject(AppHeaderService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly toasts = inject(ToastService);
   private readonly navigation = inject(NavigationService);
   private readonly pictures = inject(CardPictureService);
   private readonly telemetry = screenTelemetry(PageId.LIBRARY, Environment.HOME);
@@ -71,6 +67,6 @@ export class TextbookViewMorePage {
     const values = { sectionName: content.subject, positionClicked };
     this.telemetry.touched(InteractSubtype.CONTENT_CLICKED, { object: tappedObject(content), values });
     if (this.pictures.isInReach(content)) void this.navigation.open(RouterLinks.COLLECTION_DETAIL_QRX, { content });
-    else this.commonUtil.showToast('OFFLINE_WARNING_QRXUI_1', false, 'toastHeader', 3000, 'top');
+    else this.toasts.showToast('OFFLINE_WARNING_QRXUI_1', { cssClass: 'toastHeader', position: 'top' });
   }
 }

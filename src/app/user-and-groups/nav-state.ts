@@ -1,5 +1,5 @@
 import type { Group, NewGroup } from '@sdk';
-import type { PlayConfig } from '../content-details/content-details-nav-state';
+import type { PlayConfig } from '../content-details/nav-state';
 
 export interface UserAndGroupsNavState {
   /** The screen only asks who is to play a lesson. */

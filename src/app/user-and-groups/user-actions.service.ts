@@ -3,13 +3,13 @@ import { type Group, type Profile, TelemetryObject } from '@sdk';
 import { Environment, InteractSubtype, ObjectType, PageId, RouterLinks } from '@src/app/constants';
 import { OverflowMenuComponent } from '@src/app/profile/overflow-menu/overflow-menu.component';
 import { GROUP_SERVICE } from '@src/config/sdk-tokens';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { ConfirmService } from '@src/services/confirm.service';
+import { LoaderService } from '@src/services/loader.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { PopoverService } from '@src/services/popover.service';
+import { ToastService } from '@src/services/toast.service';
 import type { TextKey } from '@src/texts';
 import { screenTelemetry } from '@src/util/screen-telemetry';
-import { withLoader } from '@src/util/with-loader';
 import { firstValueFrom } from 'rxjs';
 
 /** The entries of a menu in their order, each with what it does; false leaves one out. */
@@ -19,7 +19,8 @@ type Menu = Partial<Record<TextKey, (() => Promise<unknown>) | false>>;
 @Injectable({ providedIn: 'root' })
 export class UserActionsService {
   private readonly groups = inject(GROUP_SERVICE);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly loaders = inject(LoaderService);
+  private readonly toasts = inject(ToastService);
   private readonly navigation = inject(NavigationService);
   private readonly popovers = inject(PopoverService);
   private readonly questions = inject(ConfirmService);
@@ -37,11 +38,11 @@ export class UserActionsService {
   /** Waits under a loader, and answers whether the work was done. A failure says so. */
   async attempt(work: Promise<unknown>): Promise<boolean> {
     try {
-      await withLoader(this.commonUtil, work);
+      await this.loaders.withLoader(work);
       return true;
     } catch (error) {
       console.error('Users or groups were not read or written', error);
-      this.commonUtil.showToast('SOMETHING_WENT_WRONG');
+      this.toasts.showToast('SOMETHING_WENT_WRONG');
       return false;
     }
   }

@@ -2,15 +2,16 @@ import { inject } from '@angular/core';
 import { type Profile, TelemetryObject } from '@sdk';
 import { Environment, InteractSubtype, InteractType, ObjectType, PageId } from '@src/app/constants';
 import { AppGlobalService } from '@src/services/app-global.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { ConfirmService } from '@src/services/confirm.service';
 import { Events } from '@src/services/events.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { TextService } from '@src/services/text.service';
+import { ToastService } from '@src/services/toast.service';
 import { ProfileSwitchHandler, SWITCH_TABS } from '@src/services/user-groups/profile-switch-handler';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { whileShown } from '@src/util/while-shown';
-import type { PlayConfig } from '../content-details/content-details-nav-state';
+import type { PlayConfig } from '../content-details/nav-state';
 import { UserActionsService } from './user-actions.service';
 
 /** How the two screens differ. The servers know the spellings in their events as they are. */
@@ -35,7 +36,8 @@ const FROM_GROUP = {
 export class UserSwitch {
   private readonly actions = inject(UserActionsService);
   private readonly appGlobal = inject(AppGlobalService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly texts = inject(TextService);
+  private readonly toasts = inject(ToastService);
   private readonly events = inject(Events);
   private readonly handler = inject(ProfileSwitchHandler);
   private readonly navigation = inject(NavigationService);
@@ -88,7 +90,7 @@ export class UserSwitch {
   }
 
   private announce({ handle }: Profile): void {
-    const text = this.commonUtil.translateMessage('SWITCHING_TO', handle);
-    this.commonUtil.showToast(text, false, undefined, this.screen.toastTime);
+    const text = this.texts.translateMessage('SWITCHING_TO', handle);
+    this.toasts.showToast(text, { duration: this.screen.toastTime });
   }
 }

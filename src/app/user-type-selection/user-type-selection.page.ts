@@ -10,11 +10,12 @@ import { HasNotSelectedFrameworkGuard } from '@src/guards';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { AppHeaderService } from '@src/services/app-header.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { ContainerService, GUEST_TEACHER_TABS, initTabs } from '@src/services/container.service';
 import { Events } from '@src/services/events.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { SplashScreenService } from '@src/services/splash-screen.service';
+import { TextService } from '@src/services/text.service';
+import { ToastService } from '@src/services/toast.service';
 import type { TextKey } from '@src/texts';
 import { activeProfile } from '@src/util/active-profile';
 import { firstStartTelemetry } from '@src/util/first-start-telemetry';
@@ -23,13 +24,9 @@ import { oneAtATime } from '@src/util/one-at-a-time';
 import { addIcons } from 'ionicons';
 import { arrowForward } from 'ionicons/icons';
 import { firstValueFrom } from 'rxjs';
+import type { UserTypeSelectionNavState } from './nav-state';
 
 addIcons({ arrowForward });
-
-export interface UserTypeSelectionNavState {
-  /** The language screen was skipped: this is the first screen of the start. */
-  forwardMigration?: boolean;
-}
 
 interface Role {
   /** The same in every language; without it the card shows the label. */
@@ -62,7 +59,8 @@ export class UserTypeSelectionPage {
   private readonly profiles = inject(PROFILE_SERVICE);
   private readonly appGlobal = inject(AppGlobalService);
   private readonly header = inject(AppHeaderService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly texts = inject(TextService);
+  private readonly toasts = inject(ToastService);
   private readonly container = inject(ContainerService);
   private readonly events = inject(Events);
   private readonly navigation = inject(NavigationService);
@@ -77,7 +75,7 @@ export class UserTypeSelectionPage {
   protected readonly selectedRole = signal<Role | undefined>(undefined);
   protected readonly continueAs = computed(() => {
     const role = this.selectedRole();
-    return role && this.commonUtil.translateMessage('CONTINUE_AS_ROLE', this.commonUtil.translateMessage(role.label));
+    return role && this.texts.translateMessage('CONTINUE_AS_ROLE', this.texts.translateMessage(role.label));
   });
 
   constructor() {
@@ -112,7 +110,7 @@ export class UserTypeSelectionPage {
       await this.goOn(role.profileType);
     } catch (error) {
       console.error('The profile was not written', error);
-      this.commonUtil.showToast('PROFILE_UPDATE_FAILED');
+      this.toasts.showToast('PROFILE_UPDATE_FAILED');
     }
   });
 

@@ -1,6 +1,6 @@
 import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
-import type { Content, ContentData, EnrolledCourse, StoredSearchRequest } from '@sdk';
+import type { Content, ContentData, EnrolledCourse } from '@sdk';
 import { FailureNoticeComponent } from '@src/app/components/failure-notice/failure-notice.component';
 import { ViewAllCardComponent } from '@src/app/components/view-all-card/view-all-card.component';
 import {
@@ -14,12 +14,15 @@ import {
 import { CONTENT_SERVICE, COURSE_SERVICE } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppHeaderService } from '@src/services/app-header.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { CardPictureService } from '@src/services/content/card-picture.service';
 import { CourseOpener } from '@src/services/courses/course-opener.service';
 import { FormAndFrameworkUtilService } from '@src/services/form-and-framework-util.service';
+import { LoaderService } from '@src/services/loader.service';
 import { LocalCourseService } from '@src/services/local-course.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { NetworkService } from '@src/services/network.service';
+import { ToastService } from '@src/services/toast.service';
+import { getContentImg } from '@src/util/content-image';
 import { detailsRouteOf } from '@src/util/details-route';
 import { newestOnly } from '@src/util/newest-only';
 import { onTopic } from '@src/util/on-topic';
@@ -27,28 +30,12 @@ import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { tappedObject } from '@src/util/tapped-object';
 import { whileShown } from '@src/util/while-shown';
-import { withLoader } from '@src/util/with-loader';
 import { CourseCardComponent } from '@widgets/cards/course-card.component';
 import { MyCourseCardComponent } from '@widgets/cards/my-course-card.component';
 import { CardGroupDirective, InGroupsPipe } from '@widgets/layouts/card-groups';
 import { firstValueFrom } from 'rxjs';
 import { CourseWindows } from './course-windows';
-
-export interface ViewMoreNavState {
-  /** Which list it is. */
-  pageName: (typeof ViewMore)[keyof typeof ViewMore];
-  /** The name of a section of courses; the other lists have their own titles. */
-  headerTitle: string;
-  /** Whose courses are listed. */
-  userId?: string;
-  /** The search of a section. */
-  requestParams?: StoredSearchRequest;
-  /** For a tap on a course of a section: the batches that the user is in. */
-  enrolledCourses?: EnrolledCourse[];
-  /** Whose recently viewed contents are listed. */
-  uid?: string;
-  audience?: string[];
-}
+import type { ViewMoreNavState } from './nav-state';
 
 const RECENTLY_VIEWED_LIMIT = 20;
 
@@ -78,7 +65,10 @@ export class ViewMoreActivityComponent {
   private readonly navigation = inject(NavigationService);
   private readonly opener = inject(CourseOpener);
   private readonly pictures = inject(CardPictureService);
-  protected readonly commonUtil = inject(CommonUtilService);
+  private readonly loaders = inject(LoaderService);
+  private readonly network = inject(NetworkService);
+  private readonly toasts = inject(ToastService);
+  protected readonly getContentImg = getContentImg;
   protected readonly localCourses = inject(LocalCourseService);
   protected readonly section = inject(CourseWindows);
 
@@ -111,8 +101,8 @@ export class ViewMoreActivityComponent {
   }
 
   protected async loadMore(): Promise<void> {
-    if (this.commonUtil.networkInfo().isNetworkAvailable) await this.load();
-    else this.commonUtil.showToast('NO_INTERNET_TITLE');
+    if (this.network.networkInfo().isNetworkAvailable) await this.load();
+    else this.toasts.showToast('NO_INTERNET_TITLE');
   }
 
   protected openEnrolledCourse(content: EnrolledCourse): void {
@@ -125,7 +115,7 @@ export class ViewMoreActivityComponent {
       isWanted: this.isShown,
       openDetails: (content) => this.navigateToDetailsPage(content),
     });
-    if (outcome === 'no batches') this.commonUtil.showToast('NO_BATCHES_AVAILABLE');
+    if (outcome === 'no batches') this.toasts.showToast('NO_BATCHES_AVAILABLE');
     if (outcome === 'enrolled')
       this.enrolledCourses = (await this.localCourses.getEnrolledCourses()) ?? this.enrolledCourses;
   });
@@ -142,11 +132,11 @@ export class ViewMoreActivityComponent {
 
   protected readonly load = oneAtATime(async () => {
     try {
-      await withLoader(this.commonUtil, this.mapper());
+      await this.loaders.withLoader(this.mapper());
     } catch (error) {
       console.error('The list was not read', error);
       this.hasFailed.set(true);
-      if (this.isShown()) this.commonUtil.showToast('ERROR_FETCHING_DATA');
+      if (this.isShown()) this.toasts.showToast('ERROR_FETCHING_DATA');
     }
   });
 

@@ -1,7 +1,8 @@
 import { inject, Injectable } from '@angular/core';
 import type { Content } from '@sdk';
+import { getContentImg } from '@src/util/content-image';
 import { ContentUtil } from '@src/util/content-util';
-import { CommonUtilService } from '../common-util.service';
+import { NetworkService } from '../network.service';
 
 const OUT_OF_REACH = 'assets/imgs/ic_offline_white_sm.png';
 
@@ -15,7 +16,7 @@ interface Pictured {
 /** What the card of a content shows as the connection is now. It reads a signal: views and computed values follow it. */
 @Injectable({ providedIn: 'root' })
 export class CardPictureService {
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly network = inject(NetworkService);
 
   /** On the device, or to be had from the server. */
   isInReach({ isAvailableLocally }: Pictured): boolean {
@@ -25,7 +26,7 @@ export class CardPictureService {
   of(record: Pictured): string {
     if (!this.isInReach(record)) return OUT_OF_REACH;
     const appIcon = ContentUtil.getAppIcon(record.appIcon, record.basePath, this.isOnline());
-    return this.commonUtil.getContentImg({ courseLogoUrl: record.courseLogoUrl, appIcon });
+    return getContentImg({ courseLogoUrl: record.courseLogoUrl, appIcon });
   }
 
   ofContent({ contentData, basePath, isAvailableLocally }: Content): string {
@@ -33,6 +34,6 @@ export class CardPictureService {
   }
 
   private isOnline(): boolean {
-    return this.commonUtil.networkInfo().isNetworkAvailable;
+    return this.network.networkInfo().isNetworkAvailable;
   }
 }

@@ -11,14 +11,15 @@ import { Environment, ErrorType, type PageId } from '@src/app/constants';
 import { CONTENT_SERVICE } from '@src/config/sdk-tokens';
 import { allNodes } from '@src/util/content-tree';
 import { ContentUtil } from '@src/util/content-util';
-import { refusesOffline } from '@src/util/refuses-offline';
 import type { EventContext } from '@src/util/screen-telemetry';
 import { whileShown } from '@src/util/while-shown';
 import { exhaustMap, filter, firstValueFrom, lastValueFrom, sampleTime, tap } from 'rxjs';
-import { CommonUtilService } from '../common-util.service';
 import { Events } from '../events.service';
+import { NetworkService } from '../network.service';
 import type { Shown } from '../popover.service';
 import { TelemetryGeneratorService } from '../telemetry-generator.service';
+import { TextService } from '../text.service';
+import { ToastService } from '../toast.service';
 import { DownloadQuestionService } from './download-question.service';
 import { DownloadWatchService } from './download-watch.service';
 import { importFailureText } from './import-failure';
@@ -40,7 +41,9 @@ export interface CollectionHost {
 /** Downloads all that a book or course lacks. Make it while its page is created; it goes on counting beneath other pages. */
 export class CollectionDownload {
   private readonly contents = inject(CONTENT_SERVICE);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly network = inject(NetworkService);
+  private readonly texts = inject(TextService);
+  private readonly toasts = inject(ToastService);
   private readonly events = inject(Events);
   private readonly imports = inject(ImportRequestService);
   private readonly page = inject(DestroyRef);
@@ -78,7 +81,7 @@ export class CollectionDownload {
 
   /** Asks the user, and settles when the question is shown. Offline it says so instead, and answers nothing. */
   async ask({ name }: ContentData): Promise<Shown<boolean | undefined> | undefined> {
-    if (refusesOffline(this.commonUtil, 'ERROR_NO_INTERNET_MESSAGE')) return undefined;
+    if (this.network.refusesOffline('ERROR_NO_INTERNET_MESSAGE')) return undefined;
     return this.question.show({ name, count: this.downloadIdentifiers().size, size: this.downloadSize() });
   }
 
@@ -97,7 +100,7 @@ export class CollectionDownload {
       await this.finish(wanted);
     } catch (error) {
       console.error(`${collection.identifier} was not downloaded`, error);
-      this.commonUtil.showToast(importFailureText(error));
+      this.toasts.showToast(importFailureText(error));
     } finally {
       this.isDownloadStarted.set(false);
       if (!this.page.destroyed) this.events.publish('header:setzIndexToNormal');
@@ -120,7 +123,7 @@ export class CollectionDownload {
       const trace = JSON.stringify({ parentIdentifier: collection.identifier, faultyIdentifiers });
       const { ERR_DOWNLOAD_FAILED } = TelemetryErrorCode;
       this.telemetry.generateErrorTelemetry(Environment.HOME, ERR_DOWNLOAD_FAILED, ErrorType.SYSTEM, pageId, trace);
-      this.commonUtil.showToast('UNABLE_TO_FETCH_CONTENT');
+      this.toasts.showToast('UNABLE_TO_FETCH_CONTENT');
     }
     return queued;
   }
@@ -152,8 +155,6 @@ export class CollectionDownload {
     await this.host.reload();
     const missing = wanted.filter((identifier) => this.downloadIdentifiers().has(identifier)).length;
     if (!missing) return;
-    this.commonUtil.showToast(
-      this.commonUtil.translateMessage('ITEMS_NOT_DOWNLOADED', { missing, total: wanted.length }),
-    );
+    this.toasts.showToast(this.texts.translateMessage('ITEMS_NOT_DOWNLOADED', { missing, total: wanted.length }));
   }
 }

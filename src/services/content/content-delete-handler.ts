@@ -5,11 +5,12 @@ import { Environment, InteractSubtype, PageId } from '@src/app/constants';
 import { CONTENT_SERVICE } from '@src/config/sdk-tokens';
 import { fileSizeText } from '@src/util/file-size';
 import { screenTelemetry } from '@src/util/screen-telemetry';
-import { withLoader } from '@src/util/with-loader';
 import { firstValueFrom, Subject } from 'rxjs';
-import { CommonUtilService } from '../common-util.service';
 import { Events } from '../events.service';
+import { LoaderService } from '../loader.service';
 import { PopoverService } from '../popover.service';
+import { TextService } from '../text.service';
+import { ToastService } from '../toast.service';
 import type { ContentInfo } from './content-info';
 
 interface Deletable {
@@ -24,7 +25,9 @@ type DetailsPageId = typeof PageId.CONTENT_DETAIL | typeof PageId.COLLECTION_DET
 @Injectable({ providedIn: 'root' })
 export class ContentDeleteHandler {
   private readonly contents = inject(CONTENT_SERVICE);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly loaders = inject(LoaderService);
+  private readonly texts = inject(TextService);
+  private readonly toasts = inject(ToastService);
   private readonly events = inject(Events);
   private readonly popovers = inject(PopoverService);
   private readonly telemetry = screenTelemetry(PageId.SINGLE_DELETE_CONFIRMATION_POPUP, Environment.HOME);
@@ -45,12 +48,12 @@ export class ContentDeleteHandler {
     const answer = await this.popovers.openPopover(
       QvPopoverComponent,
       {
-        qvPopoverHeading: this.commonUtil.translateMessage('DELETE'),
-        qvPopoverMainTitle: this.commonUtil.translateMessage('CONTENT_DELETE'),
+        qvPopoverHeading: this.texts.translateMessage('DELETE'),
+        qvPopoverMainTitle: this.texts.translateMessage('CONTENT_DELETE'),
         // Set apart, or Urdu moves the question mark of an English name to its front.
         metaInfo: `\u2068${contentData.name}\u2069`,
-        qvPopoverContent: this.commonUtil.translateMessage('DELETE_CONTENT_SIZE', size),
-        actionsButtons: [{ btntext: this.commonUtil.translateMessage('REMOVE'), btnClass: 'popover-color' }],
+        qvPopoverContent: this.texts.translateMessage('DELETE_CONTENT_SIZE', size),
+        actionsButtons: [{ btntext: this.texts.translateMessage('REMOVE'), btnClass: 'popover-color' }],
       },
       { cssClass: 'qv-popover danger' },
     );
@@ -65,13 +68,13 @@ export class ContentDeleteHandler {
     pageId: DetailsPageId,
   ): Promise<boolean> {
     this.telemetry.touched(InteractSubtype.DELETE_CLICKED, { ...eventContext(contentInfo), pageId });
-    if (!(await withLoader(this.commonUtil, this.remove(identifier, isChildContent)))) {
-      this.commonUtil.showToast('CONTENT_DELETE_FAILED');
+    if (!(await this.loaders.withLoader(this.remove(identifier, isChildContent)))) {
+      this.toasts.showToast('CONTENT_DELETE_FAILED');
       return false;
     }
     this.events.publish('savedResources:update', { update: true });
     this.completed.next();
-    this.commonUtil.showToast('MSG_RESOURCE_DELETED');
+    this.toasts.showToast('MSG_RESOURCE_DELETED');
     return true;
   }
 

@@ -1,15 +1,16 @@
 import { inject, Injectable } from '@angular/core';
-import { packageName } from '@platform/app-version';
+import { appName, packageName } from '@platform/app-version';
 import { emptyOutbox } from '@platform/sharing';
 import type { Content, CorrelationData, Rollup } from '@sdk';
 import { ContentType, Environment, InteractSubtype, InteractType, PageId } from '@src/app/constants';
 import { CONTENT_SERVICE, DEVICE_INFO } from '@src/config/sdk-tokens';
 import { ContentUtil } from '@src/util/content-util';
 import { screenTelemetry } from '@src/util/screen-telemetry';
-import { UNTIL_DONE, withLoader } from '@src/util/with-loader';
 import { firstValueFrom } from 'rxjs';
-import { CommonUtilService } from '../common-util.service';
+import { LoaderService, UNTIL_DONE } from '../loader.service';
 import { SharingService } from '../sharing.service';
+import { TextService } from '../text.service';
+import { ToastService } from '../toast.service';
 import { UtilityService } from '../utility.service';
 
 /** How to share. Of several flags `byFile` goes first, then `byLink`. */
@@ -25,7 +26,9 @@ export interface ContentShareRequest {
 export class ContentShareHandlerService {
   private readonly contentService = inject(CONTENT_SERVICE);
   private readonly deviceInfo = inject(DEVICE_INFO);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly loaders = inject(LoaderService);
+  private readonly texts = inject(TextService);
+  private readonly toasts = inject(ToastService);
   private readonly sharing = inject(SharingService);
   private readonly utility = inject(UtilityService);
   private readonly telemetry = screenTelemetry(PageId.CONTENT_DETAIL, Environment.HOME);
@@ -46,15 +49,15 @@ export class ContentShareHandlerService {
     try {
       const root = await this.rootOf(content);
       const succeeded = () => report(InteractType.OTHER, InteractSubtype.SHARE_CONTENT_SUCCESS, root);
-      const names = { app_name: await this.commonUtil.getAppName(), content_name: root.contentData.name };
+      const names = { app_name: await appName(), content_name: root.contentData.name };
       if (byFile) {
         const file = await this.exportContent(root);
         succeeded();
-        await this.sharing.share({ message: this.commonUtil.translateMessage('SHARE_CONTENT_FILE', names), file });
+        await this.sharing.share({ message: this.texts.translateMessage('SHARE_CONTENT_FILE', names), file });
       } else if (byLink && link) {
         succeeded();
         const fields = { ...names, content_link: getContentUtm(link, names.app_name, root) };
-        await this.sharing.share({ link: this.commonUtil.translateMessage('SHARE_CONTENT_LINK', fields) });
+        await this.sharing.share({ link: this.texts.translateMessage('SHARE_CONTENT_LINK', fields) });
       } else if (saveFile) {
         await this.sharing.save(await this.exportContent(root));
         succeeded();
@@ -63,7 +66,7 @@ export class ContentShareHandlerService {
       }
     } catch (error) {
       console.error('The content was not shared', error);
-      this.commonUtil.showToast('SHARE_CONTENT_FAILED');
+      this.toasts.showToast('SHARE_CONTENT_FAILED');
     }
   }
 
@@ -79,7 +82,7 @@ export class ContentShareHandlerService {
     const contentId = content.hierarchyInfo?.[0]?.identifier;
     if (!contentId) return content;
     const request = { contentId, attachFeedback: false, attachContentAccess: false, emitUpdateIfAny: false };
-    return withLoader(this.commonUtil, firstValueFrom(this.contentService.getContentDetails(request)));
+    return this.loaders.withLoader(firstValueFrom(this.contentService.getContentDetails(request)));
   }
 
   /** Answers the path of the package. */
@@ -88,12 +91,12 @@ export class ContentShareHandlerService {
       const request = { contentIds: [identifier], destinationFolder: await emptyOutbox(), saveLocally: true };
       return (await firstValueFrom(this.contentService.exportContent(request))).exportedFilePath;
     };
-    return withLoader(this.commonUtil, pack(), UNTIL_DONE);
+    return this.loaders.withLoader(pack(), UNTIL_DONE);
   }
 }
 
 /** The referrer is encoded as a whole: a blank in the app's name would end the link in every messenger. */
-function getContentUtm(link: string, appName: string, { identifier }: Content): string {
+export function getContentUtm(link: string, appName: string, { identifier }: Content): string {
   const referrer = `utm_source=${appName.toLocaleLowerCase()}_mobile&utm_content=${identifier}&utm_campaign=share_content`;
   return `${link}?referrer=${encodeURIComponent(referrer)}`;
 }

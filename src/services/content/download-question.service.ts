@@ -1,8 +1,8 @@
 import { inject, Injectable } from '@angular/core';
 import { ConfirmAlertComponent } from '@src/app/components/popups/confirm-alert/confirm-alert.component';
 import { fileSizeText } from '@src/util/file-size';
-import { CommonUtilService } from '../common-util.service';
 import { PopoverService, type Shown } from '../popover.service';
+import { TextService } from '../text.service';
 
 export interface DownloadOffer {
   name: string;
@@ -15,12 +15,12 @@ export interface DownloadOffer {
 /** Asks before a lesson or a collection is downloaded, and tells how much that is. */
 @Injectable({ providedIn: 'root' })
 export class DownloadQuestionService {
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly texts = inject(TextService);
   private readonly popovers = inject(PopoverService);
 
   /** Settles when the question is shown. It closes with true when the user agrees. */
   show({ name, count, size, isUpdate = false }: DownloadOffer): Promise<Shown<boolean | undefined>> {
-    const items = this.commonUtil.translateMessage(count === 1 ? 'ONE_ITEM' : 'ITEMS', count);
+    const items = this.texts.translateMessage(count === 1 ? 'ONE_ITEM' : 'ITEMS', count);
     const inputs = { qvPopoverMainTitle: name, metaInfo: `${items} (${fileSizeText(size)})`, isUpdateAvail: isUpdate };
     return this.popovers.showPopover(ConfirmAlertComponent, inputs, { cssClass: 'qv-popover info' });
   }

@@ -6,10 +6,10 @@ import { AUTH_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import type { TextKey } from '@src/texts';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { firstValueFrom } from 'rxjs';
-import { CommonUtilService } from '../common-util.service';
 import { LocalCourseService } from '../local-course.service';
 import { LoginHandlerService } from '../login-handler.service';
 import { PopoverService } from '../popover.service';
+import { TextService } from '../text.service';
 
 /** The course that is being joined, and what telemetry is told about it. */
 export interface JoinedCourse {
@@ -24,7 +24,7 @@ export interface JoinedCourse {
 export class CourseJoinService {
   private readonly auth = inject(AUTH_SERVICE);
   private readonly preferences = inject(SHARED_PREFERENCES);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly texts = inject(TextService);
   private readonly localCourses = inject(LocalCourseService);
   private readonly loginHandler = inject(LoginHandlerService);
   private readonly popovers = inject(PopoverService);
@@ -51,14 +51,14 @@ export class CourseJoinService {
 
   /** For a tap on a lesson of a course that the user isn't in. Answers whether the user wants to join. */
   joinTraining(): Promise<boolean> {
-    const heading = this.commonUtil.translateMessage('JOIN_TRAINING_QUESTION');
+    const heading = this.texts.translateMessage('JOIN_TRAINING_QUESTION');
     return this.ask(heading, 'YOU_MUST_JOIN_AN_ACTIVE_BATCH', 'REGISTER_TO_COMPLETE_ACCESS', 'JOIN_TRAINING');
   }
 
   private async promptToLogin(batch: CourseBatch, { course, ...about }: JoinedCourse): Promise<void> {
     const context = { object: about.telemetryObject, rollup: about.objRollup, correlation: about.corRelationList };
     this.telemetry.viewed(context);
-    const heading = this.commonUtil.translateMessage('OVERLAY_SIGN_IN');
+    const heading = this.texts.translateMessage('OVERLAY_SIGN_IN');
     const reason = 'YOU_MUST_JOIN_TO_ACCESS_TRAINING_DETAIL';
     if (!(await this.ask(heading, reason, 'TRAININGS_ONLY_REGISTERED_USERS', 'OVERLAY_SIGN_IN'))) return;
 
@@ -73,9 +73,9 @@ export class CourseJoinService {
   private async ask(qvPopoverHeading: string, title: TextKey, note: TextKey, button: TextKey): Promise<boolean> {
     const inputs = {
       qvPopoverHeading,
-      qvPopoverMainTitle: this.commonUtil.translateMessage(title),
-      metaInfo: this.commonUtil.translateMessage(note),
-      actionsButtons: [{ btntext: this.commonUtil.translateMessage(button), btnClass: 'popover-color' }],
+      qvPopoverMainTitle: this.texts.translateMessage(title),
+      metaInfo: this.texts.translateMessage(note),
+      actionsButtons: [{ btntext: this.texts.translateMessage(button), btnClass: 'popover-color' }],
     };
     const answer = await this.popovers.openPopover(QvPopoverComponent, inputs, { cssClass: 'qv-popover info' });
     return !!answer?.canDelete;

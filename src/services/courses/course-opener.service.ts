@@ -9,13 +9,13 @@ import {
 import { EnrollmentDetailsComponent } from '@src/app/components/enrollment-details/enrollment-details.component';
 import { Environment, InteractSubtype, PageId } from '@src/app/constants';
 import { COURSE_SERVICE } from '@src/config/sdk-tokens';
-import { refusesOffline } from '@src/util/refuses-offline';
 import { screenTelemetry } from '@src/util/screen-telemetry';
-import { withLoader } from '@src/util/with-loader';
 import { firstValueFrom } from 'rxjs';
 import { AppGlobalService } from '../app-global.service';
-import { CommonUtilService } from '../common-util.service';
+import { LoaderService } from '../loader.service';
+import { NetworkService } from '../network.service';
 import { PopoverService } from '../popover.service';
+import { ToastService } from '../toast.service';
 import { openBatchesOf, splitBatches } from './open-batches';
 
 /** What differs between the screens that open courses. */
@@ -39,7 +39,9 @@ const OFFER_EVENT = { subtype: InteractSubtype.SHOWING_ONGOING_BATCH_POPUP, page
 export class CourseOpener {
   private readonly courses = inject(COURSE_SERVICE);
   private readonly appGlobal = inject(AppGlobalService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly loaders = inject(LoaderService);
+  private readonly network = inject(NetworkService);
+  private readonly toasts = inject(ToastService);
   private readonly popovers = inject(PopoverService);
   private readonly telemetry = screenTelemetry(PageId.CONTENT_DETAIL, Environment.HOME);
 
@@ -83,12 +85,12 @@ export class CourseOpener {
 
   /** Nothing when they can't be read; the user has been told then. */
   private async readBatches(request: CourseBatchesRequest): Promise<CourseBatch[] | undefined> {
-    if (refusesOffline(this.commonUtil, 'ERROR_NO_INTERNET_MESSAGE')) return undefined;
+    if (this.network.refusesOffline('ERROR_NO_INTERNET_MESSAGE')) return undefined;
     try {
-      return await withLoader(this.commonUtil, firstValueFrom(this.courses.getCourseBatches(request)));
+      return await this.loaders.withLoader(firstValueFrom(this.courses.getCourseBatches(request)));
     } catch (error) {
       console.error('The batches of a course were not read', error);
-      this.commonUtil.showToast('ERROR_FETCHING_DATA');
+      this.toasts.showToast('ERROR_FETCHING_DATA');
       return undefined;
     }
   }

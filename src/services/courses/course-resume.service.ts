@@ -3,20 +3,21 @@ import { type Content, type ContentImportResponse, ContentImportStatus, type Enr
 import { ResumeOverlayComponent } from '@src/app/components/resume-overlay/resume-overlay.component';
 import { CorReleationDataType, RouterLinks } from '@src/app/constants';
 import { CONTENT_SERVICE } from '@src/config/sdk-tokens';
-import { withLoader } from '@src/util/with-loader';
 import { filter, firstValueFrom, lastValueFrom } from 'rxjs';
-import { CommonUtilService } from '../common-util.service';
 import { DownloadWatchService } from '../content/download-watch.service';
 import { ImportRequestService } from '../content/import-request.service';
+import { LoaderService } from '../loader.service';
 import { NavigationService } from '../navigation.service';
 import { PopoverService } from '../popover.service';
+import { ToastService } from '../toast.service';
 import { CourseContextService } from './course-context.service';
 
 /** Opens the lesson at which the user has left a course, and first fetches the course when the device lacks it. */
 @Injectable({ providedIn: 'root' })
 export class CourseResumeService {
   private readonly contents = inject(CONTENT_SERVICE);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly loaders = inject(LoaderService);
+  private readonly toasts = inject(ToastService);
   private readonly courseContext = inject(CourseContextService);
   private readonly downloads = inject(DownloadWatchService);
   private readonly imports = inject(ImportRequestService);
@@ -27,12 +28,12 @@ export class CourseResumeService {
   async resume(record: EnrolledCourse): Promise<void> {
     const courseId = record.contentId || record.courseId;
     try {
-      const course = await withLoader(this.commonUtil, this.getContentDetails(courseId));
+      const course = await this.loaders.withLoader(this.getContentDetails(courseId));
       if (isUpToDate(course, record) || (await this.download(courseId)))
         await this.navigateToContentDetailsPage(record, courseId);
     } catch (error) {
       console.error('The course was not resumed', error);
-      this.commonUtil.showToast(error instanceof NetworkError ? 'NO_INTERNET' : 'ERROR_CONTENT_NOT_AVAILABLE');
+      this.toasts.showToast(error instanceof NetworkError ? 'NO_INTERNET' : 'ERROR_CONTENT_NOT_AVAILABLE');
     }
   }
 
@@ -58,7 +59,7 @@ export class CourseResumeService {
       return false;
     }
     await overlay.dismiss();
-    if (!outcome) this.commonUtil.showToast('COURSE_NOT_AVAILABLE');
+    if (!outcome) this.toasts.showToast('COURSE_NOT_AVAILABLE');
     return outcome;
   }
 

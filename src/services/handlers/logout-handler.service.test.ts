@@ -5,8 +5,9 @@ import { AUTH_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/s
 import { defer, of, throwError } from 'rxjs';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { AppGlobalService } from '../app-global.service';
-import { CommonUtilService } from '../common-util.service';
 import { ContainerService, initTabs, LOGIN_TEACHER_TABS } from '../container.service';
+import { NetworkService } from '../network.service';
+import { ToastService } from '../toast.service';
 import { LogoutHandlerService } from './logout-handler.service';
 import { NavigationService } from '../navigation.service';
 import { TelemetryGeneratorService } from '../telemetry-generator.service';
@@ -20,7 +21,6 @@ const guest = (uid: string): Profile => ({
 
 let preferences: MemoryPreferences;
 let guests: Profile[];
-let isNetworkAvailable: boolean;
 /** What happened, in order. */
 const steps: string[] = [];
 const step = (name: string) => defer(async () => void steps.push(name));
@@ -28,7 +28,6 @@ const step = (name: string) => defer(async () => void steps.push(name));
 beforeEach(() => {
   preferences = new MemoryPreferences();
   guests = [guest('first'), guest('before')];
-  isNetworkAvailable = true;
   steps.length = 0;
   TestBed.configureTestingModule({
     providers: [
@@ -50,8 +49,8 @@ beforeEach(() => {
         },
       },
       {
-        provide: CommonUtilService,
-        useValue: { networkInfo: () => ({ isNetworkAvailable }), showToast: (key: string) => steps.push(key) },
+        provide: ToastService,
+        useValue: { showToast: (key: string) => steps.push(key) },
       },
       { provide: NavigationService, useValue: { open: async (route: string) => steps.push(route) } },
       {
@@ -81,7 +80,7 @@ it('makes a guest for a device without any', async () => {
 });
 
 it('keeps the user signed in without a connection, and says why', async () => {
-  isNetworkAvailable = false;
+  TestBed.inject(NetworkService).networkInfo.set({ isNetworkAvailable: false });
   expect(await TestBed.inject(LogoutHandlerService).onLogout()).toBe(false);
   expect(steps).toEqual(['NEED_INTERNET_TO_CHANGE']);
 });

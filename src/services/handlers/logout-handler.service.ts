@@ -4,14 +4,14 @@ import { splashScreen } from '@platform/splash';
 import { type Profile, ProfileSource, ProfileType } from '@sdk';
 import { Environment, InteractSubtype, InteractType, PageId, PreferenceKey, RouterLinks } from '@src/app/constants';
 import { AUTH_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
-import { refusesOffline } from '@src/util/refuses-offline';
 import { firstValueFrom } from 'rxjs';
 import { AppGlobalService } from '../app-global.service';
-import { CommonUtilService } from '../common-util.service';
 import { ContainerService, guestTabsOf, initTabs } from '../container.service';
 import { Events } from '../events.service';
 import { NavigationService } from '../navigation.service';
+import { NetworkService } from '../network.service';
 import { TelemetryGeneratorService } from '../telemetry-generator.service';
+import { ToastService } from '../toast.service';
 
 /** Signs the user out and gives the device back to its guest. */
 @Injectable({ providedIn: 'root' })
@@ -20,7 +20,8 @@ export class LogoutHandlerService {
   private readonly profiles = inject(PROFILE_SERVICE);
   private readonly preferences = inject(SHARED_PREFERENCES);
   private readonly appGlobal = inject(AppGlobalService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly network = inject(NetworkService);
+  private readonly toasts = inject(ToastService);
   private readonly container = inject(ContainerService);
   private readonly events = inject(Events);
   private readonly navigation = inject(NavigationService);
@@ -28,14 +29,14 @@ export class LogoutHandlerService {
 
   /** Needs a connection, and says so without one. Answers whether the user is signed out now. */
   async onLogout(): Promise<boolean> {
-    if (refusesOffline(this.commonUtil, 'NEED_INTERNET_TO_CHANGE')) return false;
+    if (this.network.refusesOffline('NEED_INTERNET_TO_CHANGE')) return false;
     this.generateLogoutInteractTelemetry(InteractType.TOUCH, InteractSubtype.LOGOUT_INITIATE, '');
     try {
       await this.signOut();
       return true;
     } catch (error) {
       console.error('The user was not signed out', error);
-      this.commonUtil.showToast('SOMETHING_WENT_WRONG');
+      this.toasts.showToast('SOMETHING_WENT_WRONG');
       return false;
     }
   }

@@ -5,14 +5,15 @@ import { PreferenceKey, RouterLinks } from '@src/app/constants';
 import { AUTH_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { activeProfile, serverProfile, signedInUserId } from '@src/util/active-profile';
 import { newestOnly } from '@src/util/newest-only';
-import { withLoader } from '@src/util/with-loader';
+import { isUserLocationAvalable } from '@src/util/user-places';
 import { firstValueFrom } from 'rxjs';
 import { AppGlobalService } from '../app-global.service';
-import { CommonUtilService } from '../common-util.service';
 import { ExternalIdVerificationService } from '../externalid-verification.service';
 import { FormAndFrameworkUtilService } from '../form-and-framework-util.service';
+import { LoaderService } from '../loader.service';
 import { LocalCourseService } from '../local-course.service';
 import { NavigationService } from '../navigation.service';
+import { NetworkService } from '../network.service';
 import { PopoverService } from '../popover.service';
 import { SplashScreenService } from '../splash-screen.service';
 
@@ -26,7 +27,8 @@ export class TncUpdateHandlerService {
   private readonly profiles = inject(PROFILE_SERVICE);
   private readonly preferences = inject(SHARED_PREFERENCES);
   private readonly appGlobal = inject(AppGlobalService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly loaders = inject(LoaderService);
+  private readonly network = inject(NetworkService);
   private readonly externalId = inject(ExternalIdVerificationService);
   private readonly forms = inject(FormAndFrameworkUtilService);
   private readonly localCourses = inject(LocalCourseService);
@@ -47,7 +49,7 @@ export class TncUpdateHandlerService {
 
   /** Goes on with the checks once the terms are accepted. */
   async continueAfterTerms(): Promise<void> {
-    await this.goOn((userId) => withLoader(this.commonUtil, this.stepAfterTerms(userId)));
+    await this.goOn((userId) => this.loaders.withLoader(this.stepAfterTerms(userId)));
     void this.splashScreen.handleQuorvelSplashScreenActions();
   }
 
@@ -58,7 +60,7 @@ export class TncUpdateHandlerService {
 
   private async firstStep(userId: string): Promise<Step> {
     // The stored record would lead to screens that can't be passed without a connection.
-    if (!this.commonUtil.networkInfo().isNetworkAvailable) return 'nothing';
+    if (!this.network.networkInfo().isNetworkAvailable) return 'nothing';
     const user = await serverProfile(this.profiles, userId, CachedItemRequestSourceFrom.SERVER);
     if (hasProfileTncUpdated(user)) return { termsOf: user };
     const profile = await activeProfile(this.profiles);
@@ -81,7 +83,7 @@ export class TncUpdateHandlerService {
   }
 
   private async checkDistrictMapping(user: ServerProfile): Promise<Step> {
-    const isPlaced = this.commonUtil.isUserLocationAvalable(user) || (await this.isSSOUser({ serverProfile: user }));
+    const isPlaced = isUserLocationAvalable(user) || (await this.isSSOUser({ serverProfile: user }));
     return isPlaced ? 'teacher id' : 'district';
   }
 

@@ -2,14 +2,15 @@ import { inject, Injectable } from '@angular/core';
 import { packageName } from '@platform/app-version';
 import type { NotificationAction } from '@sdk';
 import { ActionType } from '@src/app/constants';
-import { CommonUtilService } from '../common-util.service';
+import { openUrlInBrowser } from '@src/util/open-address';
 import { LinksService } from '../quorvel-splashscreen/links.service';
+import { ToastService } from '../toast.service';
 import { UtilityService } from '../utility.service';
 
 /** What push messages ask for, until it is carried out. Of each kind only the latest counts. */
 @Injectable({ providedIn: 'root' })
 export class PushActionsService {
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly toasts = inject(ToastService);
   private readonly links = inject(LinksService);
   private readonly utility = inject(UtilityService);
 
@@ -44,11 +45,11 @@ export class PushActionsService {
         this.appId = undefined;
       } else if (externalUrl) {
         this.externalUrl = undefined;
-        this.commonUtil.openUrlInBrowser(externalUrl);
+        openUrlInBrowser(externalUrl);
       }
     } catch (error) {
       console.error('What a message leads to was not opened', error);
-      this.commonUtil.showToast('SOMETHING_WENT_WRONG');
+      this.toasts.showToast('SOMETHING_WENT_WRONG');
     }
   }
 }

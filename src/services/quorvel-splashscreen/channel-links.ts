@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { RouterLinks } from '@src/app/constants';
 import { isCourse } from '@src/util/details-route';
-import { CommonUtilService } from '../common-util.service';
+import { LoaderService } from '../loader.service';
 import { NavigationService } from '../navigation.service';
 import { QRScannerResultHandler } from '../qrscanresulthandler.service';
 import { LinkOnboarding } from './link-onboarding';
@@ -11,7 +11,7 @@ import { getCorrelationList, LinkOpener } from './link-opener';
 @Injectable({ providedIn: 'root' })
 export class ChannelLinks {
   private readonly codes = inject(QRScannerResultHandler);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly loaders = inject(LoaderService);
   private readonly navigation = inject(NavigationService);
   private readonly onboarding = inject(LinkOnboarding);
   private readonly opener = inject(LinkOpener);
@@ -22,7 +22,7 @@ export class ChannelLinks {
       const slug = link.searchParams.get('channel');
       const channelId = slug && (await this.codes.switchChannel(slug));
       if (!channelId || !link.href.includes('explore-course')) return false;
-      const loader = await this.commonUtil.getLoader(undefined, 'Initilizing profile...');
+      const loader = await this.loaders.getLoader(undefined, 'Initilizing profile...');
       await loader.present();
       await this.onChannelDetected(link, channelId, courseId, isOutdated).finally(() => loader.dismiss());
       return true;

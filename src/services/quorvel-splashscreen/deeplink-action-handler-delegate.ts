@@ -3,22 +3,27 @@ import { packageName } from '@platform/app-version';
 import { keepLink, takeKeptLink } from '@platform/splash';
 import { type Content, ProfileType, TelemetryObject } from '@sdk';
 import { QvPopoverComponent } from '@src/app/components/popups/qv-popover/qv-popover.component';
-import { CorReleationDataType, RouterLinks } from '@src/app/constants';
+import { CorReleationDataType, PageId, RouterLinks } from '@src/app/constants';
 import { PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import type { TextKey } from '@src/texts';
 import { activeProfile, isProfileComplete } from '@src/util/active-profile';
 import { isCourse } from '@src/util/details-route';
 import { newestOnly } from '@src/util/newest-only';
-import { withLoader } from '@src/util/with-loader';
+import { queryValues } from '@src/util/query-values';
 import { AppGlobalService } from '../app-global.service';
-import { CommonUtilService } from '../common-util.service';
+import { DeclaredLocationService } from '../declared-location.service';
 import { FormAndFrameworkUtilService } from '../form-and-framework-util.service';
+import { LoaderService } from '../loader.service';
 import { LoginHandlerService } from '../login-handler.service';
 import { NavigationService } from '../navigation.service';
+import { NetworkService } from '../network.service';
 import { PopoverService } from '../popover.service';
 import { QRScannerResultHandler } from '../qrscanresulthandler.service';
 import { LONGEST_TEXT, recognise, type Recognised } from '../scan/recognise';
 import { QR } from '../scan/scan-telemetry';
+import { TelemetryGeneratorService } from '../telemetry-generator.service';
+import { TextService } from '../text.service';
+import { ToastService } from '../toast.service';
 import { UtilityService } from '../utility.service';
 import { ChannelLinks } from './channel-links';
 import { LinkOnboarding } from './link-onboarding';
@@ -44,7 +49,12 @@ export class SplaschreenDeeplinkActionHandlerDelegate {
   private readonly appGlobal = inject(AppGlobalService);
   private readonly channels = inject(ChannelLinks);
   private readonly codes = inject(QRScannerResultHandler);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly declaredLocation = inject(DeclaredLocationService);
+  private readonly loaders = inject(LoaderService);
+  private readonly network = inject(NetworkService);
+  private readonly texts = inject(TextService);
+  private readonly toasts = inject(ToastService);
+  private readonly telemetry = inject(TelemetryGeneratorService);
   private readonly forms = inject(FormAndFrameworkUtilService);
   private readonly links = inject(LinksService);
   private readonly loginHandler = inject(LoginHandlerService);
@@ -59,13 +69,13 @@ export class SplaschreenDeeplinkActionHandlerDelegate {
 
   /** Of two links that overlap, the newer one opens. */
   async checkDeeplinkMatch(url: string): Promise<void> {
-    if (url.length > LONGEST_TEXT) return this.commonUtil.showToast('UNKNOWN_LINK');
+    if (url.length > LONGEST_TEXT) return this.toasts.showToast('UNKNOWN_LINK');
     const zorvCode = await this.codes.parseZorvCode(url);
     const identifier = await this.forms.getDeeplinkRegexFormApi();
     const match = recognise(url, { identifier }).link;
     const object = match ? new TelemetryObject(match.id, 'Content', '') : new TelemetryObject(zorvCode ?? '', QR, '');
     const access = { id: CorReleationDataType.DEEPLINK, type: CorReleationDataType.ACCESS_TYPE };
-    this.commonUtil.generateUTMInfoTelemetry(url, [access], object);
+    this.telemetry.generateUtmInfoTelemetry(queryValues(url), PageId.HOME, [access], object);
     // Campaigns put any word where their link may stand.
     if (!URL.canParse(url)) return;
 
@@ -76,11 +86,11 @@ export class SplaschreenDeeplinkActionHandlerDelegate {
     if (match || zorvCode) return this.follow({ url, zorvCode, match, isOutdated });
     // The courses as a whole, where a certificate's page leads: whoever has opened that shows them.
     if (/\/explore-course\/?$/.test(address.pathname)) return;
-    this.commonUtil.showToast(identifier ? 'UNKNOWN_LINK' : this.withoutPatternsText());
+    this.toasts.showToast(identifier ? 'UNKNOWN_LINK' : this.withoutPatternsText());
   }
 
   private async follow({ url, zorvCode, match, isOutdated }: Link): Promise<void> {
-    const content = match && (await withLoader(this.commonUtil, this.opener.getContentData(match.id)));
+    const content = match && (await this.loaders.withLoader(this.opener.getContentData(match.id)));
     if (!content && !zorvCode) return;
     const required = new URL(url).searchParams.get('vCode');
     const current = await this.utility.getAppVersionCode();
@@ -100,7 +110,8 @@ export class SplaschreenDeeplinkActionHandlerDelegate {
   private async isPastFirstStart(): Promise<boolean> {
     if (await this.onboarding.isDone()) return true;
     const isAskedForPlace =
-      isProfileComplete(await activeProfile(this.profiles)) && !(await this.commonUtil.isDeviceLocationAvailable());
+      isProfileComplete(await activeProfile(this.profiles)) &&
+      !(await this.declaredLocation.isDeviceLocationAvailable());
     return this.links.isDelegateReady() && !isAskedForPlace;
   }
 
@@ -120,12 +131,12 @@ export class SplaschreenDeeplinkActionHandlerDelegate {
 
   private async showLoginWithoutOnboardingPopup(quizId: string): Promise<void> {
     this.appGlobal.resetSavedQuizContent();
-    const btntext = this.commonUtil.translateMessage('OVERLAY_SIGN_IN');
+    const btntext = this.texts.translateMessage('OVERLAY_SIGN_IN');
     const isInternetNeededMessage: TextKey = 'NEED_INTERNET_FOR_DEEPLINK_CONTENT';
     const inputs = {
       qvPopoverHeading: btntext,
-      qvPopoverMainTitle: this.commonUtil.translateMessage('YOU_MUST_LOGIN_TO_ACCESS_QUIZ_CONTENT'),
-      metaInfo: this.commonUtil.translateMessage('QUIZ_CONTENTS_ONLY_REGISTERED_USERS'),
+      qvPopoverMainTitle: this.texts.translateMessage('YOU_MUST_LOGIN_TO_ACCESS_QUIZ_CONTENT'),
+      metaInfo: this.texts.translateMessage('QUIZ_CONTENTS_ONLY_REGISTERED_USERS'),
       actionsButtons: [{ btntext, btnClass: 'popover-color', isInternetNeededMessage }],
     };
     const popup = this.popovers.showPopover(QvPopoverComponent, inputs, { cssClass: 'qv-popover info' });
@@ -150,7 +161,7 @@ export class SplaschreenDeeplinkActionHandlerDelegate {
   }
 
   private withoutPatternsText(): TextKey {
-    const { isNetworkAvailable } = this.commonUtil.networkInfo();
+    const { isNetworkAvailable } = this.network.networkInfo();
     return isNetworkAvailable ? 'ERROR_FETCHING_DATA' : 'NEED_INTERNET_FOR_DEEPLINK_CONTENT';
   }
 }

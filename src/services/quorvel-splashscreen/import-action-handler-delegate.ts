@@ -22,10 +22,10 @@ import {
 } from '@src/config/sdk-tokens';
 import type { TextKey } from '@src/texts';
 import { firstValueFrom, lastValueFrom } from 'rxjs';
-import { CommonUtilService } from '../common-util.service';
 import { ConfirmService } from '../confirm.service';
 import { Events } from '../events.service';
 import { PopoverService } from '../popover.service';
+import { ToastService } from '../toast.service';
 import { UtilityService } from '../utility.service';
 import { LinksService } from './links.service';
 
@@ -47,7 +47,7 @@ export class SplashscreenImportActionHandlerDelegate {
   private readonly sdkEvents = inject(EVENTS_BUS_SERVICE);
   private readonly storage = inject(STORAGE_SERVICE);
   private readonly telemetry = inject(TELEMETRY_SERVICE);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly toasts = inject(ToastService);
   private readonly events = inject(Events);
   private readonly links = inject(LinksService);
   private readonly popovers = inject(PopoverService);
@@ -65,7 +65,7 @@ export class SplashscreenImportActionHandlerDelegate {
     const fileUrl = `file://${filePath}`;
     const extension = fileUrl.slice(fileUrl.lastIndexOf('.') + 1);
     const offer = (work: () => Promise<void>) => void this.inTurn(() => this.useUp(filePath, work));
-    const load = async () => this.commonUtil.showToast(await this.importArchive(extension, fileUrl));
+    const load = async () => this.toasts.showToast(await this.importArchive(extension, fileUrl));
     if (extension === 'vkar') offer(() => this.offerPackage(fileUrl));
     else if (isSenderUnknown && ARCHIVES.includes(extension)) offer(() => this.offerArchive(fileUrl, load));
     else await this.useUp(filePath, load);
@@ -76,7 +76,7 @@ export class SplashscreenImportActionHandlerDelegate {
       await work();
     } catch (error) {
       console.error('A file was not imported', error);
-      this.commonUtil.showToast('CONTENT_IMPORTED_FAILED');
+      this.toasts.showToast('CONTENT_IMPORTED_FAILED');
     }
     await discardReceived(filePath);
   }
@@ -122,11 +122,11 @@ export class SplashscreenImportActionHandlerDelegate {
     const failure = responses.map(({ status }) => FAILURES[status]).find(Boolean);
     if (failure) {
       this.generateImportErrorTelemetry(failure.code);
-      return this.commonUtil.showToast(failure.text);
+      return this.toasts.showToast(failure.text);
     }
     // A package that is for a newer app, or has expired, brings nothing.
-    if (!contentId) return this.commonUtil.showToast('CONTENT_IMPORTED_FAILED');
-    if (!responses.length) this.commonUtil.showToast('CONTENT_IMPORTED');
+    if (!contentId) return this.toasts.showToast('CONTENT_IMPORTED_FAILED');
+    if (!responses.length) this.toasts.showToast('CONTENT_IMPORTED');
     // Without an answer the user has closed it, and gone on to something else.
     const answer = await popover.closed;
     if (answer?.isDeleteChecked) await this.utility.removeFile(sourceFilePath).catch(() => undefined);

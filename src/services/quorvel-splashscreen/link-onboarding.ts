@@ -13,10 +13,10 @@ import { activeProfile } from '@src/util/active-profile';
 import { readTerms } from '@src/util/framework-categories';
 import { firstValueFrom } from 'rxjs';
 import { AppGlobalService } from '../app-global.service';
-import { CommonUtilService } from '../common-util.service';
 import { ContainerService, GUEST_TEACHER_TABS, initTabs } from '../container.service';
 import { Events } from '../events.service';
 import { LoginHandlerService } from '../login-handler.service';
+import { PushTopicsService } from '../push-topics.service';
 
 /** What a link says of its reader. A value that the app doesn't know counts as none. */
 export interface DefaultOnboardingParams {
@@ -35,7 +35,7 @@ export class LinkOnboarding {
   private readonly preferences = inject(SHARED_PREFERENCES);
   private readonly profiles = inject(PROFILE_SERVICE);
   private readonly appGlobal = inject(AppGlobalService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly pushTopics = inject(PushTopicsService);
   private readonly container = inject(ContainerService);
   private readonly events = inject(Events);
   private readonly loginHandler = inject(LoginHandlerService);
@@ -82,7 +82,7 @@ export class LinkOnboarding {
     );
     initTabs(this.container, GUEST_TEACHER_TABS);
     this.appGlobal.guestUserProfile.set(profile);
-    this.commonUtil.handleToTopicBasedNotification();
+    this.pushTopics.follow();
     await this.loginHandler.setDefaultProfileDetails();
     await this.appGlobal.setOnBoardingCompleted();
     this.appGlobal.skipCoachScreenForDeeplink.set(true);

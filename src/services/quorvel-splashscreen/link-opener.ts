@@ -16,13 +16,14 @@ import type { TextKey } from '@src/texts';
 import { ContentUtil } from '@src/util/content-util';
 import { detailsRouteOf } from '@src/util/details-route';
 import { screenTelemetry } from '@src/util/screen-telemetry';
-import { withLoader } from '@src/util/with-loader';
 import { firstValueFrom } from 'rxjs';
 import { AppGlobalService } from '../app-global.service';
-import { CommonUtilService } from '../common-util.service';
 import { Events } from '../events.service';
+import { LoaderService } from '../loader.service';
 import { NavigationService } from '../navigation.service';
+import { NetworkService } from '../network.service';
 import { TelemetryGeneratorService } from '../telemetry-generator.service';
+import { ToastService } from '../toast.service';
 
 /** Tells a screen from which site the link came. */
 export const getCorrelationList = (link?: string): CorrelationData[] => [
@@ -40,7 +41,9 @@ export class LinkOpener {
   private readonly auth = inject(AUTH_SERVICE);
   private readonly contents = inject(CONTENT_SERVICE);
   private readonly appGlobal = inject(AppGlobalService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly loaders = inject(LoaderService);
+  private readonly network = inject(NetworkService);
+  private readonly toasts = inject(ToastService);
   private readonly events = inject(Events);
   private readonly navigation = inject(NavigationService);
   private readonly telemetry = inject(TelemetryGeneratorService);
@@ -50,14 +53,14 @@ export class LinkOpener {
   /** Nothing when it can't be read; the user is then told why. */
   getContentData(contentId: string): Promise<Content | undefined> {
     return firstValueFrom(this.contents.getContentDetails({ contentId })).catch((error) => {
-      this.commonUtil.showToast(failureText(error));
+      this.toasts.showToast(failureText(error));
       return undefined;
     });
   }
 
   async navigateContent(identifier: string): Promise<void> {
     this.appGlobal.resetSavedQuizContent();
-    const content = await withLoader(this.commonUtil, this.getContentData(identifier));
+    const content = await this.loaders.withLoader(this.getContentData(identifier));
     if (content) await this.openContent(content);
   }
 
@@ -72,9 +75,9 @@ export class LinkOpener {
     this.appGlobal.resetSavedQuizContent();
     if (link) this.telemetry.generateAppLaunchTelemetry(LaunchType.DEEPLINK, link);
     const route = detailsRouteOf(content);
-    const isInReach = content.isAvailableLocally || this.commonUtil.networkInfo().isNetworkAvailable;
+    const isInReach = content.isAvailableLocally || this.network.networkInfo().isNetworkAvailable;
     if (route === RouterLinks.CONTENT_DETAILS && !isInReach) {
-      return this.commonUtil.showToast('NEED_INTERNET_FOR_DEEPLINK_CONTENT');
+      return this.toasts.showToast('NEED_INTERNET_FOR_DEEPLINK_CONTENT');
     }
     this.appGlobal.skipCoachScreenForDeeplink.set(true);
     await this.navigation.settled();

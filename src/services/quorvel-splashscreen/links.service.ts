@@ -1,12 +1,12 @@
 import { inject, Injectable, Injector, signal } from '@angular/core';
 import { takeKeptLink, whileOpeningLink } from '@platform/splash';
-import { CommonUtilService } from '../common-util.service';
+import { ToastService } from '../toast.service';
 
 /** The door to what opens links. That is loaded only when one comes: most starts have none. No operation rejects. */
 @Injectable({ providedIn: 'root' })
 export class LinksService {
   private readonly injector = inject(Injector);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly toasts = inject(ToastService);
 
   /** True once the library tab has been entered. Until then a link is kept. */
   readonly isDelegateReady = signal(false);
@@ -37,7 +37,7 @@ export class LinksService {
   private attempt(open: () => Promise<void>): Promise<void> {
     return open().catch((error) => {
       console.error('A link was not opened', error);
-      this.commonUtil.showToast('SOMETHING_WENT_WRONG');
+      this.toasts.showToast('SOMETHING_WENT_WRONG');
     });
   }
 }

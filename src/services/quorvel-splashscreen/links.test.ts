@@ -6,8 +6,8 @@ import { activeProfile } from '@src/util/active-profile';
 import { throwError } from 'rxjs';
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { AppGlobalService } from '../app-global.service';
-import { CommonUtilService } from '../common-util.service';
 import { FormAndFrameworkUtilService } from '../form-and-framework-util.service';
+import { TextService } from '../text.service';
 import { LinksService } from './links.service';
 
 const SITE = 'https://learn.example';
@@ -52,8 +52,8 @@ describe('in the library', () => {
       ['javascript:alert(1)', "The app can't open this link"],
       ['/play/content/..%2F..%2Fuser', "The app can't open this link"],
       [`/play/content/${'a'.repeat(1_000_000)}`, "The app can't open this link"],
-      ['/play/content/birds', app.inject(CommonUtilService).translateMessage('ERROR_FETCHING_DATA')],
-      ['/play/content/no-such', app.inject(CommonUtilService).translateMessage('ERROR_CONTENT_NOT_AVAILABLE')],
+      ['/play/content/birds', app.inject(TextService).translateMessage('ERROR_FETCHING_DATA')],
+      ['/play/content/no-such', app.inject(TextService).translateMessage('ERROR_CONTENT_NOT_AVAILABLE')],
     ];
     for (const [i, [link, text]] of refusals.entries()) {
       await follow(app, link);

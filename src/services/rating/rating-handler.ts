@@ -11,9 +11,10 @@ import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { AppGlobalService } from '../app-global.service';
 import { AppRatingService } from '../app-rating.service';
-import { CommonUtilService } from '../common-util.service';
 import { NavigationService } from '../navigation.service';
+import { NetworkService } from '../network.service';
 import { PopoverService } from '../popover.service';
+import { ToastService } from '../toast.service';
 
 const DAY = 24 * 60 * 60 * 1000;
 
@@ -32,7 +33,8 @@ const PLAYED = { content: { isPlayed: 'Y' }, app: { isPlayed: 'N' }, 'try first'
 export class RatingHandler {
   private readonly appGlobal = inject(AppGlobalService);
   private readonly appRating = inject(AppRatingService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly network = inject(NetworkService);
+  private readonly toasts = inject(ToastService);
   private readonly navigation = inject(NavigationService);
   private readonly popovers = inject(PopoverService);
   private readonly telemetry = screenTelemetry(PageId.CONTENT_DETAIL, Environment.HOME);
@@ -54,7 +56,7 @@ export class RatingHandler {
     const question = isPlayed ? await this.chooseQuestion(content, popupType) : 'try first';
     if (this.navigation.url !== page) return;
 
-    if (question === 'try first') this.commonUtil.showToast('TRY_BEFORE_RATING');
+    if (question === 'try first') this.toasts.showToast('TRY_BEFORE_RATING');
     if (question === 'content') void this.showContentRatingPopup(content, popupType, shouldNavigateBack);
     if (question === 'app') void this.showAppRatingPopup();
     this.telemetry.touched(InteractSubtype.RATING_CLICKED, {
@@ -88,7 +90,7 @@ export class RatingHandler {
   /** Whether the store can be reached, and the wait that began at `date` is over. */
   shouldShowAppRating(date = ''): boolean {
     const days = (Date.now() - Date.parse(date)) / DAY;
-    return this.commonUtil.networkInfo().isNetworkAvailable && days >= StoreRating.DATE_DIFF;
+    return this.network.networkInfo().isNetworkAvailable && days >= StoreRating.DATE_DIFF;
   }
 
   /** Whether the user has gone to the store to rate the app. */

@@ -6,14 +6,14 @@ import type { TextKey } from '@src/texts';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { firstValueFrom } from 'rxjs';
 import { AndroidPermission, AndroidPermissionsService, PermissionAskedEnum } from '../android-permissions.service';
-import { CommonUtilService } from '../common-util.service';
 import { PermissionPromptService } from '../permission-prompt.service';
 import { PermissionsAskedService } from '../permissions-asked.service';
+import { ToastService } from '../toast.service';
 
 /** Obtains the leave to use the camera. */
 @Injectable({ providedIn: 'root' })
 export class CameraPermissionService {
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly toasts = inject(ToastService);
   private readonly permissions = inject(AndroidPermissionsService);
   private readonly asked = inject(PermissionsAskedService);
   private readonly prompt = inject(PermissionPromptService);
@@ -51,7 +51,7 @@ export class CameraPermissionService {
   }
 
   private refuse(reason: TextKey): 'refused' {
-    this.commonUtil.showToast(reason);
+    this.toasts.showToast(reason);
     return 'refused';
   }
 

@@ -6,19 +6,19 @@ import { PreferenceKey } from '@src/app/constants';
 import { DOWNLOAD_SERVICE, EVENTS_BUS_SERVICE, NOTIFICATION_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
 import type { HeaderConfig } from '@src/services/app-header.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { Events } from '@src/services/events.service';
+import { NetworkService } from '@src/services/network.service';
 import { NotificationService } from '@src/services/notification.service';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
+import { ToastService } from '@src/services/toast.service';
 import { UtilityService } from '@src/services/utility.service';
-import { BehaviorSubject, NEVER, of, Subject } from 'rxjs';
+import { BehaviorSubject, of, Subject } from 'rxjs';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ApplicationHeaderComponent } from './application-header.component';
 
 const showToast = vi.fn();
 const generateInteractTelemetry = vi.fn();
 const setupLocalNotification = vi.fn();
-let isOnline: boolean;
 let isSignedIn: boolean;
 let preferences: MemoryPreferences;
 let requests: BehaviorSubject<{ identifier: string }[]>;
@@ -29,7 +29,6 @@ let told: string[];
 
 beforeEach(() => {
   for (const mock of [showToast, generateInteractTelemetry, setupLocalNotification]) mock.mockClear();
-  isOnline = true;
   isSignedIn = false;
   preferences = new MemoryPreferences();
   requests = new BehaviorSubject<{ identifier: string }[]>([]);
@@ -37,7 +36,6 @@ beforeEach(() => {
   told = [];
   page = document.body.appendChild(document.createElement('main'));
   page.id = 'mainContent';
-  const networkInfo = () => ({ isNetworkAvailable: isOnline });
   TestBed.configureTestingModule({
     providers: [
       provideRouter([]),
@@ -47,7 +45,7 @@ beforeEach(() => {
       { provide: EVENTS_BUS_SERVICE, useValue: { events: () => sdkEvents } },
       { provide: NOTIFICATION_SERVICE, useValue: { getAllNotifications: () => of([{ id: 1, isRead: 1 }]) } },
       { provide: AppGlobalService, useValue: { isUserLoggedIn: () => isSignedIn } },
-      { provide: CommonUtilService, useValue: { networkInfo, networkAvailability$: NEVER, showToast } },
+      { provide: ToastService, useValue: { showToast } },
       { provide: TelemetryGeneratorService, useValue: { generateInteractTelemetry } },
       { provide: NotificationService, useValue: { setupLocalNotification } },
       { provide: UtilityService, useValue: { getBuildConfigValue: async (key: string) => key } },
@@ -98,7 +96,7 @@ describe('the bar', () => {
   });
 
   it.each(['filter', 'filter-applied'])('opens no %s without a connection', async (name) => {
-    isOnline = false;
+    TestBed.inject(NetworkService).networkInfo.set({ isNetworkAvailable: false });
     await create({ actionButtons: [name] });
     all('.qv-header button').at(-1)!.click();
     expect(showToast).toHaveBeenCalledExactlyOnceWith('NEED_INTERNET_TO_CHANGE');
@@ -154,7 +152,7 @@ describe('the side menu', () => {
     await vi.waitFor(() => expect(heading()).toEqual(['State', 'assets/logo.png']));
     expect(entries().at(-1)).toBe('LOGOUT');
 
-    isOnline = false;
+    TestBed.inject(NetworkService).networkInfo.set({ isNetworkAvailable: false });
     TestBed.inject(Events).publish(AppGlobalService.USER_INFO_UPDATED);
     await vi.waitFor(() => expect(heading()).toEqual(['State', 'assets/imgs/ic_launcher.png']));
   });

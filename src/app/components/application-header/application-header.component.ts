@@ -5,11 +5,10 @@ import { NotificationStatus } from '@sdk';
 import { DOWNLOAD_SERVICE, NOTIFICATION_SERVICE } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import type { HeaderConfig, HeaderEvent } from '@src/services/app-header.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { DownloadWatchService } from '@src/services/content/download-watch.service';
+import { NetworkService } from '@src/services/network.service';
 import type { TextKey } from '@src/texts';
 import { onTopic } from '@src/util/on-topic';
-import { refusesOffline } from '@src/util/refuses-offline';
 import { addIcons } from 'ionicons';
 import {
   arrowBack,
@@ -64,7 +63,7 @@ export class ApplicationHeaderComponent {
   private readonly downloads = inject(DOWNLOAD_SERVICE);
   private readonly watch = inject(DownloadWatchService);
   private readonly notifications = inject(NOTIFICATION_SERVICE);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly network = inject(NetworkService);
   private readonly destroyRef = inject(DestroyRef);
 
   readonly headerConfig = input<HeaderConfig>();
@@ -95,7 +94,7 @@ export class ApplicationHeaderComponent {
   }
 
   emitEvent(event: Event, name: string): void {
-    if (name === 'filter' && refusesOffline(this.commonUtil, 'NEED_INTERNET_TO_CHANGE')) return;
+    if (name === 'filter' && this.network.refusesOffline('NEED_INTERNET_TO_CHANGE')) return;
     this.headerEvents.emit({ name, event });
   }
 

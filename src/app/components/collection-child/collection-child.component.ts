@@ -19,11 +19,11 @@ import {
 } from '@src/app/constants';
 import { MimeTypePipe } from '@src/pipes/mime-type.pipe';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { CardPictureService } from '@src/services/content/card-picture.service';
 import { Events } from '@src/services/events.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { PopoverService } from '@src/services/popover.service';
+import { TextService } from '@src/services/text.service';
 import { isUnit } from '@src/util/content-tree';
 import { ContentUtil } from '@src/util/content-util';
 import { oneAtATime } from '@src/util/one-at-a-time';
@@ -57,7 +57,7 @@ interface Row {
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class CollectionChildComponent {
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly texts = inject(TextService);
   private readonly events = inject(Events);
   private readonly navigation = inject(NavigationService);
   private readonly popovers = inject(PopoverService);
@@ -133,11 +133,11 @@ export class CollectionChildComponent {
   private async wantsAssessment(assessment: Content & { status?: unknown }): Promise<boolean> {
     const action = assessment.status ? 'REDO' : 'START';
     const inputs = {
-      qvPopoverHeading: this.commonUtil.translateMessage(`${action}_ASSESSMENT`),
-      qvPopoverMainTitle: this.commonUtil.translateMessage(`TRAINING_ENDED_${action}_ASSESSMENT`),
+      qvPopoverHeading: this.texts.translateMessage(`${action}_ASSESSMENT`),
+      qvPopoverMainTitle: this.texts.translateMessage(`TRAINING_ENDED_${action}_ASSESSMENT`),
       actionsButtons: [
-        { btntext: this.commonUtil.translateMessage('SKIP'), btnClass: 'qv-btn qv-btn-sm qv-btn-outline-info' },
-        { btntext: this.commonUtil.translateMessage(action), btnClass: 'popover-color' },
+        { btntext: this.texts.translateMessage('SKIP'), btnClass: 'qv-btn qv-btn-sm qv-btn-outline-info' },
+        { btntext: this.texts.translateMessage(action), btnClass: 'popover-color' },
       ],
     };
     const options = { cssClass: 'qv-popover qv-dw-delete-popover', showBackdrop: false, backdropDismiss: false };

@@ -1,9 +1,9 @@
 import { inject, Injectable } from '@angular/core';
 import type { Content } from '@sdk';
 import { ComingSoonMessageService } from '@src/services/coming-soon-message.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { PopoverService } from '@src/services/popover.service';
+import { TextService } from '@src/services/text.service';
 import { serverText } from '@src/texts';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { QvGenericPopoverComponent } from '../popups/qv-generic-popover/qv-generic-popover.component';
@@ -11,7 +11,7 @@ import { QvGenericPopoverComponent } from '../popups/qv-generic-popover/qv-gener
 /** Tells that a unit has no lessons yet. */
 @Injectable({ providedIn: 'root' })
 export class ComingSoonNoticeService {
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly texts = inject(TextService);
   private readonly messages = inject(ComingSoonMessageService);
   private readonly navigation = inject(NavigationService);
   private readonly popovers = inject(PopoverService);
@@ -22,11 +22,11 @@ export class ComingSoonNoticeService {
     const message = await this.messages.getComingSoonMessage(unit).catch(() => '');
     if (this.navigation.url !== page) return;
     const inputs = {
-      qvPopoverHeading: this.commonUtil.translateMessage('CONTENT_COMMING_SOON'),
+      qvPopoverHeading: this.texts.translateMessage('CONTENT_COMMING_SOON'),
       qvPopoverMainTitle: message
-        ? this.commonUtil.translateMessage(serverText(message))
-        : this.commonUtil.translateMessage('CONTENT_IS_BEEING_ADDED', { content_name: unit.contentData.name }),
-      actionsButtons: [{ btntext: this.commonUtil.translateMessage('OKAY'), btnClass: 'popover-color' }],
+        ? this.texts.translateMessage(serverText(message))
+        : this.texts.translateMessage('CONTENT_IS_BEEING_ADDED', { content_name: unit.contentData.name }),
+      actionsButtons: [{ btntext: this.texts.translateMessage('OKAY'), btnClass: 'popover-color' }],
     };
     await this.popovers.showPopover(QvGenericPopoverComponent, inputs, { cssClass: 'qv-popover warning' });
   });

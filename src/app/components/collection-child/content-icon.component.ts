@@ -1,6 +1,7 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, linkedSignal } from '@angular/core';
 import type { Content } from '@sdk';
-import { CommonUtilService } from '@src/services/common-util.service';
+import { NetworkService } from '@src/services/network.service';
+import { getContentImg } from '@src/util/content-image';
 import { ContentUtil } from '@src/util/content-util';
 
 /** The picture of a book or lesson; the app's own when it has none, or none that can be loaded now. */
@@ -23,16 +24,16 @@ import { ContentUtil } from '@src/util/content-util';
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ContentIconComponent {
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly network = inject(NetworkService);
 
   readonly content = input<Content>();
 
-  protected readonly defaultAppIcon = this.commonUtil.getContentImg({});
+  protected readonly defaultAppIcon = getContentImg({});
   private readonly ownPicture = computed(() => {
     const { contentData, basePath } = this.content() ?? {};
-    const isOnline = this.commonUtil.networkInfo().isNetworkAvailable;
+    const isOnline = this.network.networkInfo().isNetworkAvailable;
     const appIcon = ContentUtil.getAppIcon(contentData?.appIcon, basePath, isOnline);
-    return this.commonUtil.getContentImg({ appIcon });
+    return getContentImg({ appIcon });
   });
   protected readonly address = linkedSignal(this.ownPicture);
 }

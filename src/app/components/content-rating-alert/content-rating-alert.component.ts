@@ -22,8 +22,8 @@ import {
 } from '@src/app/constants';
 import { CONTENT_FEEDBACK_SERVICE, FORM_SERVICE, SHARED_PREFERENCES, TELEMETRY_SERVICE } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { ToastService } from '@src/services/toast.service';
 import { type ContentLike, ContentUtil } from '@src/util/content-util';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
@@ -65,7 +65,7 @@ export class ContentRatingAlertComponent implements OnInit {
   private readonly forms = inject(FORM_SERVICE);
   private readonly preferences = inject(SHARED_PREFERENCES);
   private readonly sdkTelemetry = inject(TELEMETRY_SERVICE);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly toasts = inject(ToastService);
   private readonly navigation = inject(NavigationService);
   private readonly life = inject(DestroyRef);
   private readonly telemetry = screenTelemetry(() => this.pageId(), Environment.HOME);
@@ -131,12 +131,12 @@ export class ContentRatingAlertComponent implements OnInit {
       await sent;
     } catch (error) {
       console.error('The rating was not stored', error);
-      this.commonUtil.showToast('SOMETHING_WENT_WRONG');
+      this.toasts.showToast('SOMETHING_WENT_WRONG');
       return this.overlay.dismiss({ rating, comment, message: 'rating.error' });
     }
     const shouldLeave = this.navigateBack() && !this.life.destroyed;
     await this.overlay.dismiss({ rating, comment, message: 'rating.success' });
-    this.commonUtil.showToast('THANK_FOR_RATING', false, 'green-toast');
+    this.toasts.showToast('THANK_FOR_RATING', { cssClass: 'green-toast' });
     if (shouldLeave) await this.navigation.back();
   });
 

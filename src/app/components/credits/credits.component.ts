@@ -1,10 +1,11 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, model } from '@angular/core';
 import type { ContentData } from '@sdk';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
-import { CommonUtilService } from '@src/services/common-util.service';
+import { ToastService } from '@src/services/toast.service';
 import type { TextKey } from '@src/texts';
 import { appNameSignal } from '@src/util/app-name-signal';
 import { ContentUtil } from '@src/util/content-util';
+import { openUrlInBrowser } from '@src/util/open-address';
 
 type Row = [label: TextKey, value: unknown];
 
@@ -17,7 +18,7 @@ type Row = [label: TextKey, value: unknown];
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class CreditsComponent {
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly toasts = inject(ToastService);
 
   readonly contentData = input.required<ContentData>();
   /** Shown in place of the licence's bare name. */
@@ -59,10 +60,10 @@ export class CreditsComponent {
 
   protected openBrowser(url: string): void {
     try {
-      this.commonUtil.openUrlInBrowser(url);
+      openUrlInBrowser(url);
     } catch (error) {
       console.error("The licence's address was refused", error);
-      this.commonUtil.showToast('ERROR_CONTENT_NOT_AVAILABLE');
+      this.toasts.showToast('ERROR_CONTENT_NOT_AVAILABLE');
     }
   }
 }

@@ -4,7 +4,7 @@ import { ActionType, InteractSubtype } from '@src/app/constants';
 import { NOTIFICATION_SERVICE } from '@src/config/sdk-tokens';
 import { OutsideLinksDirective } from '@src/directives/outside-links.directive';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
-import { CommonUtilService } from '@src/services/common-util.service';
+import { ToastService } from '@src/services/toast.service';
 import { weekdayAndTime } from '@src/util/dates';
 import type { ValueMap } from '@src/util/telemetryutil';
 import { firstValueFrom } from 'rxjs';
@@ -26,7 +26,7 @@ export interface NotificationEvent {
 })
 export class NotificationItemComponent {
   private readonly store = inject(NOTIFICATION_SERVICE);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly toasts = inject(ToastService);
 
   readonly itemData = input.required<Notification>();
   /** A message that was unread has been stored as read: the list replaces its record. */
@@ -68,7 +68,7 @@ export class NotificationItemComponent {
       if (!item.isRead) this.notificationClick.emit();
     } catch (error) {
       console.error('A message was not marked read', error);
-      this.commonUtil.showToast('SOMETHING_WENT_WRONG');
+      this.toasts.showToast('SOMETHING_WENT_WRONG');
     }
     this.isMarking.set(false);
   }

@@ -2,9 +2,10 @@ import { TestBed } from '@angular/core/testing';
 import { PopoverController } from '@ionic/angular/popover-controller';
 import { provideTranslateService } from '@ngx-translate/core';
 import { backButton } from '@platform/back-button';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { Events } from '@src/services/events.service';
+import { NetworkService } from '@src/services/network.service';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
+import { ToastService } from '@src/services/toast.service';
 import type { UpgradeInfo } from '@src/services/upgrade-info';
 import { UtilityService } from '@src/services/utility.service';
 import { serverText } from '@src/texts';
@@ -14,17 +15,16 @@ import { QvGenericPopoverComponent } from './qv-generic-popover/qv-generic-popov
 import { QvPopoverComponent } from './qv-popover/qv-popover.component';
 import { UpgradePopoverComponent } from './upgrade-popover/upgrade-popover.component';
 
-const commonUtil = { networkInfo: () => ({ isNetworkAvailable: true }), showToast: vi.fn() };
+const toasts = { showToast: vi.fn() };
 const telemetry = { generateImpressionTelemetry: vi.fn(), generateInteractTelemetry: vi.fn() };
 const utility = { openPlayStore: vi.fn(async () => undefined) };
 
 beforeEach(() => {
-  for (const mock of [commonUtil.showToast, ...Object.values(telemetry), utility.openPlayStore]) mock.mockClear();
-  commonUtil.networkInfo = () => ({ isNetworkAvailable: true });
+  for (const mock of [toasts.showToast, ...Object.values(telemetry), utility.openPlayStore]) mock.mockClear();
   TestBed.configureTestingModule({
     providers: [
       provideTranslateService(),
-      { provide: CommonUtilService, useValue: commonUtil },
+      { provide: ToastService, useValue: toasts },
       { provide: TelemetryGeneratorService, useValue: telemetry },
       { provide: UtilityService, useValue: utility },
     ],
@@ -67,11 +67,11 @@ describe('the standard popover', () => {
   });
 
   it('stays open when a button needs a connection that is missing', async () => {
-    commonUtil.networkInfo = () => ({ isNetworkAvailable: false });
+    TestBed.inject(NetworkService).networkInfo.set({ isNetworkAvailable: false });
     const button = { btntext: 'Sign in', isInternetNeededMessage: 'NEED_INTERNET_FOR_DEEPLINK_CONTENT' };
     const { popover, tap, answer } = await open(QvPopoverComponent, { actionsButtons: [button] });
     tap('Sign in');
-    expect(commonUtil.showToast).toHaveBeenCalledExactlyOnceWith('NEED_INTERNET_FOR_DEEPLINK_CONTENT');
+    expect(toasts.showToast).toHaveBeenCalledExactlyOnceWith('NEED_INTERNET_FOR_DEEPLINK_CONTENT');
     await popover.dismiss('by its opener');
     expect(await answer()).toBe('by its opener');
   });

@@ -13,7 +13,7 @@ import {
 import { SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppRatingService } from '@src/services/app-rating.service';
-import { CommonUtilService } from '@src/services/common-util.service';
+import { ToastService } from '@src/services/toast.service';
 import { UtilityService } from '@src/services/utility.service';
 import type { TextKey } from '@src/texts';
 import { appNameSignal } from '@src/util/app-name-signal';
@@ -45,7 +45,7 @@ const LAUNCHER_ICON = './assets/imgs/ic_launcher.png';
 })
 export class AppRatingAlertComponent implements OnInit {
   private readonly appRating = inject(AppRatingService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly toasts = inject(ToastService);
   private readonly utility = inject(UtilityService);
   private readonly telemetry = screenTelemetry(() => this.pageId(), Environment.HOME);
 
@@ -83,13 +83,13 @@ export class AppRatingAlertComponent implements OnInit {
       await this.closePopover();
     } catch (error) {
       console.error('"Later" was not counted', error);
-      this.commonUtil.showToast('SOMETHING_WENT_WRONG');
+      this.toasts.showToast('SOMETHING_WENT_WRONG');
     }
   });
 
   protected readonly rateOnStore = oneAtATime(async () => {
     const appId = await packageName().catch(() => undefined);
-    if (!appId) return this.commonUtil.showToast('SOMETHING_WENT_WRONG');
+    if (!appId) return this.toasts.showToast('SOMETHING_WENT_WRONG');
     // A failure is logged there, and the user isn't asked again because of it.
     this.utility.openPlayStore(appId).catch(() => undefined);
     void this.appRating.setEndStoreRate(this.appRate());

@@ -1,8 +1,8 @@
 import { ChangeDetectionStrategy, Component, inject, input, output } from '@angular/core';
 import { Environment, InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { LoginHandlerService } from '@src/services/login-handler.service';
+import { NetworkService } from '@src/services/network.service';
 import type { TextKey } from '@src/texts';
 import { appNameSignal } from '@src/util/app-name-signal';
 import { screenTelemetry } from '@src/util/screen-telemetry';
@@ -18,7 +18,7 @@ const TABS = { courses: RouterLinks.COURSE_TAB, profile: RouterLinks.PROFILE_TAB
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class SignInCardComponent {
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly network = inject(NetworkService);
   private readonly loginHandler = inject(LoginHandlerService);
   private readonly telemetry = screenTelemetry(() => this.source() as PageId, Environment.HOME);
 
@@ -34,8 +34,7 @@ export class SignInCardComponent {
   protected readonly appName = appNameSignal();
 
   protected async signIn(): Promise<void> {
-    if (this.commonUtil.networkInfo().isNetworkAvailable)
-      this.telemetry.touched(InteractSubtype.SIGNIN_OVERLAY_CLICKED);
+    if (this.network.networkInfo().isNetworkAvailable) this.telemetry.touched(InteractSubtype.SIGNIN_OVERLAY_CLICKED);
     const outcome = await this.loginHandler.signIn({
       keepPending: this.fromEnrol() ? 'enrolment' : undefined,
       tab: TABS[this.source()],

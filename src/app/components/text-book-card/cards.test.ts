@@ -1,7 +1,7 @@
 import { signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import type { Content } from '@sdk';
-import { CommonUtilService } from '@src/services/common-util.service';
+import { NetworkService } from '@src/services/network.service';
 import { beforeEach, expect, it } from 'vitest';
 import { ViewAllCardComponent } from '../view-all-card/view-all-card.component';
 import { TextBookCardComponent } from './text-book-card.component';
@@ -17,9 +17,8 @@ const BOOK = {
 
 beforeEach(() => {
   networkInfo.set({ isNetworkAvailable: true });
-  const getContentImg = ({ appIcon = 'launcher.png' }) => appIcon;
   TestBed.configureTestingModule({
-    providers: [{ provide: CommonUtilService, useValue: { networkInfo, getContentImg } }],
+    providers: [{ provide: NetworkService, useValue: { networkInfo } }],
   });
 });
 

@@ -1,6 +1,7 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input } from '@angular/core';
 import { CSAPipe } from '@src/pipes/csa.pipe';
-import { CommonUtilService } from '@src/services/common-util.service';
+import { NetworkService } from '@src/services/network.service';
+import { getContentImg } from '@src/util/content-image';
 
 /** What a card shows of a content. */
 export interface CardContent {
@@ -25,13 +26,13 @@ export class TextBookCardComponent {
   readonly content = input<CardContent>();
   readonly layoutName = input<'textbook' | 'search' | 'explore'>();
 
-  private readonly commonUtil = inject(CommonUtilService);
-  protected readonly image = computed(() => this.commonUtil.getContentImg(this.content() ?? {}));
+  private readonly network = inject(NetworkService);
+  protected readonly image = computed(() => getContentImg(this.content() ?? {}));
   /** Neither on the phone nor to be had now. Other lists than those of textbooks show what the server has anyway. */
   protected readonly isOffline = computed(
     () =>
       this.layoutName() === 'textbook' &&
       !this.content()?.isAvailableLocally &&
-      !this.commonUtil.networkInfo().isNetworkAvailable,
+      !this.network.networkInfo().isNetworkAvailable,
   );
 }

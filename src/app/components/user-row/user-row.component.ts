@@ -4,7 +4,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import type { Group, Profile } from '@sdk';
 import { USER_TYPE_LABELS } from '@src/app/profile/user-type-labels';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
-import { CommonUtilService } from '@src/services/common-util.service';
+import { TextService } from '@src/services/text.service';
 import { addIcons } from 'ionicons';
 import { arrowForward, ellipsisVertical } from 'ionicons/icons';
 import { getGradeNameFromCode } from './labels';
@@ -21,7 +21,7 @@ addIcons({ arrowForward, ellipsisVertical });
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class UserRowComponent {
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly texts = inject(TextService);
 
   readonly record = input.required<Profile | Group>();
   /** What the row ends with. */
@@ -51,11 +51,11 @@ export class UserRowComponent {
   });
 
   private roleOf({ profileType }: Profile): string {
-    return profileType in USER_TYPE_LABELS ? this.commonUtil.translateMessage(USER_TYPE_LABELS[profileType]) : '';
+    return profileType in USER_TYPE_LABELS ? this.texts.translateMessage(USER_TYPE_LABELS[profileType]) : '';
   }
 
   private sizeOf({ profilesCount }: Group): string {
-    if (!profilesCount) return this.brief() ? '' : this.commonUtil.translateMessage('NO_USERS');
-    return `${profilesCount} ${this.commonUtil.translateMessage(profilesCount === 1 ? 'USER' : 'USERS')}`;
+    if (!profilesCount) return this.brief() ? '' : this.texts.translateMessage('NO_USERS');
+    return `${profilesCount} ${this.texts.translateMessage(profilesCount === 1 ? 'USER' : 'USERS')}`;
   }
 }

@@ -24,9 +24,9 @@ import {
 } from '@src/app/constants';
 import { OverflowMenuComponent } from '@src/app/profile/overflow-menu/overflow-menu.component';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { PopoverService } from '@src/services/popover.service';
+import { TextService } from '@src/services/text.service';
 import { ContentUtil } from '@src/util/content-util';
 import { detailsRouteOf } from '@src/util/details-route';
 import { oneAtATime } from '@src/util/one-at-a-time';
@@ -58,7 +58,7 @@ export class DownloadsTabComponent {
   private readonly navigation = inject(NavigationService);
   private readonly popovers = inject(PopoverService);
   private readonly telemetry = screenTelemetry(PageId.DOWNLOADS, Environment.DOWNLOADS);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly texts = inject(TextService);
 
   readonly downloadedContents = input<readonly Content[]>([]);
   readonly selectedFilter = input<DownloadsSortOption>(MenuOverflow.DOWNLOAD_FILTERS[0]);
@@ -167,9 +167,9 @@ export class DownloadsTabComponent {
     this.telemetry.viewed({ pageId });
     const warning = content ? 'DELETE_CONTENT_WARNING' : 'DELETE_ALL_CONTENT_WARNING';
     const inputs = {
-      qvPopoverHeading: this.commonUtil.translateMessage('DELETE_CONTENT'),
-      qvPopoverMainTitle: this.commonUtil.translateMessage(warning),
-      actionsButtons: [{ btntext: this.commonUtil.translateMessage('REMOVE'), btnClass: 'popover-color' }],
+      qvPopoverHeading: this.texts.translateMessage('DELETE_CONTENT'),
+      qvPopoverMainTitle: this.texts.translateMessage(warning),
+      actionsButtons: [{ btntext: this.texts.translateMessage('REMOVE'), btnClass: 'popover-color' }],
     };
     const answer = await this.popovers.openPopover(QvPopoverComponent, inputs, { cssClass: 'qv-popover danger' });
     if (answer?.canDelete) {

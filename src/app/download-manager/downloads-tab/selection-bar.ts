@@ -5,9 +5,9 @@ import {
   type SelectedContents,
 } from '@src/app/components/popups/qv-generic-popover/qv-generic-popover.component';
 import { Environment, PageId } from '@src/app/constants';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { Events } from '@src/services/events.service';
 import { PopoverService, type Shown } from '@src/services/popover.service';
+import { TextService } from '@src/services/text.service';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { nextPaint } from '@src/util/next-paint';
 
@@ -25,7 +25,7 @@ export type BarAnswer = 'cancel' | 'delete' | 'back';
 
 /** The bar at the bottom of the downloads. It is there for as long as `selection` has a value. Create it with its owner. */
 export class SelectionBar {
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly texts = inject(TextService);
   private readonly events = inject(Events);
   private readonly popovers = inject(PopoverService);
   private readonly owner = inject(DestroyRef);
@@ -62,12 +62,12 @@ export class SelectionBar {
   private async open(selectedContents: SelectedContents): Promise<void> {
     this.telemetry.viewed();
     const inputs = {
-      qvPopoverMainTitle: this.commonUtil.translateMessage('ITEMS_SELECTED'),
+      qvPopoverMainTitle: this.texts.translateMessage('ITEMS_SELECTED'),
       selectedContents,
       showHeader: false,
       actionsButtons: [
-        { btntext: this.commonUtil.translateMessage('CANCEL'), btnClass: 'qv-btn qv-btn-sm qv-btn-outline-info' },
-        { btntext: this.commonUtil.translateMessage('DELETE'), btnClass: 'popover-color' },
+        { btntext: this.texts.translateMessage('CANCEL'), btnClass: 'qv-btn qv-btn-sm qv-btn-outline-info' },
+        { btntext: this.texts.translateMessage('DELETE'), btnClass: 'popover-color' },
       ],
     };
     const bar = (this.bar = await this.popovers.showPopover(QvGenericPopoverComponent, inputs, BESIDE_THE_LIST));

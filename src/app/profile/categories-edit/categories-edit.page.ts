@@ -7,9 +7,12 @@ import { PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { AppHeaderService } from '@src/services/app-header.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { Events } from '@src/services/events.service';
+import { LoaderService } from '@src/services/loader.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { NetworkService } from '@src/services/network.service';
+import { TextService } from '@src/services/text.service';
+import { ToastService } from '@src/services/toast.service';
 import type { TextKey } from '@src/texts';
 import { activeProfile } from '@src/util/active-profile';
 import { hasBoards } from '@src/util/framework-cascade';
@@ -17,7 +20,6 @@ import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { saveServerProfile } from '@src/util/save-server-profile';
 import { whileShown } from '@src/util/while-shown';
-import { withLoader } from '@src/util/with-loader';
 import { frameworkCascade, missingCategory } from '../category-selects/category-form';
 import { type CategoryChoice, CategorySelectsComponent } from '../category-selects/category-selects.component';
 
@@ -33,12 +35,15 @@ type Categories = NonNullable<ServerProfile['framework']>;
 })
 export class CategoriesEditPage {
   private readonly profiles = inject(PROFILE_SERVICE);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly loaders = inject(LoaderService);
+  private readonly network = inject(NetworkService);
+  private readonly texts = inject(TextService);
+  private readonly toasts = inject(ToastService);
   private readonly events = inject(Events);
   private readonly header = inject(AppHeaderService);
   private readonly navigation = inject(NavigationService);
   private readonly isShown = whileShown(() =>
-    this.header.showHeaderWithBackButton([], this.commonUtil.translateMessage('EDIT_PROFILE')),
+    this.header.showHeaderWithBackButton([], this.texts.translateMessage('EDIT_PROFILE')),
   );
 
   protected readonly cascade = frameworkCascade();
@@ -52,19 +57,19 @@ export class CategoriesEditPage {
   }
 
   protected choose({ level, codes }: CategoryChoice): Promise<void> {
-    return this.loadLists(withLoader(this.commonUtil, this.cascade.choose(level, codes)));
+    return this.loadLists(this.loaders.withLoader(this.cascade.choose(level, codes)));
   }
 
   protected readonly onSubmit = oneAtATime(async () => {
     const missing = missingCategory(this.cascade, this.isBoardAvailable());
     if (missing) return this.showErrorToastMessage(missing);
     try {
-      this.events.publish('loggedInProfile:update', await withLoader(this.commonUtil, this.submitForm()));
+      this.events.publish('loggedInProfile:update', await this.loaders.withLoader(this.submitForm()));
     } catch (error) {
       console.error("The user's categories were not saved", error);
-      return this.commonUtil.showToast('PROFILE_UPDATE_FAILED');
+      return this.toasts.showToast('PROFILE_UPDATE_FAILED');
     }
-    this.commonUtil.showToast('PROFILE_UPDATE_SUCCESS');
+    this.toasts.showToast('PROFILE_UPDATE_SUCCESS');
     if (this.isShown()) await this.goBack();
   });
 
@@ -84,14 +89,14 @@ export class CategoriesEditPage {
       await work;
     } catch (error) {
       console.error('A list to choose from was not loaded', error);
-      const { isNetworkAvailable } = this.commonUtil.networkInfo();
-      if (this.isShown()) this.commonUtil.showToast(isNetworkAvailable ? 'NO_DATA_FOUND' : 'NEED_INTERNET_TO_CHANGE');
+      const { isNetworkAvailable } = this.network.networkInfo();
+      if (this.isShown()) this.toasts.showToast(isNetworkAvailable ? 'NO_DATA_FOUND' : 'NEED_INTERNET_TO_CHANGE');
     }
   }
 
   private showErrorToastMessage(field: TextKey): void {
-    const text = this.commonUtil.translateMessage('PLEASE_SELECT', this.commonUtil.translateMessage(field));
-    this.commonUtil.showToast(text, false, 'redErrorToast');
+    const text = this.texts.translateMessage('PLEASE_SELECT', this.texts.translateMessage(field));
+    this.toasts.showToast(text, { cssClass: 'redErrorToast' });
   }
 
   /** Answers what was saved. */

@@ -1,7 +1,7 @@
-import { ChangeDetectionStrategy, Component, computed, inject, input } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, input } from '@angular/core';
 import type { ContentData } from '@sdk';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
-import { CommonUtilService } from '@src/services/common-util.service';
+import { getContentImg } from '@src/util/content-image';
 
 /** A content that the user has made. */
 @Component({
@@ -28,11 +28,9 @@ import { CommonUtilService } from '@src/services/common-util.service';
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ContributionCardComponent {
-  private readonly commonUtil = inject(CommonUtilService);
-
   readonly content = input.required<ContentData>();
 
-  protected readonly picture = computed(() => this.commonUtil.getContentImg(this.content()));
+  protected readonly picture = computed(() => getContentImg(this.content()));
   protected readonly facts = computed(() => {
     const { subject, gradeLevel, medium } = this.content();
     const facts = [

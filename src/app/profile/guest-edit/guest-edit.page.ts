@@ -11,32 +11,24 @@ import { PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { AppHeaderService } from '@src/services/app-header.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { ContainerService, guestTabsOf, initTabs } from '@src/services/container.service';
 import { Events } from '@src/services/events.service';
+import { LoaderService } from '@src/services/loader.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { PopoverService } from '@src/services/popover.service';
+import { PushTopicsService } from '@src/services/push-topics.service';
+import { TextService } from '@src/services/text.service';
+import { ToastService } from '@src/services/toast.service';
 import type { TextKey } from '@src/texts';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { type Visit, whileShown } from '@src/util/while-shown';
-import { withLoader } from '@src/util/with-loader';
 import { firstValueFrom } from 'rxjs';
 import { frameworkCascade, missingCategory } from '../category-selects/category-form';
 import { type CategoryChoice, CategorySelectsComponent } from '../category-selects/category-selects.component';
 import { USER_TYPE_LABELS } from '../user-type-labels';
 import { GuestEditTelemetry } from './guest-edit-telemetry';
-
-export interface GuestEditNavState {
-  /** Makes a user instead of editing one. */
-  isNewUser?: boolean;
-  /** The edited profile is the active one. */
-  isCurrentUser?: boolean;
-  /** A new user is offered the choices of this one. */
-  lastCreatedProfile?: Profile;
-  /** The profile to edit. */
-  profile?: Profile;
-}
+import type { GuestEditNavState } from './nav-state';
 
 /** Makes or edits a user of this device: name, role, board, medium, classes and subjects. */
 @Component({
@@ -49,7 +41,10 @@ export interface GuestEditNavState {
 export class GuestEditPage {
   private readonly profiles = inject(PROFILE_SERVICE);
   private readonly preferences = inject(SHARED_PREFERENCES);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly loaders = inject(LoaderService);
+  private readonly pushTopics = inject(PushTopicsService);
+  private readonly texts = inject(TextService);
+  private readonly toasts = inject(ToastService);
   private readonly container = inject(ContainerService);
   private readonly events = inject(Events);
   private readonly header = inject(AppHeaderService);
@@ -96,7 +91,7 @@ export class GuestEditPage {
 
   protected readonly onSubmit = oneAtATime(async () => {
     await this.loading;
-    if (!this.isFormValid) return this.commonUtil.showToast('NEED_INTERNET_TO_CHANGE');
+    if (!this.isFormValid) return this.toasts.showToast('NEED_INTERNET_TO_CHANGE');
     const handle = this.name().trim();
     if (!handle) return this.askFor('FULL_NAME');
     const choices = { ...this.cascade.selection(), profileType: this.profileType() };
@@ -106,18 +101,18 @@ export class GuestEditPage {
 
     const record = { ...choices, handle, gradeValue: this.cascade.namesOf('grade'), source: ProfileSource.LOCAL };
     try {
-      await withLoader(this.commonUtil, this.isNewUser ? this.submitNewUserForm(record) : this.submitEditForm(record));
+      await this.loaders.withLoader(this.isNewUser ? this.submitNewUserForm(record) : this.submitEditForm(record));
     } catch (error) {
       console.error('The profile was not written', error);
-      return this.commonUtil.showToast(this.isNewUser ? 'FILL_THE_MANDATORY_FIELDS' : 'PROFILE_UPDATE_FAILED');
+      return this.toasts.showToast(this.isNewUser ? 'FILL_THE_MANDATORY_FIELDS' : 'PROFILE_UPDATE_FAILED');
     }
-    this.commonUtil.showToast(this.isNewUser ? 'USER_CREATED_SUCCESSFULLY' : 'PROFILE_UPDATE_SUCCESS');
+    this.toasts.showToast(this.isNewUser ? 'USER_CREATED_SUCCESSFULLY' : 'PROFILE_UPDATE_SUCCESS');
     this.telemetry.saved();
     if (this.isShown()) await this.navigation.back();
   });
 
   private async enter(visit: Visit): Promise<void> {
-    const title = this.commonUtil.translateMessage(this.isNewUser ? 'CREATE_USER' : 'EDIT_PROFILE');
+    const title = this.texts.translateMessage(this.isNewUser ? 'CREATE_USER' : 'EDIT_PROFILE');
     this.header.showHeaderWithBackButton([], title);
     if (!this.isNewUser && !this.profile.uid) return this.navigation.back();
     this.telemetry.opened();
@@ -127,18 +122,18 @@ export class GuestEditPage {
   }
 
   private async loadLists(work: Promise<void>): Promise<void> {
-    const isLoaded = await withLoader(this.commonUtil, work).then(
+    const isLoaded = await this.loaders.withLoader(work).then(
       () => true,
       (error) => console.error('A list to choose from was not loaded', error),
     );
     if (!this.isShown()) return;
-    if (!this.cascade.lists.syllabus().length) return this.commonUtil.showToast('NO_DATA_FOUND');
+    if (!this.cascade.lists.syllabus().length) return this.toasts.showToast('NO_DATA_FOUND');
     this.isFormValid = !!isLoaded;
-    if (!isLoaded) this.commonUtil.showToast('NEED_INTERNET_TO_CHANGE');
+    if (!isLoaded) this.toasts.showToast('NEED_INTERNET_TO_CHANGE');
   }
 
   private async showAutoFillAlert(): Promise<void> {
-    const text = (key: TextKey) => this.commonUtil.translateMessage(key);
+    const text = (key: TextKey) => this.texts.translateMessage(key);
     const answer = await this.popovers.openPopover(QvGenericPopoverComponent, {
       qvPopoverHeading: text('ALERT'),
       qvPopoverMainTitle: text('PREVIOUS_USER_SETTINGS'),
@@ -153,8 +148,8 @@ export class GuestEditPage {
   }
 
   private askFor(field: TextKey): void {
-    const text = this.commonUtil.translateMessage('PLEASE_SELECT', this.commonUtil.translateMessage(field));
-    this.commonUtil.showToast(text, false, 'red-toast');
+    const text = this.texts.translateMessage('PLEASE_SELECT', this.texts.translateMessage(field));
+    this.toasts.showToast(text, { cssClass: 'red-toast' });
   }
 
   private async submitNewUserForm(record: NewProfile): Promise<void> {
@@ -173,7 +168,7 @@ export class GuestEditPage {
       await firstValueFrom(this.preferences.putString(PreferenceKey.SELECTED_USER_TYPE, profileType));
       initTabs(this.container, guestTabsOf(profileType));
     }
-    this.commonUtil.handleToTopicBasedNotification();
+    this.pushTopics.follow();
     this.events.publish('onboarding-card:completed', { isOnBoardingCardCompleted: !!subject?.length });
     this.events.publish('refresh:profile');
     this.events.publish('refresh:onboardingcard');

@@ -13,16 +13,17 @@ import { Environment, InteractSubtype, PageId, PreferenceKey, RouterLinks } from
 import { FRAMEWORK_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppGlobalService } from '@src/services/app-global.service';
-import { CommonUtilService } from '@src/services/common-util.service';
+import { LoaderService } from '@src/services/loader.service';
 import { NavigationService } from '@src/services/navigation.service';
-import { activeProfile } from '@src/util/active-profile';
+import { TextService } from '@src/services/text.service';
+import { ToastService } from '@src/services/toast.service';
+import { activeProfile, isAccessibleForNonStudentRole } from '@src/util/active-profile';
 import { readCategories } from '@src/util/framework-categories';
 import { newestOnly } from '@src/util/newest-only';
 import { onTopic } from '@src/util/on-topic';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { whileShown } from '@src/util/while-shown';
-import { withLoader } from '@src/util/with-loader';
 import { addIcons } from 'ionicons';
 import { pencil } from 'ionicons/icons';
 import { firstValueFrom } from 'rxjs';
@@ -60,7 +61,9 @@ export class GuestProfilePage {
   private readonly frameworks = inject(FRAMEWORK_SERVICE);
   private readonly preferences = inject(SHARED_PREFERENCES);
   private readonly appGlobal = inject(AppGlobalService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly loaders = inject(LoaderService);
+  private readonly texts = inject(TextService);
+  private readonly toasts = inject(ToastService);
   private readonly navigation = inject(NavigationService);
   private readonly language = inject(TranslateService).currentLang;
   private readonly telemetry = screenTelemetry(PageId.GUEST_PROFILE, Environment.HOME);
@@ -96,7 +99,7 @@ export class GuestProfilePage {
     const type = this.appGlobal.getGuestUserType();
     if (type === ProfileType.STUDENT) return this.appGlobal.DISPLAY_SIGNIN_FOOTER_CARD_IN_PROFILE_TAB_FOR_STUDENT();
     const isOffered = this.appGlobal.DISPLAY_SIGNIN_FOOTER_CARD_IN_PROFILE_TAB_FOR_TEACHER();
-    return isOffered && this.commonUtil.isAccessibleForNonStudentRole(type);
+    return isOffered && isAccessibleForNonStudentRole(type);
   });
 
   constructor() {
@@ -106,14 +109,14 @@ export class GuestProfilePage {
       visit.keepHeader((header) => header.showHeaderWithHomeButton(['download']));
       visit.onHeader(({ name }) => name === 'download' && this.redirectToActiveDownloads());
     });
-    void withLoader(this.commonUtil, this.refreshProfileData());
+    void this.loaders.withLoader(this.refreshProfileData());
     this.appGlobal.generateConfigInteractEvent(PageId.GUEST_PROFILE);
   }
 
   protected async pullToRefresh({ target }: RefresherCustomEvent): Promise<void> {
     this.telemetry.touched(InteractSubtype.PULL_TO_REFRESH);
-    const isRead = await withLoader(this.commonUtil, this.refreshProfileData());
-    if (!isRead) this.commonUtil.showToast('NO_DATA_FOUND');
+    const isRead = await this.loaders.withLoader(this.refreshProfileData());
+    if (!isRead) this.toasts.showToast('NO_DATA_FOUND');
     await target.complete();
   }
 
@@ -128,7 +131,7 @@ export class GuestProfilePage {
   });
 
   protected showOfflineToast(): void {
-    this.commonUtil.showToast('NO_INTERNET_TITLE', false, '', 3000, 'top');
+    this.toasts.showToast('NO_INTERNET_TITLE', { position: 'top' });
   }
 
   private redirectToActiveDownloads(): void {
@@ -159,7 +162,7 @@ export class GuestProfilePage {
     const terms = this.categories().find(({ code }) => code === category)?.terms ?? [];
     const names = terms
       .filter(({ code }) => codes.includes(code))
-      .map(({ name, translations }) => this.commonUtil.getTranslatedValue(translations ?? '', name));
-    return this.commonUtil.arrayToString(names);
+      .map(({ name, translations }) => this.texts.getTranslatedValue(translations ?? '', name));
+    return names.join(', ');
   }
 }

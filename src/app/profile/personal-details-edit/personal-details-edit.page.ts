@@ -3,26 +3,23 @@ import { FormsModule } from '@angular/forms';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonInput } from '@ionic/angular/ion-input';
-import type { ServerProfile } from '@sdk';
 import { fullName } from '@sdk/profile/full-name';
 import { SelectFieldComponent } from '@src/app/components/select-field/select-field.component';
 import { RouterLinks } from '@src/app/constants';
 import { PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppHeaderService } from '@src/services/app-header.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { Events } from '@src/services/events.service';
+import { LoaderService } from '@src/services/loader.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { ToastService } from '@src/services/toast.service';
+import { choiceLoader } from '@src/util/choice-loader';
 import { LocationChooser } from '@src/util/location-chooser';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { saveServerProfile } from '@src/util/save-server-profile';
 import { whileShown } from '@src/util/while-shown';
-import { choiceLoader, withLoader } from '@src/util/with-loader';
-
-export interface PersonalDetailsEditNavState {
-  profile: ServerProfile;
-}
+import type { PersonalDetailsEditNavState } from './nav-state';
 
 /** Name, state and district of a signed-in user. */
 @Component({
@@ -34,7 +31,8 @@ export interface PersonalDetailsEditNavState {
 })
 export class PersonalDetailsEditPage {
   private readonly profiles = inject(PROFILE_SERVICE);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly loaders = inject(LoaderService);
+  private readonly toasts = inject(ToastService);
   private readonly events = inject(Events);
   private readonly header = inject(AppHeaderService);
   private readonly navigation = inject(NavigationService);
@@ -61,7 +59,7 @@ export class PersonalDetailsEditPage {
 
   protected readonly onSubmit = oneAtATime(async () => {
     const firstName = this.name().trim();
-    if (!firstName) return this.commonUtil.showToast('ERROR_NAME_INVALID', false, 'redErrorToast');
+    if (!firstName) return this.toasts.showToast('ERROR_NAME_INVALID', { cssClass: 'redErrorToast' });
     const place = [this.locations.state(), this.locations.district()];
     const request = {
       userId: this.profile?.userId ?? '',
@@ -70,12 +68,12 @@ export class PersonalDetailsEditPage {
       ...((this.isPlaceLoaded || this.isStatePicked()) && { locationCodes: place.flatMap((each) => each?.code ?? []) }),
     };
     try {
-      await withLoader(this.commonUtil, saveServerProfile(this.profiles, request));
+      await this.loaders.withLoader(saveServerProfile(this.profiles, request));
     } catch (error) {
       console.error("The user's details were not saved", error);
-      return this.commonUtil.showToast('PROFILE_UPDATE_FAILED');
+      return this.toasts.showToast('PROFILE_UPDATE_FAILED');
     }
-    this.commonUtil.showToast('PROFILE_UPDATE_SUCCESS');
+    this.toasts.showToast('PROFILE_UPDATE_SUCCESS');
     this.events.publish('loggedInProfile:update', request);
     if (this.isShown()) await this.goBack();
   });
@@ -101,6 +99,6 @@ export class PersonalDetailsEditPage {
     const state = this.locations.stateList().find(({ id }) => id === stateId);
     await this.locations.chooseState(state);
     const isEmpty = state && this.locations.state() === state && !this.locations.districtList().length;
-    if (isEmpty && this.isShown()) this.commonUtil.showToast('NO_DATA_FOUND');
+    if (isEmpty && this.isShown()) this.toasts.showToast('NO_DATA_FOUND');
   }
 }

@@ -7,8 +7,8 @@ import { Environment, InteractSubtype, ObjectType, PageId, RouterLinks } from '@
 import { SUMMARIZER_SERVICE } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppHeaderService } from '@src/services/app-header.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { TextService } from '@src/services/text.service';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
@@ -29,7 +29,7 @@ addIcons({ arrowForward });
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ReportListComponent {
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly texts = inject(TextService);
   private readonly header = inject(AppHeaderService);
   private readonly navigation = inject(NavigationService);
   private readonly reports = inject(ReportsService);
@@ -45,7 +45,7 @@ export class ReportListComponent {
     onBack(() => this.goBack());
     whileShown(() => {
       if (!this.navData.uids) return this.goBack();
-      this.header.showHeaderWithBackButton([], this.commonUtil.translateMessage('REPORTS'));
+      this.header.showHeaderWithBackButton([], this.texts.translateMessage('REPORTS'));
     });
     if (this.navData.uids) void this.load();
   }

@@ -7,9 +7,10 @@ import { webStorage } from '@platform/preferences';
 import { MimeType } from '@src/app/constants';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { AppHeaderService } from '@src/services/app-header.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { NetworkService } from '@src/services/network.service';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
+import { ToastService } from '@src/services/toast.service';
 import { NEVER } from 'rxjs';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { ExploreBooksPage } from './explore-books.page';
@@ -37,9 +38,10 @@ beforeEach(() => {
       { provide: AppGlobalService, useValue: { isUserLoggedIn: () => false, getGuestUserType: () => 'student' } },
       { provide: AppHeaderService, useValue: { headerEventEmitted$: NEVER, showHeaderWithHomeButton: vi.fn() } },
       {
-        provide: CommonUtilService,
-        useValue: { networkInfo, networkAvailability$: NEVER, showToast, getContentImg: () => '' },
+        provide: NetworkService,
+        useValue: { networkInfo, networkAvailability$: NEVER },
       },
+      { provide: ToastService, useValue: { showToast } },
       { provide: NavigationService, useValue: { state: () => navParams, open } },
       { provide: TelemetryGeneratorService, useValue: telemetry },
     ],

@@ -22,12 +22,13 @@ import {
 } from '@src/app/constants';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppGlobalService } from '@src/services/app-global.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { CvutilService } from '@src/services/cvutil.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { NetworkService } from '@src/services/network.service';
 import { NotificationService } from '@src/services/notification.service';
 import { PopoverService } from '@src/services/popover.service';
 import { LinksService } from '@src/services/quorvel-splashscreen/links.service';
+import { ToastService } from '@src/services/toast.service';
 import { onTopic } from '@src/util/on-topic';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
@@ -49,18 +50,13 @@ import {
   searchCriteria,
   searchRequest,
 } from './explore-search';
+import type { ExploreBooksNavState } from './nav-state';
 
 addIcons({ funnel, funnelOutline, search });
 
 const HEADER_BUTTONS = ['search', 'download'];
 
 type Named = { name: string };
-/** The class and the medium of the user, when another screen has opened the page with them. */
-export interface ExploreBooksNavState {
-  selectedGrade?: string[];
-  selectedMedium?: string[];
-}
-
 /** The library tab: books and lessons of all kinds, found by a pill and a few words. */
 @Component({
   selector: 'app-explore-books',
@@ -81,7 +77,8 @@ export interface ExploreBooksNavState {
 })
 export class ExploreBooksPage {
   private readonly appGlobal = inject(AppGlobalService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly network = inject(NetworkService);
+  private readonly toasts = inject(ToastService);
   private readonly links = inject(LinksService);
   private readonly notifications = inject(NotificationService);
   private readonly partner = inject(CvutilService);
@@ -97,7 +94,7 @@ export class ExploreBooksPage {
   protected readonly contentSearchResult = signal<readonly ExploreHit[] | undefined>(undefined);
   protected readonly showLoader = signal(false);
   protected readonly hasFailed = signal(false);
-  protected readonly networkInfo = this.commonUtil.networkInfo;
+  protected readonly networkInfo = this.network.networkInfo;
   /** What the search can be narrowed to, as an answer has told. */
   protected readonly sortChoices = signal<{ boardList: Named[]; mediumList: Named[] } | undefined>(undefined);
   /** Out of the way while the user types. */
@@ -199,7 +196,7 @@ export class ExploreBooksPage {
     visit.onTopic('app-global:profile-obj-changed', () => this.followUser());
     visit.onTopic('subOrgIds:update', () => this.followUser());
     visit.add(
-      this.commonUtil.networkAvailability$.subscribe((isOnline) => {
+      this.network.networkAvailability$.subscribe((isOnline) => {
         if (isOnline && this.hasFailed()) this.formChanges.next();
       }),
     );
@@ -263,7 +260,7 @@ export class ExploreBooksPage {
       catchError((error) => {
         logFailure('The search failed', error);
         this.hasFailed.set(true);
-        if (!this.networkInfo().isNetworkAvailable) this.commonUtil.showToast('ERROR_OFFLINE_MODE');
+        if (!this.networkInfo().isNetworkAvailable) this.toasts.showToast('ERROR_OFFLINE_MODE');
         return of(undefined);
       }),
       tap(() => {

@@ -5,13 +5,15 @@ import { Environment, InteractSubtype, InteractType, PageId } from '@src/app/con
 import { CONTENT_SERVICE } from '@src/config/sdk-tokens';
 import { FileSizePipe } from '@src/pipes/file-size.pipe';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { CardPictureService } from '@src/services/content/card-picture.service';
+import { LoaderService } from '@src/services/loader.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { NetworkService } from '@src/services/network.service';
+import { ScanAlertsService } from '@src/services/scan/scan-alerts.service';
+import { ToastService } from '@src/services/toast.service';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { shortName } from '@src/util/short-name';
-import { withLoader } from '@src/util/with-loader';
 import { LibraryCardComponent } from '@widgets/cards/library-card.component';
 import { LibraryCardTypes } from '@widgets/index';
 import { addIcons } from 'ionicons';
@@ -42,7 +44,10 @@ export class CodeResultsComponent implements OnInit {
   readonly corRelationList = signal<CorrelationData[]>([]);
 
   private readonly contents = inject(CONTENT_SERVICE);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly loaders = inject(LoaderService);
+  private readonly network = inject(NetworkService);
+  private readonly scanAlerts = inject(ScanAlertsService);
+  private readonly toasts = inject(ToastService);
   private readonly lookUp = inject(CodeLookUpService);
   private readonly navigation = inject(NavigationService);
   private readonly opener = inject(ResultOpener);
@@ -81,7 +86,7 @@ export class CodeResultsComponent implements OnInit {
     this.hasEnded = false;
     this.recordTap(result);
     if (isCourse) return this.opener.checkRetiredOpenBatch(result.content, this.list());
-    await withLoader(this.commonUtil, this.checkParent(result));
+    await this.loaders.withLoader(this.checkParent(result));
   });
 
   private async getContentForZorvCode(): Promise<void> {
@@ -91,7 +96,7 @@ export class CodeResultsComponent implements OnInit {
     if (this.hasEnded) return;
     if (sections) return this.processZorvCodeResult(sections);
     if (!this.isShown()) return this.displayZorvCodeResult.set([]);
-    this.commonUtil.showToast(this.isOnline() ? 'SOMETHING_WENT_WRONG' : 'ERROR_OFFLINE_MODE');
+    this.toasts.showToast(this.isOnline() ? 'SOMETHING_WENT_WRONG' : 'ERROR_OFFLINE_MODE');
     await this.navigation.back();
   }
 
@@ -115,7 +120,7 @@ export class CodeResultsComponent implements OnInit {
     this.endScan();
     this.telemetry.viewed({ pageId: PageId.ZORV_NOT_LINKED });
     await this.navigation.back();
-    await this.commonUtil.showContentComingSoonAlert(this.state().source);
+    await this.scanAlerts.showContentComingSoonAlert(this.state().source);
   }
 
   /** Opens a result, and answers whether it did. Its textbook is downloaded meanwhile, and completes the profile. */
@@ -135,7 +140,7 @@ export class CodeResultsComponent implements OnInit {
     } catch (error) {
       console.error('The result of a code was not opened', error);
       const text = error instanceof NetworkError ? 'ERROR_OFFLINE_MODE' : 'ERROR_CONTENT_NOT_AVAILABLE';
-      if (list.isWanted()) this.commonUtil.showToast(text);
+      if (list.isWanted()) this.toasts.showToast(text);
       return false;
     }
   }
@@ -159,6 +164,6 @@ export class CodeResultsComponent implements OnInit {
   }
 
   private isOnline(): boolean {
-    return this.commonUtil.networkInfo().isNetworkAvailable;
+    return this.network.networkInfo().isNetworkAvailable;
   }
 }

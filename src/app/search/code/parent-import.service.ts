@@ -3,10 +3,11 @@ import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { ContentImportStatus, type CorrelationData, NetworkError } from '@sdk';
 import { Environment, InteractSubtype, InteractType, PageId } from '@src/app/constants';
 import { CONTENT_SERVICE } from '@src/config/sdk-tokens';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { DownloadWatchService } from '@src/services/content/download-watch.service';
 import { ImportRequestService } from '@src/services/content/import-request.service';
 import { Events } from '@src/services/events.service';
+import { NetworkService } from '@src/services/network.service';
+import { ToastService } from '@src/services/toast.service';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { firstValueFrom, lastValueFrom } from 'rxjs';
 
@@ -14,7 +15,8 @@ import { firstValueFrom, lastValueFrom } from 'rxjs';
 @Injectable({ providedIn: 'root' })
 export class ParentImportService {
   private readonly contents = inject(CONTENT_SERVICE);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly network = inject(NetworkService);
+  private readonly toasts = inject(ToastService);
   private readonly destroyRef = inject(DestroyRef);
   private readonly downloads = inject(DownloadWatchService);
   private readonly events = inject(Events);
@@ -32,7 +34,7 @@ export class ParentImportService {
       await this.download(contentId, correlation, source);
     } catch (error) {
       console.error('The textbook of a code was not downloaded', error);
-      if (error instanceof NetworkError) this.commonUtil.showToast('ERROR_OFFLINE_MODE');
+      if (error instanceof NetworkError) this.toasts.showToast('ERROR_OFFLINE_MODE');
     } finally {
       this.underWay.delete(contentId);
     }
@@ -41,8 +43,8 @@ export class ParentImportService {
   private async download(contentId: string, correlation: CorrelationData[], source?: PageId): Promise<void> {
     const answers = await this.imports.importContent([contentId], false, { correlationData: correlation });
     if (!answers.some(({ status }) => status === ContentImportStatus.ENQUEUED_FOR_DOWNLOAD)) {
-      const isOnline = this.commonUtil.networkInfo().isNetworkAvailable;
-      return this.commonUtil.showToast(isOnline ? 'ERROR_CONTENT_NOT_AVAILABLE' : 'ERROR_OFFLINE_MODE');
+      const isOnline = this.network.networkInfo().isNetworkAvailable;
+      return this.toasts.showToast(isOnline ? 'ERROR_CONTENT_NOT_AVAILABLE' : 'ERROR_OFFLINE_MODE');
     }
     const env = source === PageId.USER_TYPE_SELECTION ? Environment.ONBOARDING : Environment.HOME;
     this.telemetry.interact(InteractType.OTHER, InteractSubtype.LOADING_SPINE, { env, correlation });

@@ -4,9 +4,10 @@ import { type ContentData, NetworkError, type Profile } from '@sdk';
 import { PageId } from '@src/app/constants';
 import { FRAMEWORK_SERVICE, FRAMEWORK_UTIL_SERVICE, PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { Events } from '@src/services/events.service';
+import { PushTopicsService } from '@src/services/push-topics.service';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
+import { ToastService } from '@src/services/toast.service';
 import { activeProfile, isProfileComplete } from '@src/util/active-profile';
 import { readCategories, readSuggestedFrameworks } from '@src/util/framework-categories';
 import { firstValueFrom } from 'rxjs';
@@ -19,7 +20,8 @@ export class ProfileCompletionService {
   private readonly frameworkUtil = inject(FRAMEWORK_UTIL_SERVICE);
   private readonly profiles = inject(PROFILE_SERVICE);
   private readonly appGlobal = inject(AppGlobalService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly pushTopics = inject(PushTopicsService);
+  private readonly toasts = inject(ToastService);
   private readonly events = inject(Events);
   private readonly generator = inject(TelemetryGeneratorService);
   private readonly translate = inject(TranslateService);
@@ -55,12 +57,12 @@ export class ProfileCompletionService {
       this.events.publish(AppGlobalService.USER_INFO_UPDATED);
       this.events.publish('refresh:profile');
     }
-    this.commonUtil.handleToTopicBasedNotification();
+    this.pushTopics.follow();
     this.generator.generateProfilePopulatedTelemetry(PageId.ZORV_CODE_SCAN_RESULT, profile, 'auto');
   }
 
   private report(error: unknown): undefined {
     console.error('The profile was not completed from a textbook', error);
-    if (error instanceof NetworkError) this.commonUtil.showToast('ERROR_OFFLINE_MODE');
+    if (error instanceof NetworkError) this.toasts.showToast('ERROR_OFFLINE_MODE');
   }
 }

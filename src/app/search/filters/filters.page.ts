@@ -2,15 +2,15 @@ import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@a
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import type { ContentSearchCriteria, ContentSearchFilter } from '@sdk';
+import type { ContentSearchFilter } from '@sdk';
 import { FilteroptionComponent } from '@src/app/components/filteroption/filteroption.component';
 import { Environment, InteractSubtype, PageId } from '@src/app/constants';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppHeaderService } from '@src/services/app-header.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { Events } from '@src/services/events.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { PopoverService } from '@src/services/popover.service';
+import { TextService } from '@src/services/text.service';
 import type { TextKey } from '@src/texts';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
@@ -19,15 +19,9 @@ import { whileShown } from '@src/util/while-shown';
 import { addIcons } from 'ionicons';
 import { arrowForward } from 'ionicons/icons';
 import { facetsToShow, tickedIn } from './facets';
+import type { FiltersNavState } from './nav-state';
 
 addIcons({ arrowForward });
-
-/** Both are handed over in memory: they belong to a search page that is open. */
-export interface FiltersNavState {
-  filterCriteria: ContentSearchCriteria;
-  /** Gets the criteria after each tick. Ticks are kept also when the user leaves without applying them. */
-  onChange(criteria: ContentSearchCriteria): void;
-}
 
 const LABELS: Partial<Record<string, TextKey>> = {
   board: 'BOARD',
@@ -46,7 +40,7 @@ const LABELS: Partial<Record<string, TextKey>> = {
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class FiltersPage {
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly texts = inject(TextService);
   private readonly events = inject(Events);
   private readonly header = inject(AppHeaderService);
   private readonly navigation = inject(NavigationService);
@@ -66,7 +60,7 @@ export class FiltersPage {
 
   constructor() {
     whileShown(() => {
-      this.header.showHeaderWithBackButton([], this.commonUtil.translateMessage('FILTER'));
+      this.header.showHeaderWithBackButton([], this.texts.translateMessage('FILTER'));
       // A reload has ended the search that was to be narrowed.
       if (!this.filterCriteria()) void this.navigation.settled().then(() => this.navigation.back());
     });

@@ -1,21 +1,23 @@
 import { ChangeDetectionStrategy, Component, inject, signal } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
+import { appName } from '@platform/app-version';
 import { PageBarComponent } from '@src/app/components/page-bar/page-bar.component';
 import { Environment, GenericAppConfig, InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
 import { DEVICE_INFO } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppHeaderService } from '@src/services/app-header.service';
-import { CommonUtilService } from '@src/services/common-util.service';
+import { LoaderService } from '@src/services/loader.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { NetworkService } from '@src/services/network.service';
 import { SharingService } from '@src/services/sharing.service';
 import { SupportFileService } from '@src/services/support-file.service';
+import { ToastService } from '@src/services/toast.service';
 import { UtilityService } from '@src/services/utility.service';
 import { backWithTelemetry } from '@src/util/back-with-telemetry';
 import { oneAtATime } from '@src/util/one-at-a-time';
-import { refusesOffline } from '@src/util/refuses-offline';
+import { openUrlInBrowser } from '@src/util/open-address';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { whileShown } from '@src/util/while-shown';
-import { withLoader } from '@src/util/with-loader';
 import { addIcons } from 'ionicons';
 import { shareSocialOutline } from 'ionicons/icons';
 
@@ -30,7 +32,9 @@ addIcons({ shareSocialOutline });
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class AboutUsComponent {
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly loaders = inject(LoaderService);
+  private readonly network = inject(NetworkService);
+  private readonly toasts = inject(ToastService);
   private readonly header = inject(AppHeaderService);
   private readonly navigation = inject(NavigationService);
   private readonly sharing = inject(SharingService);
@@ -56,28 +60,28 @@ export class AboutUsComponent {
   protected readonly shareInformation = oneAtATime(async () => {
     this.telemetry.touched(InteractSubtype.SUPPORT_CLICKED, { pageId: PageId.SETTINGS });
     try {
-      const file = await withLoader(this.commonUtil, this.supportFile.write());
+      const file = await this.loaders.withLoader(this.supportFile.write());
       if (this.isShown()) await this.sharing.share({ file });
     } catch (error) {
       console.error('The support file was not shared', error);
-      this.commonUtil.showToast('SHARE_CONTENT_FAILED');
+      this.toasts.showToast('SHARE_CONTENT_FAILED');
     }
   });
 
   protected async openTermsOfUse(): Promise<void> {
     this.telemetry.touched(InteractSubtype.TERMS_OF_USE_CLICKED, { pageId: PageId.SETTINGS });
-    if (refusesOffline(this.commonUtil, 'NEED_INTERNET_TO_CHANGE')) return;
+    if (this.network.refusesOffline('NEED_INTERNET_TO_CHANGE')) return;
     try {
-      this.commonUtil.openUrlInBrowser((await this.utility.getBuildConfigValue('BASE_URL')) + RouterLinks.TERM_OF_USE);
+      openUrlInBrowser((await this.utility.getBuildConfigValue('BASE_URL')) + RouterLinks.TERM_OF_USE);
     } catch (error) {
       console.error('The terms of use were not opened', error);
-      this.commonUtil.showToast('SOMETHING_WENT_WRONG');
+      this.toasts.showToast('SOMETHING_WENT_WRONG');
     }
   }
 
   private async readVersion(): Promise<void> {
     const name = await this.utility.getBuildConfigValue(GenericAppConfig.VERSION_NAME);
     const code = await this.utility.getBuildConfigValue(GenericAppConfig.VERSION_CODE);
-    this.version.set(`${await this.commonUtil.getAppName()} v${name}.${code}`);
+    this.version.set(`${await appName()} v${name}.${code}`);
   }
 }

@@ -10,15 +10,15 @@ import { Environment, InteractSubtype, InteractType, PageId } from '@src/app/con
 import { ARCHIVE_SERVICE, TELEMETRY_SERVICE } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppHeaderService } from '@src/services/app-header.service';
-import { CommonUtilService } from '@src/services/common-util.service';
+import { LoaderService } from '@src/services/loader.service';
 import { SharingService } from '@src/services/sharing.service';
+import { ToastService } from '@src/services/toast.service';
 import { backWithTelemetry } from '@src/util/back-with-telemetry';
 import { dayAndTime } from '@src/util/dates';
 import { nextPaint } from '@src/util/next-paint';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { whileShown } from '@src/util/while-shown';
-import { withLoader } from '@src/util/with-loader';
 import { firstValueFrom, lastValueFrom, map } from 'rxjs';
 
 const { OFF, OVER_WIFI, ALWAYS_ON } = TelemetryAutoSyncModes;
@@ -34,7 +34,8 @@ const { OFF, OVER_WIFI, ALWAYS_ON } = TelemetryAutoSyncModes;
 export class DataSyncComponent {
   private readonly archives = inject(ARCHIVE_SERVICE);
   private readonly sdkTelemetry = inject(TELEMETRY_SERVICE);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly loaders = inject(LoaderService);
+  private readonly toasts = inject(ToastService);
   private readonly header = inject(AppHeaderService);
   private readonly sharing = inject(SharingService);
   private readonly telemetry = screenTelemetry(PageId.SETTINGS_DATASYNC, Environment.SETTINGS);
@@ -69,32 +70,32 @@ export class DataSyncComponent {
       // A choice that is taken back before the next drawing is no change for the binding, but the browser shows it already.
       await nextPaint();
       this.dataSyncType.set(before);
-      this.commonUtil.showToast('SOMETHING_WENT_WRONG');
+      this.toasts.showToast('SOMETHING_WENT_WRONG');
     }
   }
 
   protected readonly onSyncClick = oneAtATime(async () => {
     this.telemetry.touched(InteractSubtype.MANUALSYNC_INITIATED);
-    const { error, syncedEventCount, syncedFileSize = 0 } = await withLoader(this.commonUtil, this.sync(true));
+    const { error, syncedEventCount, syncedFileSize = 0 } = await this.loaders.withLoader(this.sync(true));
     if (error) {
       logFailure('The telemetry was not synced', error);
-      return this.commonUtil.showToast('DATA_SYNC_FAILURE');
+      return this.toasts.showToast('DATA_SYNC_FAILURE');
     }
-    if (!syncedEventCount) return this.commonUtil.showToast('DATA_SYNC_NOTHING_TO_SYNC');
+    if (!syncedEventCount) return this.toasts.showToast('DATA_SYNC_NOTHING_TO_SYNC');
     const values = { SizeOfFileInKB: String(syncedFileSize / 1000) };
     this.telemetry.interact(InteractType.OTHER, InteractSubtype.MANUALSYNC_SUCCESS, { values });
-    this.commonUtil.showToast('DATA_SYNC_SUCCESSFUL');
+    this.toasts.showToast('DATA_SYNC_SUCCESSFUL');
   });
 
   protected readonly shareTelemetry = oneAtATime(async () => {
     this.telemetry.touched(InteractSubtype.SHARE_TELEMETRY_CLICKED);
     try {
-      const file = await withLoader(this.commonUtil, this.exportUnsent());
+      const file = await this.loaders.withLoader(this.exportUnsent());
       if (this.isShown()) await this.sharing.share({ file });
     } catch (error) {
-      if (error instanceof ObjectNotFoundError) return this.commonUtil.showToast('SHARE_TELEMETRY_NO_DATA_FOUND');
+      if (error instanceof ObjectNotFoundError) return this.toasts.showToast('SHARE_TELEMETRY_NO_DATA_FOUND');
       console.error('The telemetry was not shared', error);
-      this.commonUtil.showToast('SHARE_TELEMETRY_FAILED');
+      this.toasts.showToast('SHARE_TELEMETRY_FAILED');
     }
   });
 

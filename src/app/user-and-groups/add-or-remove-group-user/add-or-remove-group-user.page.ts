@@ -6,9 +6,10 @@ import { UserRowComponent } from '@src/app/components/user-row/user-row.componen
 import { Environment, InteractSubtype, ObjectType, PageId } from '@src/app/constants';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppHeaderService } from '@src/services/app-header.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { ConfirmService } from '@src/services/confirm.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { TextService } from '@src/services/text.service';
+import { ToastService } from '@src/services/toast.service';
 import { LocalUsersService } from '@src/services/user-groups/local-users.service';
 import type { TextKey } from '@src/texts';
 import { onBack } from '@src/util/on-back';
@@ -29,7 +30,8 @@ import { UserActionsService } from '../user-actions.service';
 })
 export class AddOrRemoveGroupUserPage {
   private readonly actions = inject(UserActionsService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly texts = inject(TextService);
+  private readonly toasts = inject(ToastService);
   private readonly header = inject(AppHeaderService);
   private readonly localUsers = inject(LocalUsersService);
   private readonly questions = inject(ConfirmService);
@@ -72,7 +74,7 @@ export class AddOrRemoveGroupUserPage {
 
   private async enter(): Promise<void> {
     if (!this.gid) return this.actions.leave();
-    this.header.showHeaderWithBackButton([], this.commonUtil.translateMessage(this.title));
+    this.header.showHeaderWithBackButton([], this.texts.translateMessage(this.title));
     await this.actions.attempt(this.getAllProfile());
   }
 
@@ -90,7 +92,7 @@ export class AddOrRemoveGroupUserPage {
 
   private async write(members: readonly Profile[], success: TextKey): Promise<void> {
     if (!(await this.actions.attempt(this.localUsers.setMembers(this.gid, members)))) return;
-    this.commonUtil.showToast(success);
+    this.toasts.showToast(success);
     if (this.isShown()) await this.actions.leave();
   }
 }

@@ -1,5 +1,5 @@
 import { RouterLinks } from '@src/app/constants';
-import { CommonUtilService } from '@src/services/common-util.service';
+import { ToastService } from '@src/services/toast.service';
 import { button, choose, control, heading, openSelect, pick, see, select, type TestApp } from '@src/testing';
 import { firstValueFrom, Subject } from 'rxjs';
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
@@ -75,7 +75,7 @@ test('boards that fail after the screen was left say nothing on the next one', a
   await see(control('dialog', /^Loading/));
   await app.navigation.back();
   await expect.poll(() => document.querySelector('app-create-group')).toBeNull();
-  const toast = vi.spyOn(app.inject(CommonUtilService), 'showToast');
+  const toast = vi.spyOn(app.inject(ToastService), 'showToast');
   late.next([]);
   await button('Groups').click();
   expect(toast).not.toHaveBeenCalled();

@@ -9,13 +9,15 @@ import { Environment, InteractSubtype, InteractType, ObjectType, PageId } from '
 import { GROUP_SERVICE } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppHeaderService } from '@src/services/app-header.service';
-import { CommonUtilService } from '@src/services/common-util.service';
+import { LoaderService } from '@src/services/loader.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { NetworkService } from '@src/services/network.service';
+import { TextService } from '@src/services/text.service';
+import { ToastService } from '@src/services/toast.service';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { whileShown } from '@src/util/while-shown';
-import { withLoader } from '@src/util/with-loader';
 import { firstValueFrom } from 'rxjs';
 import type { CreateGroupNavState } from '../nav-state';
 import { UserActionsService } from '../user-actions.service';
@@ -32,7 +34,10 @@ import { GroupStudies } from './group-studies';
 export class CreateGroupPage {
   private readonly groups = inject(GROUP_SERVICE);
   private readonly actions = inject(UserActionsService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly loaders = inject(LoaderService);
+  private readonly network = inject(NetworkService);
+  private readonly texts = inject(TextService);
+  private readonly toasts = inject(ToastService);
   private readonly header = inject(AppHeaderService);
   private readonly navigation = inject(NavigationService);
   private readonly telemetry = screenTelemetry(PageId.CREATE_GROUP, Environment.USER);
@@ -43,7 +48,7 @@ export class CreateGroupPage {
   protected readonly studies = new GroupStudies(this.group);
 
   private readonly isShown = whileShown(() => {
-    const title = this.commonUtil.translateMessage(this.group ? 'EDIT_GROUP' : 'CREATE_GROUP');
+    const title = this.texts.translateMessage(this.group ? 'EDIT_GROUP' : 'CREATE_GROUP');
     this.header.showHeaderWithBackButton([], title);
   });
   /** False from a board whose classes couldn't be loaded until those of one could. */
@@ -56,26 +61,26 @@ export class CreateGroupPage {
   }
 
   protected chooseBoard(syllabus: string[]): Promise<void> {
-    return this.loadClasses(withLoader(this.commonUtil, this.studies.chooseBoard(syllabus)));
+    return this.loadClasses(this.loaders.withLoader(this.studies.chooseBoard(syllabus)));
   }
 
   protected readonly navigateToUsersList = oneAtATime(async () => {
-    if (!this.isFormValid) return this.commonUtil.showToast('NEED_INTERNET_TO_CHANGE');
+    if (!this.isFormValid) return this.toasts.showToast('NEED_INTERNET_TO_CHANGE');
     const group = { name: this.name(), ...this.studies.chosen() };
     await this.navigation.open('user-and-groups/group-members', { group });
   });
 
   protected readonly updateGroup = oneAtATime(async (stored: Group) => {
-    if (!this.isOnline) return this.commonUtil.showToast('NEED_INTERNET_TO_CHANGE');
+    if (!this.isOnline) return this.toasts.showToast('NEED_INTERNET_TO_CHANGE');
     const group = { ...stored, name: this.name(), ...this.studies.chosen() };
     if (!(await this.actions.attempt(firstValueFrom(this.groups.updateGroup(group))))) return;
     this.telemetry.interact(InteractType.OTHER, InteractSubtype.EDIT_GROUP_SUCCESS);
-    this.commonUtil.showToast('GROUP_UPDATE_SUCCESS');
+    this.toasts.showToast('GROUP_UPDATE_SUCCESS');
     if (this.isShown()) await this.actions.leave();
   });
 
   private get isOnline(): boolean {
-    return this.commonUtil.networkInfo().isNetworkAvailable;
+    return this.network.networkInfo().isNetworkAvailable;
   }
 
   private loadTelemetry(): void {
@@ -85,11 +90,11 @@ export class CreateGroupPage {
   }
 
   private async getSyllabusDetails(): Promise<void> {
-    await withLoader(this.commonUtil, this.studies.getSyllabusDetails()).catch((error) =>
-      console.error('The boards were not loaded', error),
-    );
+    await this.loaders
+      .withLoader(this.studies.getSyllabusDetails())
+      .catch((error) => console.error('The boards were not loaded', error));
     if (this.studies.syllabusList().length) await this.loadClasses(this.studies.getClassList());
-    else if (this.isShown()) this.commonUtil.showToast('NO_DATA_FOUND');
+    else if (this.isShown()) this.toasts.showToast('NO_DATA_FOUND');
   }
 
   private async loadClasses(work: Promise<void>): Promise<void> {
@@ -99,7 +104,7 @@ export class CreateGroupPage {
     } catch (error) {
       console.error('The classes were not loaded', error);
       this.isFormValid = false;
-      if (this.isShown()) this.commonUtil.showToast(this.isOnline ? 'NO_DATA_FOUND' : 'NEED_INTERNET_TO_CHANGE');
+      if (this.isShown()) this.toasts.showToast(this.isOnline ? 'NO_DATA_FOUND' : 'NEED_INTERNET_TO_CHANGE');
     }
   }
 }

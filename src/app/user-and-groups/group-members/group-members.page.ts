@@ -9,8 +9,8 @@ import { Environment, InteractSubtype, InteractType, PageId } from '@src/app/con
 import { GROUP_SERVICE } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppHeaderService } from '@src/services/app-header.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { ToastService } from '@src/services/toast.service';
 import { LocalUsersService } from '@src/services/user-groups/local-users.service';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
@@ -36,7 +36,7 @@ addIcons({ add });
 export class GroupMembersPage {
   private readonly groups = inject(GROUP_SERVICE);
   private readonly actions = inject(UserActionsService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly toasts = inject(ToastService);
   private readonly header = inject(AppHeaderService);
   private readonly localUsers = inject(LocalUsersService);
   private readonly telemetry = screenTelemetry(PageId.CREATE_GROUP, Environment.USER);
@@ -68,7 +68,7 @@ export class GroupMembersPage {
 
   protected readonly createGroup = oneAtATime(async () => {
     if (!this.group || !(await this.actions.attempt(this.store(this.group)))) return;
-    this.commonUtil.showToast('GROUP_CREATE_SUCCESS');
+    this.toasts.showToast('GROUP_CREATE_SUCCESS');
     // Past the first step.
     if (this.isShown()) await this.actions.leave(2);
   });

@@ -9,14 +9,15 @@ import { Environment, InteractSubtype, InteractType, PageId } from '@src/app/con
 import { PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppHeaderService } from '@src/services/app-header.service';
-import { CommonUtilService } from '@src/services/common-util.service';
+import { LoaderService } from '@src/services/loader.service';
 import { SharingService } from '@src/services/sharing.service';
+import { TextService } from '@src/services/text.service';
+import { ToastService } from '@src/services/toast.service';
 import { LocalUsersService } from '@src/services/user-groups/local-users.service';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { whileShown } from '@src/util/while-shown';
-import { withLoader } from '@src/util/with-loader';
 import { firstValueFrom } from 'rxjs';
 import { UserActionsService } from '../user-actions.service';
 import { ShareSelection } from './share-selection';
@@ -32,7 +33,9 @@ import { ShareSelection } from './share-selection';
 export class ShareUserAndGroupsPage {
   private readonly profiles = inject(PROFILE_SERVICE);
   private readonly actions = inject(UserActionsService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly loaders = inject(LoaderService);
+  private readonly texts = inject(TextService);
+  private readonly toasts = inject(ToastService);
   private readonly header = inject(AppHeaderService);
   private readonly localUsers = inject(LocalUsersService);
   private readonly sharing = inject(SharingService);
@@ -73,17 +76,17 @@ export class ShareUserAndGroupsPage {
         groupIds,
         destinationFolder: files.externalDataDirectory,
       });
-      const { exportedFilePath } = await withLoader(this.commonUtil, firstValueFrom(archive));
+      const { exportedFilePath } = await this.loaders.withLoader(firstValueFrom(archive));
       this.telemetry.interact(InteractType.OTHER, InteractSubtype.SHARE_USER_GROUP_SUCCESS, { values });
       if (this.isShown()) await this.sharing.share({ file: exportedFilePath });
     } catch (error) {
       console.error('Users and groups were not shared', error);
-      this.commonUtil.showToast('SOMETHING_WENT_WRONG');
+      this.toasts.showToast('SOMETHING_WENT_WRONG');
     }
   });
 
   private async enter(): Promise<void> {
-    this.header.showHeaderWithBackButton([], this.commonUtil.translateMessage('SHARE_THIS'));
+    this.header.showHeaderWithBackButton([], this.texts.translateMessage('SHARE_THIS'));
     await this.actions.attempt(this.load());
     this.loading.set(false);
   }

@@ -2,12 +2,12 @@ import { inject, Injectable } from '@angular/core';
 import { fileAddress, files } from '@platform/files';
 import { type Content, type CorrelationData, MimeType, type PlayerLaunchOptions } from '@sdk';
 import { ContentFilterConfig, Environment, InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
-import type { PlayerNavState } from '@src/app/player/player.page';
+import type { PlayerNavState } from '@src/app/player/nav-state';
 import { COURSE_SERVICE, PLAYER_SERVICE } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { CanvasPlayerService } from '@src/services/canvas-player.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { ToastService } from '@src/services/toast.service';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { firstValueFrom } from 'rxjs';
 import type { ContentInfo } from '../content-info';
@@ -26,7 +26,7 @@ export class ContentPlayerHandler {
   private readonly player = inject(PLAYER_SERVICE);
   private readonly appGlobal = inject(AppGlobalService);
   private readonly canvasPlayer = inject(CanvasPlayerService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly toasts = inject(ToastService);
   private readonly navigation = inject(NavigationService);
   private readonly telemetry = screenTelemetry(PageId.CONTENT_DETAIL, Environment.HOME);
 
@@ -91,7 +91,7 @@ export class ContentPlayerHandler {
       console.error('The player was not opened', error);
       this.isPlayerLaunched = false;
       this.lastPlayedContentId = '';
-      this.commonUtil.showToast('ERROR_CONTENT_NOT_AVAILABLE');
+      this.toasts.showToast('ERROR_CONTENT_NOT_AVAILABLE');
       return false;
     }
   }

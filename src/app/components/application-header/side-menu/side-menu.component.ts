@@ -17,8 +17,8 @@ import { SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { ActivePageService } from '@src/services/active-page.service';
 import { AppGlobalService } from '@src/services/app-global.service';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { Events } from '@src/services/events.service';
+import { NetworkService } from '@src/services/network.service';
 import { NotificationService } from '@src/services/notification.service';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
 import { UtilityService } from '@src/services/utility.service';
@@ -52,7 +52,7 @@ export class SideMenuComponent {
   private readonly menu = inject(MenuController);
   private readonly translate = inject(TranslateService);
   private readonly appGlobal = inject(AppGlobalService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly network = inject(NetworkService);
   private readonly utility = inject(UtilityService);
   private readonly notifications = inject(NotificationService);
   private readonly telemetry = inject(TelemetryGeneratorService);
@@ -84,7 +84,7 @@ export class SideMenuComponent {
     void refresh();
     onTopic(AppGlobalService.USER_INFO_UPDATED, refresh);
     onTopic(AppGlobalService.PROFILE_OBJ_CHANGED, refresh);
-    this.commonUtil.networkAvailability$.pipe(takeUntilDestroyed()).subscribe(refresh);
+    this.network.networkAvailability$.pipe(takeUntilDestroyed()).subscribe(refresh);
 
     void this.setAppVersion();
   }
@@ -126,7 +126,7 @@ export class SideMenuComponent {
       : ['', await appName()];
     const isOutdated = isLoggedIn !== this.isLoggedIn();
     if (isOutdated) return;
-    this.appLogo.set((this.commonUtil.networkInfo().isNetworkAvailable && logo) || LAUNCHER);
+    this.appLogo.set((this.network.networkInfo().isNetworkAvailable && logo) || LAUNCHER);
     this.appName.set(name ?? '');
   }
 

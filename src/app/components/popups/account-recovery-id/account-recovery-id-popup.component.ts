@@ -4,13 +4,13 @@ import { Environment, PageId } from '@src/app/constants';
 import { PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppGlobalService } from '@src/services/app-global.service';
-import { CommonUtilService } from '@src/services/common-util.service';
+import { LoaderService } from '@src/services/loader.service';
+import { NetworkService } from '@src/services/network.service';
+import { ToastService } from '@src/services/toast.service';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { refusalOf } from '@src/util/refusal';
-import { refusesOffline } from '@src/util/refuses-offline';
 import { saveServerProfile } from '@src/util/save-server-profile';
 import { screenTelemetry } from '@src/util/screen-telemetry';
-import { withLoader } from '@src/util/with-loader';
 import { ContactFieldComponent } from '../contact-sheet/contact-field.component';
 import { ContactInput, type ContactType, PHONE_NUMBER } from '../contact-sheet/contact-input';
 import { ContactSheetComponent } from '../contact-sheet/contact-sheet.component';
@@ -28,7 +28,9 @@ const RECOVERY_ADDRESS = /^[A-Za-z0-9._%+-]+@[A-Za-z0-9.-]+\.[a-z]{2,4}$/;
 export class AccountRecoveryInfoComponent {
   private readonly profiles = inject(PROFILE_SERVICE);
   private readonly appGlobal = inject(AppGlobalService);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly loaders = inject(LoaderService);
+  private readonly network = inject(NetworkService);
+  private readonly toasts = inject(ToastService);
   private readonly telemetry = screenTelemetry(PageId.RECOVERY_ACCOUNT_ID_POPUP, Environment.USER);
   readonly overlay = ownPopover<{ isEdited: boolean }>();
 
@@ -53,13 +55,13 @@ export class AccountRecoveryInfoComponent {
   }
 
   protected readonly submitRecoveryId = oneAtATime(async () => {
-    if (refusesOffline(this.commonUtil, 'INTERNET_CONNECTIVITY_NEEDED')) return;
+    if (this.network.refusesOffline('INTERNET_CONNECTIVITY_NEEDED')) return;
     const contact = this.contact();
     try {
-      await withLoader(this.commonUtil, saveServerProfile(this.profiles, this.getReqPayload(contact)));
+      await this.loaders.withLoader(saveServerProfile(this.profiles, this.getReqPayload(contact)));
     } catch (error) {
       if (refusalOf(error) === 'RECOVERY_PARAM_MATCH_EXCEPTION') return contact.refuseAsOwn();
-      return this.commonUtil.showToast('SOMETHING_WENT_WRONG');
+      return this.toasts.showToast('SOMETHING_WENT_WRONG');
     }
     this.telemetry.touched('', { values: { recoveryType: contact.type } });
     await this.overlay.dismiss({ isEdited: true });

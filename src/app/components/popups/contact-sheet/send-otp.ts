@@ -1,20 +1,16 @@
 import type { OtpRequest, ProfileService } from '@sdk';
-import type { CommonUtilService } from '@src/services/common-util.service';
+import type { ToastService } from '@src/services/toast.service';
 import { refusalOf } from '@src/util/refusal';
 import { firstValueFrom } from 'rxjs';
 
 /** Has a one-time password sent, and answers whether it was. When it wasn't, the user is told. */
-export async function sendOtp(
-  profiles: ProfileService,
-  commonUtil: CommonUtilService,
-  request: OtpRequest,
-): Promise<boolean> {
+export async function sendOtp(profiles: ProfileService, toasts: ToastService, request: OtpRequest): Promise<boolean> {
   let refusal: string | undefined;
   try {
     if (await firstValueFrom(profiles.generateOTP(request))) return true;
   } catch (error) {
     refusal = refusalOf(error);
   }
-  commonUtil.showToast(refusal === 'ERROR_RATE_LIMIT_EXCEEDED' ? 'OTP_LIMIT_EXCEEDED' : 'SOMETHING_WENT_WRONG');
+  toasts.showToast(refusal === 'ERROR_RATE_LIMIT_EXCEEDED' ? 'OTP_LIMIT_EXCEEDED' : 'SOMETHING_WENT_WRONG');
   return false;
 }

@@ -1,6 +1,6 @@
 import { ChangeDetectionStrategy, Component, inject, input } from '@angular/core';
 import { XwalkConstants } from '@src/app/constants';
-import { CommonUtilService } from '@src/services/common-util.service';
+import { ToastService } from '@src/services/toast.service';
 import { UtilityService } from '@src/services/utility.service';
 import { asDialog } from '../as-dialog';
 import { CloseIconComponent } from '../close-icon.component';
@@ -24,7 +24,7 @@ import { ownPopover } from '../own-popover';
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class DialogPopupComponent {
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly toasts = inject(ToastService);
   private readonly utility = inject(UtilityService);
   readonly overlay = ownPopover();
 
@@ -42,6 +42,6 @@ export class DialogPopupComponent {
 
   /** The popup is still there when the user comes back. */
   redirectToPlaystore(): void {
-    this.utility.openPlayStore(XwalkConstants.APP_ID).catch(() => this.commonUtil.showToast('STORE_NOT_OPENED'));
+    this.utility.openPlayStore(XwalkConstants.APP_ID).catch(() => this.toasts.showToast('STORE_NOT_OPENED'));
   }
 }

@@ -2,11 +2,11 @@ import { TitleCasePipe } from '@angular/common';
 import { ChangeDetectionStrategy, Component, computed, inject, input } from '@angular/core';
 import type { OtpRequest } from '@sdk';
 import { PROFILE_SERVICE } from '@src/config/sdk-tokens';
-import { CommonUtilService } from '@src/services/common-util.service';
+import { LoaderService } from '@src/services/loader.service';
+import { NetworkService } from '@src/services/network.service';
+import { ToastService } from '@src/services/toast.service';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { refusalOf } from '@src/util/refusal';
-import { refusesOffline } from '@src/util/refuses-offline';
-import { withLoader } from '@src/util/with-loader';
 import { firstValueFrom } from 'rxjs';
 import { ContactFieldComponent } from '../contact-sheet/contact-field.component';
 import { ContactInput, type ContactType, PHONE_NUMBER } from '../contact-sheet/contact-input';
@@ -37,7 +37,9 @@ const EMAIL_ADDRESS = /^[A-Za-z0-9._%+-]+@[A-Za-z0-9.-]+\.[a-z]{2,}$/;
 })
 export class EditContactDetailsPopupComponent {
   private readonly profiles = inject(PROFILE_SERVICE);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly loaders = inject(LoaderService);
+  private readonly network = inject(NetworkService);
+  private readonly toasts = inject(ToastService);
   readonly overlay = ownPopover<{ isEdited: true; value: string } | { isEdited: false }>();
 
   readonly userId = input('');
@@ -54,13 +56,13 @@ export class EditContactDetailsPopupComponent {
   }
 
   protected readonly validate = oneAtATime(async () => {
-    if (refusesOffline(this.commonUtil, 'INTERNET_CONNECTIVITY_NEEDED')) return;
-    await withLoader(this.commonUtil, this.generateOTP({ key: this.contact().value(), type: this.type() }));
+    if (this.network.refusesOffline('INTERNET_CONNECTIVITY_NEEDED')) return;
+    await this.loaders.withLoader(this.generateOTP({ key: this.contact().value(), type: this.type() }));
   });
 
   private async generateOTP(request: OtpRequest): Promise<void> {
     if (!(await this.isFree(request))) return;
-    const isSent = await sendOtp(this.profiles, this.commonUtil, request);
+    const isSent = await sendOtp(this.profiles, this.toasts, request);
     await this.overlay.dismiss(isSent ? { isEdited: true, value: request.key } : { isEdited: false });
   }
 
@@ -69,13 +71,13 @@ export class EditContactDetailsPopupComponent {
     const contact = this.contact();
     try {
       const { response: owner } = await firstValueFrom(this.profiles.isProfileAlreadyInUse(request));
-      if (!owner) this.commonUtil.showToast('SOMETHING_WENT_WRONG');
+      if (!owner) this.toasts.showToast('SOMETHING_WENT_WRONG');
       else if (owner.id === this.userId()) contact.refuseAsOwn();
       else contact.refusal.set(request.type === 'phone' ? 'ERROR_PHONE_EXISTS' : 'ERROR_EMAIL_EXISTS');
     } catch (error) {
       if (refusalOf(error) === 'USER_NOT_FOUND') return true;
       if (refusalOf(error) === 'USER_ACCOUNT_BLOCKED') contact.refusal.set('ERROR_USER_ACCOUNT_BLOCKED');
-      else this.commonUtil.showToast('SOMETHING_WENT_WRONG');
+      else this.toasts.showToast('SOMETHING_WENT_WRONG');
     }
     return false;
   }

@@ -3,10 +3,10 @@ import { FormsModule } from '@angular/forms';
 import { HttpClientError } from '@sdk';
 import { PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
-import { CommonUtilService } from '@src/services/common-util.service';
+import { LoaderService } from '@src/services/loader.service';
+import { NetworkService } from '@src/services/network.service';
+import { ToastService } from '@src/services/toast.service';
 import { oneAtATime } from '@src/util/one-at-a-time';
-import { refusesOffline } from '@src/util/refuses-offline';
-import { withLoader } from '@src/util/with-loader';
 import { firstValueFrom } from 'rxjs';
 import type { ContactType } from '../contact-sheet/contact-input';
 import { ContactSheetComponent } from '../contact-sheet/contact-sheet.component';
@@ -25,7 +25,9 @@ const BAD_REQUEST = 400;
 })
 export class EditContactVerifyPopupComponent {
   private readonly profiles = inject(PROFILE_SERVICE);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly loaders = inject(LoaderService);
+  private readonly network = inject(NetworkService);
+  private readonly toasts = inject(ToastService);
   readonly overlay = ownPopover<{ OTPSuccess: true; value: string } | { OTPSuccess: false }>();
 
   readonly userId = input('');
@@ -45,7 +47,7 @@ export class EditContactVerifyPopupComponent {
   }
 
   protected readonly verify = oneAtATime(async () => {
-    if (refusesOffline(this.commonUtil, 'INTERNET_CONNECTIVITY_NEEDED')) return;
+    if (this.network.refusesOffline('INTERNET_CONNECTIVITY_NEEDED')) return;
     try {
       const request = { key: this.key(), type: this.type(), otp: this.otp() };
       const isAccepted = await firstValueFrom(this.profiles.verifyOTP(request));
@@ -56,17 +58,17 @@ export class EditContactVerifyPopupComponent {
   });
 
   protected async resendOTP(): Promise<void> {
-    if (refusesOffline(this.commonUtil, 'INTERNET_CONNECTIVITY_NEEDED')) return;
+    if (this.network.refusesOffline('INTERNET_CONNECTIVITY_NEEDED')) return;
     this.enableResend.set(false);
     const request = { userId: this.userId(), key: this.key(), type: this.type() };
-    const isSent = await withLoader(this.commonUtil, sendOtp(this.profiles, this.commonUtil, request));
-    if (isSent) this.commonUtil.showToast('OTP_RESENT');
+    const isSent = await this.loaders.withLoader(sendOtp(this.profiles, this.toasts, request));
+    if (isSent) this.toasts.showToast('OTP_RESENT');
   }
 
   private async showFailure(error: unknown): Promise<void> {
     const reply = error instanceof HttpClientError ? error.response : undefined;
     if (reply?.responseCode !== BAD_REQUEST || typeof reply.body !== 'object') {
-      return this.commonUtil.showToast('SOMETHING_WENT_WRONG');
+      return this.toasts.showToast('SOMETHING_WENT_WRONG');
     }
     const remaining = Number(reply.body?.result?.['remainingAttempt']);
     if (reply.body?.params?.err !== 'OTP_VERIFICATION_FAILED' || !(remaining > 0)) return this.giveUp();
@@ -76,6 +78,6 @@ export class EditContactVerifyPopupComponent {
 
   private async giveUp(): Promise<void> {
     await this.overlay.dismiss();
-    this.commonUtil.showToast('OTP_FAILED');
+    this.toasts.showToast('OTP_FAILED');
   }
 }

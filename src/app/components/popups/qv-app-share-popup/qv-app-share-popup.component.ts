@@ -1,11 +1,13 @@
 import { ChangeDetectionStrategy, Component, inject, input, type OnInit, signal } from '@angular/core';
+import { appName } from '@platform/app-version';
 import { Environment, ID, InteractSubtype, InteractType, PageId, ShareItemType } from '@src/app/constants';
-import { CommonUtilService } from '@src/services/common-util.service';
 import { ContentShareHandlerService } from '@src/services/content/content-share-handler.service';
+import { LoaderService, UNTIL_DONE } from '@src/services/loader.service';
 import { SharingService } from '@src/services/sharing.service';
+import { TextService } from '@src/services/text.service';
+import { ToastService } from '@src/services/toast.service';
 import { UtilityService } from '@src/services/utility.service';
 import { screenTelemetry } from '@src/util/screen-telemetry';
-import { UNTIL_DONE, withLoader } from '@src/util/with-loader';
 import { ownPopover } from '../own-popover';
 import { type ShareOption, ShareOptionsComponent } from '../share-options/share-options.component';
 
@@ -27,7 +29,9 @@ import { type ShareOption, ShareOptionsComponent } from '../share-options/share-
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class QvAppSharePopupComponent implements OnInit {
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly loaders = inject(LoaderService);
+  private readonly texts = inject(TextService);
+  private readonly toasts = inject(ToastService);
   private readonly handler = inject(ContentShareHandlerService);
   private readonly sharing = inject(SharingService);
   private readonly utility = inject(UtilityService);
@@ -59,19 +63,19 @@ export class QvAppSharePopupComponent implements OnInit {
       else await this.sharing.save(await this.exportApk());
     } catch (error) {
       console.error('The app was not shared', error);
-      this.commonUtil.showToast('SHARE_CONTENT_FAILED');
+      this.toasts.showToast('SHARE_CONTENT_FAILED');
     }
   }
 
   private async shareLink(): Promise<void> {
     const fields = {
-      app_name: await this.commonUtil.getAppName(),
+      app_name: await appName(),
       play_store_url: await this.handler.getPackageNameWithUTM(true),
     };
-    await this.sharing.share({ link: this.commonUtil.translateMessage('SHARE_APP_LINK', fields) });
+    await this.sharing.share({ link: this.texts.translateMessage('SHARE_APP_LINK', fields) });
   }
 
   private exportApk(): Promise<string> {
-    return withLoader(this.commonUtil, this.utility.exportApk(''), UNTIL_DONE);
+    return this.loaders.withLoader(this.utility.exportApk(''), UNTIL_DONE);
   }
 }

@@ -1,7 +1,6 @@
 import { AsyncPipe } from '@angular/common';
 import { ChangeDetectionStrategy, Component, inject, input } from '@angular/core';
-import { CommonUtilService } from '@src/services/common-util.service';
-import { refusesOffline } from '@src/util/refuses-offline';
+import { NetworkService } from '@src/services/network.service';
 import type { Observable } from 'rxjs';
 import { ownPopover } from '../own-popover';
 import { PopoverSheetComponent } from '../popover-sheet/popover-sheet.component';
@@ -18,7 +17,7 @@ import type { PopoverActionButton, PopoverIcon } from '../popover-types';
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class QvPopoverComponent {
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly network = inject(NetworkService);
   readonly overlay = ownPopover<{ canDelete?: boolean; closeDeletePopOver?: boolean }>();
 
   readonly qvPopoverHeading = input('');
@@ -44,7 +43,7 @@ export class QvPopoverComponent {
   }
 
   deleteContent(canDelete = false, { btntext, isInternetNeededMessage }: PopoverActionButton): void {
-    if (isInternetNeededMessage && refusesOffline(this.commonUtil, isInternetNeededMessage)) return;
+    if (isInternetNeededMessage && this.network.refusesOffline(isInternetNeededMessage)) return;
     void this.overlay.dismiss({ canDelete });
     this.handler()?.(btntext);
   }

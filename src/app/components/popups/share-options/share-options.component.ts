@@ -2,7 +2,7 @@ import { ChangeDetectionStrategy, Component, computed, inject, input, output, si
 import { ShareMode } from '@src/app/constants';
 import { FileSizePipe } from '@src/pipes/file-size.pipe';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
-import { CommonUtilService } from '@src/services/common-util.service';
+import { TextService } from '@src/services/text.service';
 import { PopoverSheetComponent } from '../popover-sheet/popover-sheet.component';
 
 const SHARE_OPTIONS = [
@@ -22,7 +22,7 @@ export type ShareOption = (typeof SHARE_OPTIONS)[number];
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ShareOptionsComponent {
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly texts = inject(TextService);
   private isConfirmed = false;
 
   readonly shareUrl = input<string>();
@@ -38,7 +38,7 @@ export class ShareOptionsComponent {
   protected readonly shareOptions = SHARE_OPTIONS;
   protected readonly chosen = signal<ShareOption>(SHARE_OPTIONS[0]);
   protected readonly buttons = computed(() => [
-    { btntext: this.commonUtil.translateMessage(this.chosen().button), btnClass: 'popover-color btn-block' },
+    { btntext: this.texts.translateMessage(this.chosen().button), btnClass: 'popover-color btn-block' },
   ]);
 
   protected confirm(): void {

@@ -3,7 +3,7 @@ import type { Content } from '@sdk';
 import { book } from '@sdk/content-package/testing';
 import { PageId, RouterLinks, ShareItemType } from '@src/app/constants';
 import { importPackage } from '@src/app/download-manager/testing';
-import { CommonUtilService } from '@src/services/common-util.service';
+import { getContentUtm } from '@src/services/content/content-share-handler.service';
 import { button, openScreen, radio, see, server, type TestApp } from '@src/testing';
 import { firstValueFrom } from 'rxjs';
 import { afterEach, expect, it, vi } from 'vitest';
@@ -44,12 +44,12 @@ async function save(): Promise<void> {
 
 it('links a lesson and names its book, in a link that no blank cuts', async () => {
   const app = await open();
-  vi.spyOn(app.inject(CommonUtilService), 'getAppName').mockResolvedValue('My App');
-  await share(app, 'sums', IN_BOOK);
+  const content = await share(app, 'sums', IN_BOOK);
   await app.expectAccessible();
   await button('Share').click();
-  const referrer = 'utm_source%3Dmy%20app_mobile%26utm_content%3Dmaths%26utm_campaign%3Dshare_content';
-  await see(`I found "Book maths" on My App: ${location.origin}/play/content/sums?referrer=${referrer}`);
+  const referrer = 'utm_source%3Dquorvel_mobile%26utm_content%3Dmaths%26utm_campaign%3Dshare_content';
+  await see(`I found "Book maths" on Quorvel: ${location.origin}/play/content/sums?referrer=${referrer}`);
+  expect(getContentUtm('/play', 'My App', content)).toContain('utm_source%3Dmy%20app_mobile');
   app.pressBack();
   await app.expectTelemetry(
     { type: 'leaf-content', id: 'share-clicked', pageId: 'content-detail' },

@@ -5,7 +5,7 @@ import { HttpClientError, NetworkError, type UserFeedEntry, type UserMigrateRequ
 import { Environment, featureIdMap, ID, InteractSubtype, InteractType, PageId } from '@src/app/constants';
 import { PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
-import { CommonUtilService } from '@src/services/common-util.service';
+import { ToastService } from '@src/services/toast.service';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { addIcons } from 'ionicons';
 import { chevronDown } from 'ionicons/icons';
@@ -50,7 +50,7 @@ const correlation = [...featureIdMap.userVerification.EXTERNAL_USER_VERIFICATION
 })
 export class TeacherIdVerificationComponent {
   private readonly profiles = inject(PROFILE_SERVICE);
-  private readonly commonUtil = inject(CommonUtilService);
+  private readonly toasts = inject(ToastService);
   private readonly telemetry = screenTelemetry(PageId.EXTERNAL_USER_VERIFICATION_POPUP, Environment.HOME);
   readonly overlay = ownPopover();
 
@@ -84,7 +84,7 @@ export class TeacherIdVerificationComponent {
       console.warn('The refusal was not sent', error),
     );
     if (!code || code === OK) await this.closePopup();
-    else this.commonUtil.showToast('SOMETHING_WENT_WRONG');
+    else this.toasts.showToast('SOMETHING_WENT_WRONG');
   }
 
   protected selectState(name: string): void {
@@ -99,7 +99,7 @@ export class TeacherIdVerificationComponent {
       const code = await this.send({ action: 'accept', userExtId: this.teacherModelId() });
       if (code === OK) this.showVerified();
       else if (code === INVALIDEXTERNALID) this.askAgain();
-      else this.commonUtil.showToast('SOMETHING_WENT_WRONG');
+      else this.toasts.showToast('SOMETHING_WENT_WRONG');
     } catch (error) {
       await this.explain(error);
     }
@@ -135,12 +135,12 @@ export class TeacherIdVerificationComponent {
   }
 
   private async explain(error: unknown): Promise<void> {
-    if (error instanceof NetworkError) return this.commonUtil.showToast('INTERNET_CONNECTIVITY_NEEDED');
+    if (error instanceof NetworkError) return this.toasts.showToast('INTERNET_CONNECTIVITY_NEEDED');
     if (error instanceof HttpClientError && [400, 404].includes(error.response.responseCode)) {
       this.telemetry.interact(InteractType.OTHER, '', { id: ID.USER_VERIFICATION_FAILED, correlation });
       return this.teacherIdFlag.set(FAILED_STATE_ID);
     }
     await this.closePopup();
-    this.commonUtil.showToast('USER_IS_NOT_VERIFIED');
+    this.toasts.showToast('USER_IS_NOT_VERIFIED');
   }
 }

@@ -1,8 +1,8 @@
-import { ChangeDetectionStrategy, Component, inject, input, output } from '@angular/core';
+import { ChangeDetectionStrategy, Component, input, output } from '@angular/core';
 import type { Content } from '@sdk';
 import { FileSizePipe } from '@src/pipes/file-size.pipe';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
-import { CommonUtilService } from '@src/services/common-util.service';
+import { getContentImg } from '@src/util/content-image';
 import { SubjectAndClassesComponent } from '../../subject-and-classes.component';
 
 /** One download in the list. A view of its own, so that a tick checks one card and not a thousand. */
@@ -20,7 +20,7 @@ import { SubjectAndClassesComponent } from '../../subject-and-classes.component'
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class DownloadCardComponent {
-  protected readonly commonUtil = inject(CommonUtilService);
+  protected readonly getContentImg = getContentImg;
 
   readonly content = input.required<Content>();
   readonly isSelected = input(false);

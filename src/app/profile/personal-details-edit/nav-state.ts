@@ -1,0 +1,5 @@
+import type { ServerProfile } from '@sdk';
+
+export interface PersonalDetailsEditNavState {
+  profile: ServerProfile;
+}

@@ -1,0 +1,60 @@
+import { TestBed } from '@angular/core/testing';
+import { provideTranslateService } from '@ngx-translate/core';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { ExitPopupService } from './exit-popup.service';
+import { TelemetryGeneratorService } from './telemetry-generator.service';
+
+const telemetry = {
+  generateInteractTelemetry: vi.fn(),
+  generateBackClickedTelemetry: vi.fn(),
+  generateEndTelemetry: vi.fn(),
+};
+const ask = (isNavBack = false) => TestBed.inject(ExitPopupService).ask('library', 'home', isNavBack);
+const clicks = () => telemetry.generateInteractTelemetry.mock.calls.map(([, subtype]) => subtype);
+const shown = () =>
+  vi.waitFor(
+    () => {
+      const popover = document.querySelector<HTMLIonPopoverElement>('ion-popover:not(.overlay-hidden)');
+      if (!popover) throw new Error('Nothing is asked');
+      return popover;
+    },
+    // The first popover also loads its component.
+    { timeout: 10_000 },
+  );
+
+beforeEach(() => {
+  for (const report of Object.values(telemetry)) report.mockClear();
+  TestBed.configureTestingModule({
+    providers: [provideTranslateService(), { provide: TelemetryGeneratorService, useValue: telemetry }],
+  });
+});
+
+it('stays when the answer is no', async () => {
+  const answered = ask();
+  await (await shown()).dismiss({ isLeftButtonClicked: false });
+  await answered;
+  expect(clicks()).toEqual(['no-clicked']);
+  expect(telemetry.generateBackClickedTelemetry).toHaveBeenCalledExactlyOnceWith('library', 'home', false);
+  expect(telemetry.generateEndTelemetry).not.toHaveBeenCalled();
+});
+
+it('leaves the app when the answer is yes', async () => {
+  const close = vi.spyOn(window, 'close').mockReturnValue();
+  const closed = vi.spyOn(window, 'closed', 'get').mockReturnValue(true);
+  const answered = ask();
+  await (await shown()).dismiss({ isLeftButtonClicked: true });
+  await answered;
+  expect(clicks()).toEqual(['yes-clicked']);
+  expect(telemetry.generateEndTelemetry).toHaveBeenCalledExactlyOnceWith('app', '', '', 'home');
+  await vi.waitFor(() => expect(close).toHaveBeenCalledOnce());
+  for (const spy of [close, closed]) spy.mockRestore();
+});
+
+it('is closed by a second step back, even when both come at once', async () => {
+  const first = ask();
+  await ask(true);
+  await first;
+  expect(document.querySelector('ion-popover:not(.overlay-hidden)')).toBeNull();
+  expect(clicks()).toEqual(['no-clicked']);
+  expect(telemetry.generateBackClickedTelemetry).toHaveBeenCalledExactlyOnceWith('library', 'home', true);
+});

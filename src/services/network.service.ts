@@ -1,0 +1,32 @@
+import { inject, Injectable, signal } from '@angular/core';
+import { connectionType, onNetworkChange } from '@platform/network';
+import type { TextKey } from '@src/texts';
+import { distinctUntilChanged, map, Observable, share } from 'rxjs';
+import { ToastService } from './toast.service';
+
+/** Whether the phone has a connection. */
+@Injectable({ providedIn: 'root' })
+export class NetworkService {
+  private readonly toasts = inject(ToastService);
+
+  /** Every change of the connection, not its present state: that is `networkInfo`. */
+  readonly networkAvailability$: Observable<boolean> = new Observable<'online' | 'offline'>((subscriber) =>
+    onNetworkChange((type) => subscriber.next(type)),
+  ).pipe(
+    map((type) => type === 'online'),
+    distinctUntilChanged(),
+    share(),
+  );
+  readonly networkInfo = signal({ isNetworkAvailable: connectionType() !== 'none' });
+
+  constructor() {
+    this.networkAvailability$.subscribe((isNetworkAvailable) => this.networkInfo.set({ isNetworkAvailable }));
+  }
+
+  /** For what needs a connection: true when there is none, and then the user is told so. */
+  refusesOffline(text: TextKey): boolean {
+    const isOffline = !this.networkInfo().isNetworkAvailable;
+    if (isOffline) this.toasts.showToast(text);
+    return isOffline;
+  }
+}

@@ -1,0 +1,36 @@
+import { inject, Injectable } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { appLanguages, PreferenceKey } from '@src/app/constants';
+import { SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import type { TextKey } from '@src/texts';
+
+/** Texts in the user's language, and which one that is. */
+@Injectable({ providedIn: 'root' })
+export class TextService {
+  private readonly preferences = inject(SHARED_PREFERENCES);
+  private readonly translate = inject(TranslateService);
+
+  /** `fields` are the parameters by name, or the one value for a text with the placeholder "%s". */
+  translateMessage(messageConst: TextKey, fields?: object | string | number | null): string {
+    const text = this.translate.instant(messageConst, typeof fields === 'object' ? (fields ?? {}) : { '%s': fields });
+    // Rather nothing than a bare key while the texts are on their way.
+    return text === messageConst && this.translate.isLoading() ? '' : text;
+  }
+
+  /** The text of the current language out of a JSON text of texts by language code. */
+  getTranslatedValue(translations: string, defaultValue: string): string {
+    try {
+      return JSON.parse(translations)[this.translate.getCurrentLang() ?? ''] ?? defaultValue;
+    } catch {
+      return defaultValue;
+    }
+  }
+
+  /** Takes a language by its English name, or by its code. */
+  changeAppLanguage(name: string, code = appLanguages.find((language) => language.name === name)?.code): void {
+    if (!code) return;
+    void this.translate.use(code);
+    this.preferences.putString(PreferenceKey.SELECTED_LANGUAGE_CODE, code).subscribe();
+    this.preferences.putString(PreferenceKey.SELECTED_LANGUAGE, name).subscribe();
+  }
+}
