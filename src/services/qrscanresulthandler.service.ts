@@ -1,7 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { openBrowser } from '@platform/browser';
 import { type CorrelationData, HttpServerError, NetworkError, TelemetryObject } from '@sdk';
-import { QvPopoverComponent } from '@src/app/components/popups/qv-popover/qv-popover.component';
 import {
   CorReleationDataType,
   Environment,
@@ -14,6 +13,7 @@ import {
   RouterLinks,
 } from '@src/app/constants';
 import { CONTENT_SERVICE, FRAMEWORK_SERVICE, PAGE_ASSEMBLE_SERVICE, TELEMETRY_SERVICE } from '@src/config/sdk-tokens';
+import { serverText } from '@src/texts';
 import { ContentUtil } from '@src/util/content-util';
 import { detailsRouteOf } from '@src/util/details-route';
 import { queryValues } from '@src/util/query-values';
@@ -24,7 +24,7 @@ import { FormAndFrameworkUtilService } from './form-and-framework-util.service';
 import { LoaderService } from './loader.service';
 import { NavigationService } from './navigation.service';
 import { NetworkService } from './network.service';
-import { PopoverService } from './popover.service';
+import { QuestionService } from './question.service';
 import { recognise } from './scan/recognise';
 import { QR, scanEnd } from './scan/scan-telemetry';
 import { TelemetryGeneratorService } from './telemetry-generator.service';
@@ -53,7 +53,7 @@ export class QRScannerResultHandler {
   private readonly events = inject(Events);
   private readonly forms = inject(FormAndFrameworkUtilService);
   private readonly navigation = inject(NavigationService);
-  private readonly popovers = inject(PopoverService);
+  private readonly questions = inject(QuestionService);
   private readonly utility = inject(UtilityService);
   private readonly telemetry = screenTelemetry(PageId.QRCodeScanner, Environment.HOME);
   private readonly endScan = scanEnd();
@@ -117,7 +117,11 @@ export class QRScannerResultHandler {
     this.recordScan(text, 'OpenBrowser', object, { scannedFrom: 'mobileApp' });
     try {
       const page = await this.certificatePage(text);
-      if (!this.showPage(page)) await this.askToShow(page);
+      if (this.showPage(page)) return;
+      // A browser opens a window only just after a tap, and aiming at a code takes longer.
+      const question = { heading: 'SCANNED_CERTIFICATE', title: serverText(page.host), yes: 'OPEN_PAGE' } as const;
+      const { closed } = await this.questions.show(question);
+      void closed.then((isWanted) => isWanted && !this.showPage(page) && this.toasts.showToast('SOMETHING_WENT_WRONG'));
     } catch (error) {
       console.error("A certificate's page was not opened", error);
       this.toasts.showToast('SOMETHING_WENT_WRONG');
@@ -152,16 +156,6 @@ export class QRScannerResultHandler {
     } catch {
       return false;
     }
-  }
-
-  /** A browser opens a window only just after a tap, and aiming at a code takes longer. */
-  private async askToShow(page: URL): Promise<void> {
-    await this.popovers.showPopover(QvPopoverComponent, {
-      qvPopoverHeading: this.texts.translateMessage('SCANNED_CERTIFICATE'),
-      qvPopoverMainTitle: page.host,
-      actionsButtons: [{ btntext: this.texts.translateMessage('OPEN_PAGE'), btnClass: 'popover-color' }],
-      handler: () => this.showPage(page) || this.toasts.showToast('SOMETHING_WENT_WRONG'),
-    });
   }
 
   private recordScan(text: string, action: QRScanResultKind, object?: TelemetryObject, more?: object): void {

@@ -5,7 +5,6 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { type DownloadProgress, type DownloadRequest, DownloadStatus } from '@sdk';
 import { serialQueue } from '@sdk/util/concurrency';
 import { QvNoNetworkPopupComponent } from '@src/app/components/popups/qv-no-network-popup/qv-no-network-popup.component';
-import { QvPopoverComponent } from '@src/app/components/popups/qv-popover/qv-popover.component';
 import { Environment, featureIdMap, InteractSubtype, PageId } from '@src/app/constants';
 import { DOWNLOAD_SERVICE } from '@src/config/sdk-tokens';
 import { FileSizePipe } from '@src/pipes/file-size.pipe';
@@ -15,6 +14,7 @@ import { DownloadWatchService } from '@src/services/content/download-watch.servi
 import { LoaderService } from '@src/services/loader.service';
 import { NetworkService } from '@src/services/network.service';
 import { type InputsOf, PopoverService, type Shown } from '@src/services/popover.service';
+import { type Answer, QuestionService } from '@src/services/question.service';
 import { TextService } from '@src/services/text.service';
 import { ToastService } from '@src/services/toast.service';
 import { getContentImg } from '@src/util/content-image';
@@ -53,6 +53,7 @@ export class ActiveDownloadsPage {
   private readonly header = inject(AppHeaderService);
   private readonly lowSpace = inject(LowSpaceService);
   private readonly popovers = inject(PopoverService);
+  private readonly questions = inject(QuestionService);
   private readonly telemetry = screenTelemetry(PageId.ACTIVE_DOWNLOADS, Environment.DOWNLOADS);
   private readonly loaders = inject(LoaderService);
   private readonly network = inject(NetworkService);
@@ -110,17 +111,12 @@ export class ActiveDownloadsPage {
     }
   });
 
-  private async confirmCancel(isAll: boolean): Promise<boolean> {
+  private confirmCancel(isAll: boolean): Promise<Answer> {
     const pageId = isAll ? PageId.BULK_CANCEL_CONFIRMATION_POPUP : PageId.SINGLE_CANCEL_CONFIRMATION_POPUP;
     this.telemetry.viewed({ pageId });
-    const question = isAll ? 'CANCEL_ALL_DOWNLOAD_MESSAGE' : 'CANCEL_DOWNLOAD_MESSAGE';
-    const inputs = {
-      qvPopoverHeading: this.texts.translateMessage('CANCEL_DOWNLOAD_TITLE'),
-      qvPopoverMainTitle: this.texts.translateMessage(question),
-      actionsButtons: [{ btntext: this.texts.translateMessage('CANCEL_DOWNLOAD'), btnClass: 'popover-color' }],
-    };
-    const cssClass = 'qv-popover danger dw-active-downloads-popover';
-    return !!(await this.popovers.openPopover(QvPopoverComponent, inputs, { cssClass }))?.canDelete;
+    const title = isAll ? 'CANCEL_ALL_DOWNLOAD_MESSAGE' : 'CANCEL_DOWNLOAD_MESSAGE';
+    const question = { heading: 'CANCEL_DOWNLOAD_TITLE', title, tone: 'danger', yes: 'CANCEL_DOWNLOAD' } as const;
+    return this.questions.ask(question, { cssClass: 'dw-active-downloads-popover' });
   }
 
   private enter(visit: Visit): void {

@@ -2,8 +2,6 @@ import { computed, DestroyRef, effect, inject, Injectable, linkedSignal, signal,
 import { connectionType } from '@platform/network';
 import type { Content, HierarchyInfo, Profile } from '@sdk';
 import { DialogPopupComponent } from '@src/app/components/popups/dialog-popup/dialog-popup.component';
-import { QvGenericPopoverComponent } from '@src/app/components/popups/qv-generic-popover/qv-generic-popover.component';
-import { QvPopoverComponent } from '@src/app/components/popups/qv-popover/qv-popover.component';
 import { EventTopics, InteractSubtype, PageId, RouterLinks, XwalkConstants } from '@src/app/constants';
 import { PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
@@ -12,12 +10,14 @@ import { ContentPlayerHandler } from '@src/services/content/player/content-playe
 import { LoginHandlerService } from '@src/services/login-handler.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { NetworkService } from '@src/services/network.service';
-import { type InputsOf, PopoverService } from '@src/services/popover.service';
+import { PopoverService } from '@src/services/popover.service';
+import { QuestionService } from '@src/services/question.service';
 import { TextService } from '@src/services/text.service';
 import { ToastService } from '@src/services/toast.service';
 import { ProfileSwitchHandler } from '@src/services/user-groups/profile-switch-handler';
 import { UtilityService } from '@src/services/utility.service';
 import type { TextKey } from '@src/texts';
+import { serverText } from '@src/texts';
 import { activeProfile } from '@src/util/active-profile';
 import { onTopic } from '@src/util/on-topic';
 import { oneAtATime } from '@src/util/one-at-a-time';
@@ -53,6 +53,7 @@ export class ContentDetailsPlay {
   private readonly navigation = inject(NavigationService);
   private readonly playerHandler = inject(ContentPlayerHandler);
   private readonly popovers = inject(PopoverService);
+  private readonly questions = inject(QuestionService);
   private readonly profileSwitch = inject(ProfileSwitchHandler);
   private readonly utility = inject(UtilityService);
   private readonly loader = inject(ContentDetailsLoader);
@@ -116,14 +117,13 @@ export class ContentDetailsPlay {
 
   readonly promptToLogin = oneAtATime(async () => {
     this.telemetry.signInPromptViewed();
-    const inputs = {
-      qvPopoverHeading: this.text('OVERLAY_SIGN_IN'),
-      qvPopoverMainTitle: this.text('YOU_MUST_LOGIN_TO_ACCESS_QUIZ_CONTENT'),
-      metaInfo: this.text('QUIZ_CONTENTS_ONLY_REGISTERED_USERS'),
-      actionsButtons: [{ btntext: this.text('OVERLAY_SIGN_IN'), btnClass: 'popover-color' }],
-    };
-    const answer = await this.popovers.openPopover(QvPopoverComponent, inputs, { cssClass: 'qv-popover info' });
-    if (!answer?.canDelete) return;
+    const isWanted = await this.questions.ask({
+      heading: 'OVERLAY_SIGN_IN',
+      title: 'YOU_MUST_LOGIN_TO_ACCESS_QUIZ_CONTENT',
+      note: 'QUIZ_CONTENTS_ONLY_REGISTERED_USERS',
+      yes: 'OVERLAY_SIGN_IN',
+    });
+    if (!isWanted) return;
     this.telemetry.touched(InteractSubtype.LOGIN_CLICKED, { pageId: PageId.SIGNIN_POPUP });
     this.appGlobal.limitedShareQuizContent.set(this.loader.identifier());
     void this.loginHandler.signIn({ keepPending: 'quiz' });
@@ -169,14 +169,18 @@ export class ContentDetailsPlay {
 
   /** Offers a download instead. Answers whether the user wants to play all the same. */
   private async confirmSlowStream(): Promise<boolean> {
-    const answer = await this.ask('warning', ['PLAY_ONLINE', 'DOWNLOAD'], {
-      qvPopoverHeading: this.text('LOW_BANDWIDTH'),
-      qvPopoverMainTitle: this.text('LOW_BANDWIDTH_DETECTED'),
-      qvPopoverContent: this.text('CONSIDER_DOWNLOAD'),
+    const playsOnline = await this.questions.ask({
+      heading: 'LOW_BANDWIDTH',
+      title: 'LOW_BANDWIDTH_DETECTED',
+      text: 'CONSIDER_DOWNLOAD',
       icon: { md: 'md-sad', ios: 'ios-sad' },
+      tone: 'warning',
+      yes: 'PLAY_ONLINE',
+      no: 'DOWNLOAD',
+      yesFirst: true,
     });
-    if (answer === 'DOWNLOAD') this.download.downloadContent();
-    return answer === 'PLAY_ONLINE';
+    if (playsOnline === false) this.download.downloadContent();
+    return !!playsOnline;
   }
 
   private async shouldAskPlayAs(): Promise<boolean> {
@@ -196,12 +200,16 @@ export class ContentDetailsPlay {
   }
 
   private async openPlayAsPopup(streaming: boolean): Promise<void> {
-    const answer = await this.ask('info', ['YES', 'CHANGE_USER'], {
-      qvPopoverHeading: this.text('PLAY_AS'),
-      qvPopoverMainTitle: this.appGlobal.getCurrentUser()?.handle ?? '',
+    const title = serverText(this.appGlobal.getCurrentUser()?.handle ?? '');
+    const staysUser = await this.questions.ask({
+      heading: 'PLAY_AS',
+      title,
+      yes: 'YES',
+      no: 'CHANGE_USER',
+      yesFirst: true,
     });
-    if (answer === 'YES') await this.playContent(streaming);
-    if (answer === 'CHANGE_USER') {
+    if (staysUser) await this.playContent(streaming);
+    if (staysUser === false) {
       this.errand = { to: 'users' };
       await this.navigation.open(RouterLinks.USER_AND_GROUPS, { playConfig: { playContent: true, streaming } });
     }
@@ -255,22 +263,6 @@ export class ContentDetailsPlay {
       buttonText: this.text('INSTALL_CROSSWALK'),
     };
     await this.popovers.openPopover(DialogPopupComponent, inputs, { cssClass: 'popover-alert' });
-  }
-
-  /** Answers the key of the button that was tapped, if any. */
-  private async ask<Choice extends TextKey>(
-    look: 'info' | 'warning',
-    [first, second]: [Choice, Choice],
-    inputs: InputsOf<QvGenericPopoverComponent>,
-  ): Promise<Choice | undefined> {
-    const actionsButtons = [
-      { btntext: this.text(first), btnClass: 'popover-color' },
-      { btntext: this.text(second), btnClass: 'qv-btn qv-btn-sm qv-btn-outline-info' },
-    ];
-    const options = { cssClass: `qv-popover ${look}` };
-    const answer = await this.popovers.openPopover(QvGenericPopoverComponent, { ...inputs, actionsButtons }, options);
-    if (typeof answer?.isLeftButtonClicked !== 'boolean') return undefined;
-    return answer.isLeftButtonClicked ? first : second;
   }
 
   private text(key: TextKey): string {

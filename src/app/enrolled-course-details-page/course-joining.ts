@@ -5,7 +5,6 @@ import { ContentActionsComponent } from '@src/app/components/content-actions/con
 import { EventTopics, InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
 import { COURSE_SERVICE } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
-import { ConfirmService } from '@src/services/confirm.service';
 import { CourseJoinService } from '@src/services/courses/course-join.service';
 import { isJoinable, openBatchesOf, splitBatches } from '@src/services/courses/open-batches';
 import { Events } from '@src/services/events.service';
@@ -14,6 +13,7 @@ import { LocalCourseService } from '@src/services/local-course.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { NetworkService } from '@src/services/network.service';
 import { PopoverService } from '@src/services/popover.service';
+import { type Answer, QuestionService } from '@src/services/question.service';
 import { ToastService } from '@src/services/toast.service';
 import { newestOnly } from '@src/util/newest-only';
 import { oneAtATime } from '@src/util/one-at-a-time';
@@ -34,7 +34,7 @@ export class CourseJoining {
   private readonly localCourses = inject(LocalCourseService);
   private readonly navigation = inject(NavigationService);
   private readonly popovers = inject(PopoverService);
-  private readonly questions = inject(ConfirmService);
+  private readonly questions = inject(QuestionService);
   private readonly isShown = whileShown();
   private readonly beginSearch = newestOnly();
 
@@ -106,7 +106,7 @@ export class CourseJoining {
     const inputs = { content, pageName: PageId.COURSE_DETAIL };
     const options = { event, cssClass: 'leave-training-popup', showBackdrop: false };
     const choice = await this.popovers.openPopover(ContentActionsComponent, inputs, options);
-    if (choice?.unenroll && (await this.showConfirmAlert())) await this.handleUnenrollment();
+    if (choice?.unenroll && (await this.confirmsLeaving())) await this.handleUnenrollment();
   });
 
   /** After a refusal: the user may have joined on another device, of which this one hasn't heard. */
@@ -116,9 +116,9 @@ export class CourseJoining {
     if (batchId) this.events.publish(EventTopics.ENROL_COURSE_SUCCESS, { batchId, courseId: this.courseId });
   }
 
-  private showConfirmAlert(): Promise<boolean> {
-    const question = { heading: 'LEAVE_TRAINING_HEADING', text: 'UNENROLL_CONFIRMATION_MESSAGE' } as const;
-    return this.questions.confirm({ ...question, yes: 'CONFIRM' });
+  private confirmsLeaving(): Promise<Answer> {
+    const [heading, title] = ['LEAVE_TRAINING_HEADING', 'UNENROLL_CONFIRMATION_MESSAGE'] as const;
+    return this.questions.ask({ heading, title, yes: 'CONFIRM', no: 'CANCEL' });
   }
 
   private async handleUnenrollment(): Promise<void> {

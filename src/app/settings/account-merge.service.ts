@@ -12,11 +12,11 @@ import { AUTH_SERVICE, PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { FormAndFrameworkUtilService } from '@src/services/form-and-framework-util.service';
 import { LoaderService } from '@src/services/loader.service';
 import { PopoverService } from '@src/services/popover.service';
+import { QuestionService } from '@src/services/question.service';
 import { TextService } from '@src/services/text.service';
 import { ToastService } from '@src/services/toast.service';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { firstValueFrom } from 'rxjs';
-import type { PopoverActionButton } from '../components/popups/popover-types';
 import { QvPopoverComponent } from '../components/popups/qv-popover/qv-popover.component';
 
 const FAILURE_SHOWN_FOR = 2000;
@@ -32,6 +32,7 @@ export class AccountMergeService {
   private readonly errors = inject(ErrorHandler);
   private readonly forms = inject(FormAndFrameworkUtilService);
   private readonly popovers = inject(PopoverService);
+  private readonly questions = inject(QuestionService);
   private readonly telemetry = screenTelemetry(PageId.SETTINGS, Environment.SETTINGS);
 
   /** Of the merge that is under way. */
@@ -50,21 +51,15 @@ export class AccountMergeService {
   /** Asks the user, and merges on a yes. Settles when the question is shown. */
   async confirm(): Promise<void> {
     if (this.window) return this.window.focus();
-    const { texts } = this;
-    const content = texts.translateMessage('ACCOUNT_MERGE_CONFIRMATION_CONTENT', await appName());
-    const cancel = { btntext: texts.translateMessage('CANCEL'), btnClass: 'popover-color popover-button-cancel' };
-    const merge: PopoverActionButton = {
-      btntext: texts.translateMessage('ACCOUNT_MERGE_CONFIRMATION_BTN_MERGE'),
-      btnClass: 'popover-color popover-button-allow',
-      isInternetNeededMessage: 'NEED_INTERNET_TO_CHANGE',
-    };
-    const inputs = {
-      qvPopoverHeading: texts.translateMessage('ACCOUNT_MERGE_CONFIRMATION_HEADING'),
-      qvPopoverHtmlContent: `<div class="text-left font-weight-normal">${content}</div>`,
-      actionsButtons: [cancel, merge],
-      handler: (tapped: string) => this.answer(tapped === merge.btntext),
-    };
-    await this.popovers.showPopover(QvPopoverComponent, inputs, { cssClass: 'qv-popover primary' });
+    const { closed } = await this.questions.show({
+      heading: 'ACCOUNT_MERGE_CONFIRMATION_HEADING',
+      markup: ['ACCOUNT_MERGE_CONFIRMATION_CONTENT', await appName()],
+      tone: 'primary',
+      yes: 'ACCOUNT_MERGE_CONFIRMATION_BTN_MERGE',
+      no: 'CANCEL',
+      needsInternet: 'NEED_INTERNET_TO_CHANGE',
+    });
+    void closed.then((answer) => answer !== undefined && this.answer(answer));
   }
 
   private answer(isAgreed: boolean): void {

@@ -4,8 +4,10 @@ import { StorageDestination, type TransferProgress } from '@sdk';
 import { QvPopoverComponent } from '@src/app/components/popups/qv-popover/qv-popover.component';
 import { Environment, featureIdMap, InteractSubtype, PageId } from '@src/app/constants';
 import { type InputsOf, PopoverService, type Shown } from '@src/services/popover.service';
+import { type Question, QuestionService } from '@src/services/question.service';
 import { TextService } from '@src/services/text.service';
 import type { TextKey } from '@src/texts';
+import { serverText } from '@src/texts';
 import { fileSizeText } from '@src/util/file-size';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { map, type Observable } from 'rxjs';
@@ -20,15 +22,17 @@ const correlation = featureIdMap.downloadManager.STORAGE_SETTINGS_TRANSFER;
 export class TransferPopupsService {
   private readonly texts = inject(TextService);
   private readonly popovers = inject(PopoverService);
+  private readonly questions = inject(QuestionService);
   private readonly telemetry = screenTelemetry(PageId.TRANSFERING_CONTENT_POPUP, Environment.DOWNLOADS);
 
   async showShouldTransferContentsPopup(destination: StorageDestination, size: number): Promise<boolean> {
     const pageId = PageId.TRANSFER_CONTENT_CONFIRMATION_POPUP;
     const to = placeOf(destination);
-    const isConfirmed = await this.ask(pageId, 'MOVE', {
-      qvPopoverHeading: this.text(`TRANSFER_CONTENT_TO_${to}`),
-      qvPopoverMainTitle: this.text(`SUCCESSFUL_CONTENT_TRANSFER_TO_${to}`),
-      metaInfo: this.text('TOTAL_SIZE') + fileSizeText(size),
+    const isConfirmed = await this.ask(pageId, {
+      heading: `TRANSFER_CONTENT_TO_${to}`,
+      title: `SUCCESSFUL_CONTENT_TRANSFER_TO_${to}`,
+      note: serverText(this.text('TOTAL_SIZE') + fileSizeText(size)),
+      yes: 'MOVE',
     });
     const subtype = isConfirmed ? InteractSubtype.START_CLICKED : InteractSubtype.POPUP_DISMISSED;
     this.telemetry.touched(subtype, { pageId, correlation });
@@ -63,11 +67,8 @@ export class TransferPopupsService {
   /** Answers whether to go on. */
   async showDuplicateContentPopup(): Promise<boolean> {
     const pageId = PageId.SHOW_DUPLICATE_CONTENT_POPUP;
-    const inputs = {
-      qvPopoverHeading: this.text('TRANSFERRING_FILES'),
-      qvPopoverMainTitle: this.text('CONTENT_ALREADY_EXISTS'),
-    };
-    const goesOn = await this.ask(pageId, 'CONTINUE', inputs, `${STANDARD} warning`);
+    const question = { heading: 'TRANSFERRING_FILES', title: 'CONTENT_ALREADY_EXISTS', yes: 'CONTINUE' } as const;
+    const goesOn = await this.ask(pageId, { ...question, tone: 'warning' });
     this.telemetry.touched(goesOn ? InteractSubtype.CONTINUE_CLICKED : InteractSubtype.POPUP_DISMISSED, { pageId });
     return goesOn;
   }
@@ -79,18 +80,19 @@ export class TransferPopupsService {
 
   async showSuccessTransferPopup(destination: StorageDestination, size: number, freeOnCard: number): Promise<void> {
     const pageId = PageId.CONTENT_TRANSFER_SUCCEED_POPUP;
-    const isOkay = await this.ask(pageId, 'OKAY', {
-      qvPopoverHeading: this.text(`CONTENT_SUCCESSFULLY_TRANSFERRED_TO_${placeOf(destination)}`),
-      metaInfo: this.text('SPACE_TAKEN_BY_APP', await appName()) + fileSizeText(size),
-      qvPopoverContent: this.text('SPACE_AVAILABLE_ON_SDCARD') + fileSizeText(freeOnCard),
+    const isOkay = await this.ask(pageId, {
+      heading: `CONTENT_SUCCESSFULLY_TRANSFERRED_TO_${placeOf(destination)}`,
+      note: serverText(this.text('SPACE_TAKEN_BY_APP', await appName()) + fileSizeText(size)),
+      text: serverText(this.text('SPACE_AVAILABLE_ON_SDCARD') + fileSizeText(freeOnCard)),
+      yes: 'OKAY',
     });
     if (isOkay) this.telemetry.touched(InteractSubtype.OK_CLICKED, { pageId, correlation });
   }
 
-  /** Answers whether the popup was closed by its one button. */
-  private async ask(pageId: PageId, button: TextKey, inputs: InputsOf<QvPopoverComponent>, cssClass = STANDARD) {
-    const popup = await this.show(pageId, { ...inputs, actionsButtons: [this.button(button)] }, { cssClass });
-    return !!(await popup.closed)?.canDelete;
+  private async ask(pageId: PageId, question: Question): Promise<boolean> {
+    const { closed } = await this.questions.show(question, { cssClass: 'dw-active-downloads-popover' });
+    this.telemetry.viewed({ pageId });
+    return !!(await closed);
   }
 
   private async show(pageId: PageId, inputs: InputsOf<QvPopoverComponent>, options: object): Promise<TransferPopup> {

@@ -3,10 +3,10 @@ import { type Group, type Profile, TelemetryObject } from '@sdk';
 import { Environment, InteractSubtype, ObjectType, PageId, RouterLinks } from '@src/app/constants';
 import { OverflowMenuComponent } from '@src/app/profile/overflow-menu/overflow-menu.component';
 import { GROUP_SERVICE } from '@src/config/sdk-tokens';
-import { ConfirmService } from '@src/services/confirm.service';
 import { LoaderService } from '@src/services/loader.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { PopoverService } from '@src/services/popover.service';
+import { QuestionService } from '@src/services/question.service';
 import { ToastService } from '@src/services/toast.service';
 import type { TextKey } from '@src/texts';
 import { screenTelemetry } from '@src/util/screen-telemetry';
@@ -23,7 +23,7 @@ export class UserActionsService {
   private readonly toasts = inject(ToastService);
   private readonly navigation = inject(NavigationService);
   private readonly popovers = inject(PopoverService);
-  private readonly questions = inject(ConfirmService);
+  private readonly questions = inject(QuestionService);
   private readonly telemetry = screenTelemetry(PageId.GROUPS, Environment.USER);
 
   /** Opens a menu at the tapped icon. */
@@ -49,8 +49,9 @@ export class UserActionsService {
 
   /** Asks first. Answers whether the group is gone. */
   async deleteGroup({ gid, name }: Group, pageId: PageId): Promise<boolean> {
-    const question = { heading: 'GROUP_DELETE_CONFIRM', about: name, text: 'GROUP_DELETE_CONFIRM_MESSAGE' } as const;
-    if (!(await this.questions.confirm(question))) return false;
+    const heading = ['GROUP_DELETE_CONFIRM', name] as const;
+    const question = { heading, title: 'GROUP_DELETE_CONFIRM_MESSAGE', yes: 'YES', no: 'CANCEL' } as const;
+    if (!(await this.questions.ask(question))) return false;
     const object = new TelemetryObject(gid, ObjectType.GROUP, '');
     this.telemetry.touched(InteractSubtype.DELETE_GROUP_INITIATE, { object, pageId });
     return this.attempt(firstValueFrom(this.groups.deleteGroup(gid)));

@@ -11,8 +11,8 @@ import { PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { AppHeaderService } from '@src/services/app-header.service';
-import { ConfirmService } from '@src/services/confirm.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { QuestionService } from '@src/services/question.service';
 import { LocalUsersService } from '@src/services/user-groups/local-users.service';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
@@ -54,7 +54,7 @@ export class UserAndGroupsPage {
   private readonly header = inject(AppHeaderService);
   private readonly localUsers = inject(LocalUsersService);
   private readonly navigation = inject(NavigationService);
-  private readonly questions = inject(ConfirmService);
+  private readonly questions = inject(QuestionService);
   private readonly telemetry = screenTelemetry(PageId.USERS_GROUPS, Environment.USER);
 
   private readonly navParams = this.navigation.state<UserAndGroupsNavState>();
@@ -170,8 +170,9 @@ export class UserAndGroupsPage {
   }
 
   private async deleteUser({ uid, handle }: Profile): Promise<void> {
-    const question = { heading: 'USER_DELETE_CONFIRM', about: handle, text: 'USER_DELETE_CONFIRM_MESSAGE' } as const;
-    if (!(await this.questions.confirm(question))) return;
+    const heading = ['USER_DELETE_CONFIRM', handle] as const;
+    const question = { heading, title: 'USER_DELETE_CONFIRM_MESSAGE', yes: 'YES', no: 'CANCEL' } as const;
+    if (!(await this.questions.ask(question))) return;
     this.telemetry.touched(InteractSubtype.DELETE_USER_INITIATE, {
       object: new TelemetryObject(uid, ObjectType.USER, ''),
     });

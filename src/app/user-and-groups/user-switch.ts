@@ -2,9 +2,9 @@ import { inject } from '@angular/core';
 import { type Profile, TelemetryObject } from '@sdk';
 import { Environment, InteractSubtype, InteractType, ObjectType, PageId } from '@src/app/constants';
 import { AppGlobalService } from '@src/services/app-global.service';
-import { ConfirmService } from '@src/services/confirm.service';
 import { Events } from '@src/services/events.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { QuestionService } from '@src/services/question.service';
 import { TextService } from '@src/services/text.service';
 import { ToastService } from '@src/services/toast.service';
 import { ProfileSwitchHandler, SWITCH_TABS } from '@src/services/user-groups/profile-switch-handler';
@@ -41,7 +41,7 @@ export class UserSwitch {
   private readonly events = inject(Events);
   private readonly handler = inject(ProfileSwitchHandler);
   private readonly navigation = inject(NavigationService);
-  private readonly questions = inject(ConfirmService);
+  private readonly questions = inject(QuestionService);
   private readonly telemetry = screenTelemetry(() => this.screen.pageId, Environment.USER);
   private readonly isShown = whileShown();
 
@@ -60,8 +60,8 @@ export class UserSwitch {
     this.telemetry.touched(InteractSubtype.SWITCH_USER_CLICKED);
     this.telemetry.touched(InteractSubtype.SWITCH_USER_INITIATE, details);
 
-    const question = { heading: 'SWITCH_ACCOUNT_CONFIRMATION', text: 'SIGNED_OUT_ACCOUNT_MESSAGE', yes } as const;
-    if (isSignedIn && !(await this.questions.confirm(question))) return;
+    const [heading, title] = ['SWITCH_ACCOUNT_CONFIRMATION', 'SIGNED_OUT_ACCOUNT_MESSAGE'] as const;
+    if (isSignedIn && !(await this.questions.ask({ heading, title, yes, no: 'CANCEL' }))) return;
     if (!(await this.actions.attempt(this.activate(user, false)))) return;
     this.telemetry.interact(InteractType.OTHER, InteractSubtype.SWITCH_USER_SUCCESS, details);
     if (await this.actions.attempt(this.handler.switchUser(user, SWITCH_TABS))) this.announce(user);

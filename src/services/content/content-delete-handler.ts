@@ -1,14 +1,14 @@
 import { inject, Injectable } from '@angular/core';
 import { ContentDeleteStatus } from '@sdk';
-import { QvPopoverComponent } from '@src/app/components/popups/qv-popover/qv-popover.component';
 import { Environment, InteractSubtype, PageId } from '@src/app/constants';
 import { CONTENT_SERVICE } from '@src/config/sdk-tokens';
+import { serverText } from '@src/texts';
 import { fileSizeText } from '@src/util/file-size';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { firstValueFrom, Subject } from 'rxjs';
 import { Events } from '../events.service';
 import { LoaderService } from '../loader.service';
-import { PopoverService } from '../popover.service';
+import { QuestionService } from '../question.service';
 import { TextService } from '../text.service';
 import { ToastService } from '../toast.service';
 import type { ContentInfo } from './content-info';
@@ -29,7 +29,7 @@ export class ContentDeleteHandler {
   private readonly texts = inject(TextService);
   private readonly toasts = inject(ToastService);
   private readonly events = inject(Events);
-  private readonly popovers = inject(PopoverService);
+  private readonly questions = inject(QuestionService);
   private readonly telemetry = screenTelemetry(PageId.SINGLE_DELETE_CONFIRMATION_POPUP, Environment.HOME);
 
   private readonly completed = new Subject<void>();
@@ -45,19 +45,16 @@ export class ContentDeleteHandler {
   ): Promise<boolean> {
     this.telemetry.viewed({ ...eventContext(contentInfo), subtype: pageId });
     const size = { content_size: fileSizeText(sizeOnDevice || contentData.size) };
-    const answer = await this.popovers.openPopover(
-      QvPopoverComponent,
-      {
-        qvPopoverHeading: this.texts.translateMessage('DELETE'),
-        qvPopoverMainTitle: this.texts.translateMessage('CONTENT_DELETE'),
-        // Set apart, or Urdu moves the question mark of an English name to its front.
-        metaInfo: `\u2068${contentData.name}\u2069`,
-        qvPopoverContent: this.texts.translateMessage('DELETE_CONTENT_SIZE', size),
-        actionsButtons: [{ btntext: this.texts.translateMessage('REMOVE'), btnClass: 'popover-color' }],
-      },
-      { cssClass: 'qv-popover danger' },
-    );
-    return !!answer?.canDelete && this.deleteContent(identifier, isChildContent, contentInfo, pageId);
+    const isConfirmed = await this.questions.ask({
+      heading: 'DELETE',
+      title: 'CONTENT_DELETE',
+      // Set apart, or Urdu moves the question mark of an English name to its front.
+      note: serverText(`\u2068${contentData.name}\u2069`),
+      text: ['DELETE_CONTENT_SIZE', size],
+      tone: 'danger',
+      yes: 'REMOVE',
+    });
+    return !!isConfirmed && this.deleteContent(identifier, isChildContent, contentInfo, pageId);
   }
 
   /** Doesn't ask. Answers whether the content is gone. */

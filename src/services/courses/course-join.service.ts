@@ -1,14 +1,12 @@
 import { inject, Injectable } from '@angular/core';
 import type { ContentData, CorrelationData, CourseBatch, Rollup, TelemetryObject } from '@sdk';
-import { QvPopoverComponent } from '@src/app/components/popups/qv-popover/qv-popover.component';
 import { Environment, InteractSubtype, PageId, PreferenceKey } from '@src/app/constants';
 import { AUTH_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
-import type { TextKey } from '@src/texts';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { firstValueFrom } from 'rxjs';
 import { LocalCourseService } from '../local-course.service';
 import { LoginHandlerService } from '../login-handler.service';
-import { PopoverService } from '../popover.service';
+import { type Answer, QuestionService } from '../question.service';
 import { TextService } from '../text.service';
 
 /** The course that is being joined, and what telemetry is told about it. */
@@ -27,7 +25,7 @@ export class CourseJoinService {
   private readonly texts = inject(TextService);
   private readonly localCourses = inject(LocalCourseService);
   private readonly loginHandler = inject(LoginHandlerService);
-  private readonly popovers = inject(PopoverService);
+  private readonly questions = inject(QuestionService);
   private readonly telemetry = screenTelemetry(PageId.SIGNIN_POPUP, Environment.HOME);
 
   /**
@@ -50,17 +48,25 @@ export class CourseJoinService {
   }
 
   /** For a tap on a lesson of a course that the user isn't in. Answers whether the user wants to join. */
-  joinTraining(): Promise<boolean> {
-    const heading = this.texts.translateMessage('JOIN_TRAINING_QUESTION');
-    return this.ask(heading, 'YOU_MUST_JOIN_AN_ACTIVE_BATCH', 'REGISTER_TO_COMPLETE_ACCESS', 'JOIN_TRAINING');
+  joinTraining(): Promise<Answer> {
+    return this.questions.ask({
+      heading: 'JOIN_TRAINING_QUESTION',
+      title: 'YOU_MUST_JOIN_AN_ACTIVE_BATCH',
+      note: 'REGISTER_TO_COMPLETE_ACCESS',
+      yes: 'JOIN_TRAINING',
+    });
   }
 
   private async promptToLogin(batch: CourseBatch, { course, ...about }: JoinedCourse): Promise<void> {
     const context = { object: about.telemetryObject, rollup: about.objRollup, correlation: about.corRelationList };
     this.telemetry.viewed(context);
-    const heading = this.texts.translateMessage('OVERLAY_SIGN_IN');
-    const reason = 'YOU_MUST_JOIN_TO_ACCESS_TRAINING_DETAIL';
-    if (!(await this.ask(heading, reason, 'TRAININGS_ONLY_REGISTERED_USERS', 'OVERLAY_SIGN_IN'))) return;
+    const isWanted = await this.questions.ask({
+      heading: 'OVERLAY_SIGN_IN',
+      title: 'YOU_MUST_JOIN_TO_ACCESS_TRAINING_DETAIL',
+      note: 'TRAININGS_ONLY_REGISTERED_USERS',
+      yes: 'OVERLAY_SIGN_IN',
+    });
+    if (!isWanted) return;
 
     // Not waited for: the login window opens only right after the tap.
     this.keep(PreferenceKey.BATCH_DETAIL_KEY, { ...batch, courseId: batch.courseId || course.identifier });
@@ -68,17 +74,6 @@ export class CourseJoinService {
     this.keep(PreferenceKey.CDATA_KEY, about.corRelationList ?? []);
     this.telemetry.touched(InteractSubtype.LOGIN_CLICKED, context);
     void this.loginHandler.signIn({ keepPending: 'enrolment' });
-  }
-
-  private async ask(qvPopoverHeading: string, title: TextKey, note: TextKey, button: TextKey): Promise<boolean> {
-    const inputs = {
-      qvPopoverHeading,
-      qvPopoverMainTitle: this.texts.translateMessage(title),
-      metaInfo: this.texts.translateMessage(note),
-      actionsButtons: [{ btntext: this.texts.translateMessage(button), btnClass: 'popover-color' }],
-    };
-    const answer = await this.popovers.openPopover(QvPopoverComponent, inputs, { cssClass: 'qv-popover info' });
-    return !!answer?.canDelete;
   }
 
   private keep(key: string, value: object): void {

@@ -2,7 +2,6 @@ import { inject, Injectable } from '@angular/core';
 import { packageName } from '@platform/app-version';
 import { keepLink, takeKeptLink } from '@platform/splash';
 import { type Content, ProfileType, TelemetryObject } from '@sdk';
-import { QvPopoverComponent } from '@src/app/components/popups/qv-popover/qv-popover.component';
 import { CorReleationDataType, PageId, RouterLinks } from '@src/app/constants';
 import { PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import type { TextKey } from '@src/texts';
@@ -17,8 +16,9 @@ import { LoaderService } from '../loader.service';
 import { LoginHandlerService } from '../login-handler.service';
 import { NavigationService } from '../navigation.service';
 import { NetworkService } from '../network.service';
-import { PopoverService } from '../popover.service';
 import { QRScannerResultHandler } from '../qrscanresulthandler.service';
+import { type Answer, QuestionService } from '../question.service';
+import type { Shown } from '../popover.service';
 import { LONGEST_TEXT, recognise, type Recognised } from '../scan/recognise';
 import { QR } from '../scan/scan-telemetry';
 import { TelemetryGeneratorService } from '../telemetry-generator.service';
@@ -61,11 +61,11 @@ export class SplaschreenDeeplinkActionHandlerDelegate {
   private readonly navigation = inject(NavigationService);
   private readonly onboarding = inject(LinkOnboarding);
   private readonly opener = inject(LinkOpener);
-  private readonly popovers = inject(PopoverService);
+  private readonly questions = inject(QuestionService);
   private readonly utility = inject(UtilityService);
 
   private readonly nextLink = newestOnly();
-  private loginPopup?: Promise<{ dismiss(): Promise<void> }>;
+  private loginPopup?: Promise<Shown<Answer>>;
 
   /** Of two links that overlap, the newer one opens. */
   async checkDeeplinkMatch(url: string): Promise<void> {
@@ -131,18 +131,14 @@ export class SplaschreenDeeplinkActionHandlerDelegate {
 
   private async showLoginWithoutOnboardingPopup(quizId: string): Promise<void> {
     this.appGlobal.resetSavedQuizContent();
-    const btntext = this.texts.translateMessage('OVERLAY_SIGN_IN');
-    const isInternetNeededMessage: TextKey = 'NEED_INTERNET_FOR_DEEPLINK_CONTENT';
-    const inputs = {
-      qvPopoverHeading: btntext,
-      qvPopoverMainTitle: this.texts.translateMessage('YOU_MUST_LOGIN_TO_ACCESS_QUIZ_CONTENT'),
-      metaInfo: this.texts.translateMessage('QUIZ_CONTENTS_ONLY_REGISTERED_USERS'),
-      actionsButtons: [{ btntext, btnClass: 'popover-color', isInternetNeededMessage }],
-    };
-    const popup = this.popovers.showPopover(QvPopoverComponent, inputs, { cssClass: 'qv-popover info' });
-    this.loginPopup = popup;
-    const answer = await (await popup).closed;
-    if (!answer?.canDelete) return;
+    this.loginPopup = this.questions.show({
+      heading: 'OVERLAY_SIGN_IN',
+      title: 'YOU_MUST_LOGIN_TO_ACCESS_QUIZ_CONTENT',
+      note: 'QUIZ_CONTENTS_ONLY_REGISTERED_USERS',
+      yes: 'OVERLAY_SIGN_IN',
+      needsInternet: 'NEED_INTERNET_FOR_DEEPLINK_CONTENT',
+    });
+    if (!(await (await this.loginPopup).closed)) return;
     this.appGlobal.limitedShareQuizContent.set(quizId);
     void this.loginHandler.signIn({ keepPending: 'quiz' });
   }

@@ -22,9 +22,9 @@ import {
 } from '@src/config/sdk-tokens';
 import type { TextKey } from '@src/texts';
 import { firstValueFrom, lastValueFrom } from 'rxjs';
-import { ConfirmService } from '../confirm.service';
 import { Events } from '../events.service';
 import { PopoverService } from '../popover.service';
+import { QuestionService } from '../question.service';
 import { ToastService } from '../toast.service';
 import { UtilityService } from '../utility.service';
 import { LinksService } from './links.service';
@@ -51,7 +51,7 @@ export class SplashscreenImportActionHandlerDelegate {
   private readonly events = inject(Events);
   private readonly links = inject(LinksService);
   private readonly popovers = inject(PopoverService);
-  private readonly questions = inject(ConfirmService);
+  private readonly questions = inject(QuestionService);
   private readonly utility = inject(UtilityService);
 
   /** One popover at a time. */
@@ -105,8 +105,8 @@ export class SplashscreenImportActionHandlerDelegate {
 
   private async offerArchive(sourceFilePath: string, load: () => Promise<void>): Promise<void> {
     // Isolated, or the extension would change sides among right-to-left words.
-    const about = `\u2068${sourceFilePath.split('/').pop()}\u2069`;
-    if (await this.questions.confirm({ heading: 'LOAD_FILE', text: 'FILE_NAME', about, yes: 'LOAD' })) await load();
+    const title = ['FILE_NAME', `\u2068${sourceFilePath.split('/').pop()}\u2069`] as const;
+    if (await this.questions.ask({ heading: 'LOAD_FILE', title, yes: 'LOAD', no: 'CANCEL' })) await load();
   }
 
   private async offerPackage(sourceFilePath: string): Promise<void> {

@@ -22,7 +22,7 @@ import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { CardPictureService } from '@src/services/content/card-picture.service';
 import { Events } from '@src/services/events.service';
 import { NavigationService } from '@src/services/navigation.service';
-import { PopoverService } from '@src/services/popover.service';
+import { type Answer, QuestionService } from '@src/services/question.service';
 import { TextService } from '@src/services/text.service';
 import { isUnit } from '@src/util/content-tree';
 import { ContentUtil } from '@src/util/content-util';
@@ -30,7 +30,6 @@ import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { addIcons } from 'ionicons';
 import { alertCircleOutline } from 'ionicons/icons';
-import { QvGenericPopoverComponent } from '../popups/qv-generic-popover/qv-generic-popover.component';
 import { ComingSoonNoticeService } from './coming-soon-notice.service';
 import { ContentIconComponent } from './content-icon.component';
 
@@ -60,7 +59,7 @@ export class CollectionChildComponent {
   private readonly texts = inject(TextService);
   private readonly events = inject(Events);
   private readonly navigation = inject(NavigationService);
-  private readonly popovers = inject(PopoverService);
+  private readonly questions = inject(QuestionService);
   private readonly selection = inject(TextbookTocService);
   private readonly telemetry = screenTelemetry(PageId.COLLECTION_DETAIL, Environment.HOME);
   protected readonly cards = inject(CardPictureService);
@@ -130,19 +129,11 @@ export class CollectionChildComponent {
     return this.isTextbookTocPage() ? isUnit(node) : mimeTypes.transform(node, this.activeMimeTypeFilter());
   }
 
-  private async wantsAssessment(assessment: Content & { status?: unknown }): Promise<boolean> {
+  private wantsAssessment(assessment: Content & { status?: unknown }): Promise<Answer> {
     const action = assessment.status ? 'REDO' : 'START';
-    const inputs = {
-      qvPopoverHeading: this.texts.translateMessage(`${action}_ASSESSMENT`),
-      qvPopoverMainTitle: this.texts.translateMessage(`TRAINING_ENDED_${action}_ASSESSMENT`),
-      actionsButtons: [
-        { btntext: this.texts.translateMessage('SKIP'), btnClass: 'qv-btn qv-btn-sm qv-btn-outline-info' },
-        { btntext: this.texts.translateMessage(action), btnClass: 'popover-color' },
-      ],
-    };
-    const options = { cssClass: 'qv-popover qv-dw-delete-popover', showBackdrop: false, backdropDismiss: false };
-    const answer = await this.popovers.openPopover(QvGenericPopoverComponent, inputs, options);
-    return answer?.isLeftButtonClicked === false;
+    const [heading, title] = [`${action}_ASSESSMENT`, `TRAINING_ENDED_${action}_ASSESSMENT`] as const;
+    const look = { cssClass: 'qv-dw-delete-popover', showBackdrop: false, backdropDismiss: false };
+    return this.questions.ask({ heading, title, yes: action, no: 'SKIP' }, look);
   }
 
   private async openDetails({ node: content, level }: Row): Promise<void> {

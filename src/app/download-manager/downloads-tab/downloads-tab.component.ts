@@ -11,7 +11,6 @@ import {
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { type Content, type ContentDelete, TelemetryObject } from '@sdk';
 import type { SelectedContents } from '@src/app/components/popups/qv-generic-popover/qv-generic-popover.component';
-import { QvPopoverComponent } from '@src/app/components/popups/qv-popover/qv-popover.component';
 import {
   ActionButtonType,
   ContentType,
@@ -26,6 +25,7 @@ import { OverflowMenuComponent } from '@src/app/profile/overflow-menu/overflow-m
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { NavigationService } from '@src/services/navigation.service';
 import { PopoverService } from '@src/services/popover.service';
+import { QuestionService } from '@src/services/question.service';
 import { TextService } from '@src/services/text.service';
 import { ContentUtil } from '@src/util/content-util';
 import { detailsRouteOf } from '@src/util/details-route';
@@ -57,6 +57,7 @@ export interface DownloadsDeleteEvent {
 export class DownloadsTabComponent {
   private readonly navigation = inject(NavigationService);
   private readonly popovers = inject(PopoverService);
+  private readonly questions = inject(QuestionService);
   private readonly telemetry = screenTelemetry(PageId.DOWNLOADS, Environment.DOWNLOADS);
   private readonly texts = inject(TextService);
 
@@ -166,20 +167,16 @@ export class DownloadsTabComponent {
     const pageId = content ? single : PageId.BULK_DELETE_CONFIRMATION_POPUP;
     this.telemetry.viewed({ pageId });
     const warning = content ? 'DELETE_CONTENT_WARNING' : 'DELETE_ALL_CONTENT_WARNING';
-    const inputs = {
-      qvPopoverHeading: this.texts.translateMessage('DELETE_CONTENT'),
-      qvPopoverMainTitle: this.texts.translateMessage(warning),
-      actionsButtons: [{ btntext: this.texts.translateMessage('REMOVE'), btnClass: 'popover-color' }],
-    };
-    const answer = await this.popovers.openPopover(QvPopoverComponent, inputs, { cssClass: 'qv-popover danger' });
-    if (answer?.canDelete) {
+    const question = { heading: 'DELETE_CONTENT', title: warning, tone: 'danger', yes: 'REMOVE' } as const;
+    const answer = await this.questions.ask(question);
+    if (answer) {
       const object = content && ContentUtil.getTelemetryObject(content);
       const values = { type: ActionButtonType.POSITIVE };
       this.telemetry.touched(InteractSubtype.ACTION_BUTTON_CLICKED, { pageId, object, values });
       return true;
     }
     // Reports know both kinds of question under the id of the single one.
-    const subtype = answer ? InteractSubtype.CLOSE_CLICKED : InteractSubtype.OUTSIDE_POPUP_AREA_CLICKED;
+    const subtype = answer === false ? InteractSubtype.CLOSE_CLICKED : InteractSubtype.OUTSIDE_POPUP_AREA_CLICKED;
     this.telemetry.touched(subtype, { pageId: single });
     return false;
   }

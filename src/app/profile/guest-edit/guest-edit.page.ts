@@ -4,7 +4,6 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonInput } from '@ionic/angular/ion-input';
 import { type NewProfile, type Profile, ProfileSource, ProfileType } from '@sdk';
-import { QvGenericPopoverComponent } from '@src/app/components/popups/qv-generic-popover/qv-generic-popover.component';
 import { RadioListComponent } from '@src/app/components/radio-list/radio-list.component';
 import { PreferenceKey } from '@src/app/constants';
 import { PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
@@ -15,8 +14,8 @@ import { ContainerService, guestTabsOf, initTabs } from '@src/services/container
 import { Events } from '@src/services/events.service';
 import { LoaderService } from '@src/services/loader.service';
 import { NavigationService } from '@src/services/navigation.service';
-import { PopoverService } from '@src/services/popover.service';
 import { PushTopicsService } from '@src/services/push-topics.service';
+import { QuestionService } from '@src/services/question.service';
 import { TextService } from '@src/services/text.service';
 import { ToastService } from '@src/services/toast.service';
 import type { TextKey } from '@src/texts';
@@ -49,7 +48,7 @@ export class GuestEditPage {
   private readonly events = inject(Events);
   private readonly header = inject(AppHeaderService);
   private readonly navigation = inject(NavigationService);
-  private readonly popovers = inject(PopoverService);
+  private readonly questions = inject(QuestionService);
 
   private readonly navParams = this.navigation.state<GuestEditNavState>();
   private readonly isNewUser = !!this.navParams.isNewUser;
@@ -133,16 +132,8 @@ export class GuestEditPage {
   }
 
   private async showAutoFillAlert(): Promise<void> {
-    const text = (key: TextKey) => this.texts.translateMessage(key);
-    const answer = await this.popovers.openPopover(QvGenericPopoverComponent, {
-      qvPopoverHeading: text('ALERT'),
-      qvPopoverMainTitle: text('PREVIOUS_USER_SETTINGS'),
-      actionsButtons: [
-        { btntext: text('CANCEL'), btnClass: 'qv-btn qv-btn-sm qv-btn-outline-info' },
-        { btntext: text('OKAY'), btnClass: 'popover-color' },
-      ],
-    });
-    if (!answer?.isLeftButtonClicked) return;
+    const question = { heading: 'ALERT', title: 'PREVIOUS_USER_SETTINGS', yes: 'OKAY', no: 'CANCEL' } as const;
+    if ((await this.questions.ask(question)) !== false) return;
     this.name.set('');
     this.onProfileTypeChange(ProfileType.STUDENT);
   }

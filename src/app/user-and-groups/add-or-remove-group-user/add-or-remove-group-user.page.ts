@@ -6,8 +6,8 @@ import { UserRowComponent } from '@src/app/components/user-row/user-row.componen
 import { Environment, InteractSubtype, ObjectType, PageId } from '@src/app/constants';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppHeaderService } from '@src/services/app-header.service';
-import { ConfirmService } from '@src/services/confirm.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { QuestionService } from '@src/services/question.service';
 import { TextService } from '@src/services/text.service';
 import { ToastService } from '@src/services/toast.service';
 import { LocalUsersService } from '@src/services/user-groups/local-users.service';
@@ -34,7 +34,7 @@ export class AddOrRemoveGroupUserPage {
   private readonly toasts = inject(ToastService);
   private readonly header = inject(AppHeaderService);
   private readonly localUsers = inject(LocalUsersService);
-  private readonly questions = inject(ConfirmService);
+  private readonly questions = inject(QuestionService);
   private readonly telemetry = screenTelemetry(PageId.REMOVE_USERS_FROM_GROUP, Environment.USER);
 
   private readonly navParams = inject(NavigationService).state<AddOrRemoveGroupUserNavState>();
@@ -58,10 +58,11 @@ export class AddOrRemoveGroupUserPage {
   );
 
   protected readonly remove = oneAtATime(async () => {
-    const isWanted = await this.questions.confirm({
-      heading: 'REMOVE_MULTIPLE_USERS_FROM_GROUP',
-      about: this.marks.marked().length,
-      text: 'USER_DELETE_CONFIRM_SECOND_MESSAGE',
+    const isWanted = await this.questions.ask({
+      heading: ['REMOVE_MULTIPLE_USERS_FROM_GROUP', this.marks.marked().length],
+      title: 'USER_DELETE_CONFIRM_SECOND_MESSAGE',
+      yes: 'YES',
+      no: 'CANCEL',
     });
     if (!isWanted) return;
     const staying = this.marks.unmarked();

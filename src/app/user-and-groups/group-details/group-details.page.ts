@@ -8,8 +8,8 @@ import { UserRowComponent } from '@src/app/components/user-row/user-row.componen
 import { PageId, RouterLinks } from '@src/app/constants';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppHeaderService } from '@src/services/app-header.service';
-import { ConfirmService } from '@src/services/confirm.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { QuestionService } from '@src/services/question.service';
 import { LocalUsersService } from '@src/services/user-groups/local-users.service';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
@@ -44,7 +44,7 @@ export class GroupDetailsPage {
   private readonly header = inject(AppHeaderService);
   private readonly localUsers = inject(LocalUsersService);
   private readonly navigation = inject(NavigationService);
-  private readonly questions = inject(ConfirmService);
+  private readonly questions = inject(QuestionService);
 
   private readonly navParams = this.navigation.state<GroupDetailsNavState>();
   private readonly isCurrentGroupActive = signal(false);
@@ -116,10 +116,11 @@ export class GroupDetailsPage {
   }
 
   private async removeGroupMember({ gid }: Group, member: Profile): Promise<void> {
-    const isWanted = await this.questions.confirm({
-      heading: 'USER_DELETE_CONFIRM_MESSAGE_FROM_GROUP',
-      about: member.handle,
-      text: 'USER_DELETE_CONFIRM_SECOND_MESSAGE',
+    const isWanted = await this.questions.ask({
+      heading: ['USER_DELETE_CONFIRM_MESSAGE_FROM_GROUP', member.handle],
+      title: 'USER_DELETE_CONFIRM_SECOND_MESSAGE',
+      yes: 'YES',
+      no: 'CANCEL',
     });
     if (!isWanted) return;
     const others = this.userList().filter(({ uid }) => uid !== member.uid);
