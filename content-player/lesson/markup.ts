@@ -5,7 +5,8 @@ import DOMPurify from 'dompurify';
  * another page, or restyle or pose as a part of the player.
  */
 export function markupOf(markup: string): DocumentFragment {
-  const rules = { RETURN_DOM_FRAGMENT: true as const, FORBID_TAGS: ['style', 'form'] };
+  // A popover would lie above the whole page, the way out included.
+  const rules = { RETURN_DOM_FRAGMENT: true as const, FORBID_TAGS: ['style', 'form'], FORBID_ATTR: ['popover'] };
   const fragment = DOMPurify.sanitize(markup, rules) ?? new DocumentFragment();
   for (const element of fragment.querySelectorAll('[id]')) if (isPlayersId(element.id)) element.removeAttribute('id');
   return fragment;

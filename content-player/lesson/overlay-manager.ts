@@ -152,7 +152,7 @@ class Overlay {
       const stage = currentStage();
       if (!stage) return;
       const target = this.getNavigateTo('next');
-      if (target || (stage.isItemScene() && stage._stageController?.hasNext())) this.defaultNavigation('next', target);
+      if (target || stage._stageController?.hasNext()) this.defaultNavigation('next', target);
       else this.moveToEndPage();
     });
   }
@@ -259,8 +259,7 @@ class Overlay {
   }
 
   private canGoBack(): boolean {
-    const stage = currentStage();
-    return !!this.getNavigateTo('previous') || (!!stage?.isItemScene() && !!stage._stageController?.hasPrevious());
+    return !!this.getNavigateTo('previous') || !!currentStage()?._stageController?.hasPrevious();
   }
 
   private publish(name: Switch, word?: StateWord): void {

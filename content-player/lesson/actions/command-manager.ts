@@ -6,6 +6,7 @@ import { pageElement } from '../../player/view';
 import { numberOf, textOf } from '../document/attributes';
 import type { Plugin } from '../elements/element';
 import { plainCondition } from '../expressions/expressions';
+import { AssetManager } from '../media/asset-manager';
 import { PluginManager } from '../plugin-manager';
 import { currentStage, currentTheme } from '../running';
 import type { Action } from './action';
@@ -75,6 +76,7 @@ function resolveTarget(action: Action, { ownStage: stage, _id }: Plugin): void {
   if (action['asset_param']) action.asset = textOf(stage.getParam(textOf(action['asset_param'])));
   else if (action.asset_model) action.asset = textOf(stage.getModelValue(action.asset_model));
   else action.asset ||= _id;
+  if (action['asset_param'] || action.asset_model) AssetManager.needSound(action.asset);
 }
 
 export const CommandManager = new Commands();

@@ -107,7 +107,9 @@ export class Controller extends Class {
   }
 
   setModelValue(name: string, value: unknown, field?: string): void {
-    writePath(this.holderOf(name), field ? `${name}.${field}` : name, value);
+    const path = field ? `${name}.${field}` : name;
+    // The path may begin with the `model` itself, which then has no place for it.
+    if (!writePath(this.holderOf(name), path, value)) writePath(this.getModel(), path, value);
   }
 
   evalItem(): EvaluationResult | undefined {

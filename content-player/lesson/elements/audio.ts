@@ -1,6 +1,7 @@
 import type { Action } from '../actions/action';
-import { flagOf } from '../document/attributes';
+import { flagOf, textOf } from '../document/attributes';
 import type { ElementRecord } from '../document/types';
+import { AssetManager } from '../media/asset-manager';
 import { AudioManager } from '../media/audio-manager';
 import { Plugin } from './element';
 
@@ -9,7 +10,9 @@ export class AudioPlugin extends Plugin<ElementRecord, undefined> {
   override _type = 'audio';
   override _render = false;
 
-  override initPlugin(): void {}
+  override initPlugin({ asset }: ElementRecord): void {
+    AssetManager.needSound(textOf(asset));
+  }
 
   override play(action?: Action): void {
     AudioManager.play(action);

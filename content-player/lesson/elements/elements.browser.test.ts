@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest';
-import { oneStage, picture, playLesson, type LessonPlay } from '../../testing/lesson';
+import { expect, test, vi } from 'vitest';
+import { oneStage, PATIENCE, picture, playLesson, type LessonPlay } from '../../testing/lesson';
 import type { ContainerNode, SpriteNode, TextNode } from '../scene';
 import type { Plugin } from './element';
 
@@ -171,6 +171,33 @@ test('a tween takes its steps in percent and factors, and the next action waits 
   expect(lesson.stage.params['hit']).toBeUndefined();
   await expect.poll(() => lesson.stage.params['hit']).toBe('yes');
   expect(lesson.element('p')._self).toMatchObject({ x: 320, y: 0, alpha: 0.5, scaleX: 1, scaleY: 0.9 });
+});
+
+test.each([
+  [844, 390],
+  [390, 844],
+])('the controls stand beside a lesson on %i by %i pixels, and above all of its page elements', async (...size) => {
+  const top = 'position: fixed; z-index: 2147483647 !important';
+  const lesson = await playLesson(
+    oneStage(`<param name="next" value="s1"/><div id="sheet" w="100" h="100" style="${top}"><![CDATA[
+      <button popovertarget="top">Open</button><b id="top" popover="manual" style="width: 100vw; height: 100vh; ${top}">Over all</b>]]></div>`),
+    { size },
+  );
+  lesson.document.querySelector<HTMLElement>('[popovertarget]')?.click();
+  const canvas = lesson.canvas.getBoundingClientRect();
+  for (const name of ['Menu', 'Previous', 'Next', 'Reload']) {
+    const button = await vi.waitUntil(() => lesson.button(name), PATIENCE);
+    const { left, right, top, bottom } = button.getBoundingClientRect();
+    const isBeside = right <= canvas.left || left >= canvas.right || bottom <= canvas.top || top >= canvas.bottom;
+    expect(isBeside, name).toBe(true);
+  }
+  await lesson.tap('Menu');
+  const entry = await vi.waitUntil(() => lesson.button('Replay'), PATIENCE);
+  const isOnTop = () => {
+    const { x, y, width, height } = entry.getBoundingClientRect();
+    return entry.contains(lesson.document.elementFromPoint(x + width - 5, y + height / 2));
+  };
+  await expect.poll(isOnTop).toBe(true);
 });
 
 test("markup fires the stage's events, but runs nothing and takes nothing of the player", async () => {

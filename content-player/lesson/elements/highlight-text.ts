@@ -1,6 +1,7 @@
 import type { Action } from '../actions/action';
 import { numberOf, textOf } from '../document/attributes';
 import { markupOf } from '../markup';
+import { AssetManager } from '../media/asset-manager';
 import { AudioManager, type SoundRecord } from '../media/audio-manager';
 import { spacingOf, Ticker, type PageElementNode } from '../scene';
 import { HTMLPlugin, uniqueId } from './element';
@@ -113,6 +114,7 @@ export class HighlightTextPlugin extends HTMLPlugin<HighlightTextRecord, PageEle
   }
 
   private followVoice(action: Action, done: () => void): void {
+    AssetManager.needSound(textOf(this._data.audio));
     const record = AudioManager.play({ ...this.forSound(action), cb: done });
     if (!record.object) throw new Error(`The sound "${this._data.audio}" cannot be played.`);
     this._audioInstance = record;

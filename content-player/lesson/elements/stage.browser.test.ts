@@ -85,6 +85,25 @@ it('walks from stage to stage, one step at a time, and stays when a stage does n
   expect(lesson.api('getStage', 's1')).not.toHaveProperty('text.length');
 });
 
+it('walks through a list of data in both directions, and only then leaves its stage', async () => {
+  const lesson = await playLesson(
+    themeXml(`<controller name="words" type="data" id="words"><![CDATA[[{"say":"one"},{"say":"two"}]]]></controller>
+      ${stageXml('s1', '<param name="overlayPrevious" value="on"/><text model="word.say"/>', 'iterate="words" var="word"')}`),
+  );
+  const dimmed = () => lesson.button('Previous')?.classList.contains('pc-nav-dimmed');
+  await expect.poll(dimmed, PATIENCE).toBe(true);
+  await lesson.turn('Next');
+  expect(lesson.texts()).toEqual(['two']);
+  await expect.poll(dimmed, PATIENCE).toBe(false);
+  await lesson.turn('Previous');
+  expect([lesson.texts(), lesson.calls.some(({ name }) => name === 'showExitConfirmPopup')]).toEqual([['one'], false]);
+  await lesson.tap('Previous');
+  expect(lesson.calls.at(-1)?.name).toBe('showExitConfirmPopup');
+  await lesson.turn('Next');
+  await lesson.tap('Next');
+  await expect.poll(() => lesson.events('END'), PATIENCE).toHaveLength(1);
+});
+
 it('judges answers, and shows each again on the way back', async () => {
   const lesson = await playLesson(quiz());
   await expect.poll(() => lesson.button('SUBMIT')?.disabled, PATIENCE).toBe(true);

@@ -29,18 +29,19 @@ export function readPath(root: unknown, path: string): unknown {
   return keysOf(path)?.reduce(memberOf, root);
 }
 
-/** Puts a JSON copy of the value at a path whose container exists; else does nothing. */
-export function writePath(root: unknown, path: string, value: unknown): void {
+/** Puts a JSON copy of the value at a path whose container exists; else does nothing, and answers false. */
+export function writePath(root: unknown, path: string, value: unknown): boolean {
   const keys = keysOf(path);
-  if (!keys || keys.some((key) => NEVER_WRITTEN.includes(key))) return;
+  if (!keys || keys.some((key) => NEVER_WRITTEN.includes(key))) return false;
   const container = keys.slice(0, -1).reduce(memberOf, root);
   const last = keys[keys.length - 1];
   const key = Array.isArray(container) ? positionOf(last) : isRecord(container) ? last : undefined;
-  if (key === undefined) return;
+  if (key === undefined) return false;
   try {
     const json = JSON.stringify(value);
-    Reflect.set(container as object, key, json === undefined ? undefined : JSON.parse(json));
+    return Reflect.set(container as object, key, json === undefined ? undefined : JSON.parse(json));
   } catch {
     // A value that contains itself has no copy.
+    return false;
   }
 }

@@ -40,6 +40,11 @@ class Assets {
     else console.info('asset not loaded because AssetManager not initialised or failed to initialize.');
   }
 
+  /** Makes a sound playable that the current stage does not name itself. */
+  needSound(assetId: string): void {
+    this.strategy?.needSound(assetId);
+  }
+
   stopStageAudio(stageId: string): void {
     for (const asset of this.stageAudios[stageId] ?? []) this.sounds?.stop({ stageId, asset, disableTelemetry: true });
   }

@@ -7,7 +7,7 @@ import { dataOf, flagOf, listOf, textOf } from '../document/attributes';
 import { lessonFile } from '../document/files';
 import type { DocumentRecord, MediaRecord, ThemeRecord } from '../document/types';
 import { currentTheme } from '../running';
-import { LoadQueue } from './load-queue';
+import { isSound, LoadQueue } from './load-queue';
 import { Sound } from './sound';
 
 declare module '../../core/events' {
@@ -118,6 +118,16 @@ export class LoadByStageStrategy {
     const loader = (this.loaders[stageId] ??= this.createLoader([], 'AssetLoader - asset preload error', true));
     loader.add([{ ...this.assetMap[id], id, src }]);
     if (callback) loader.whenLoaded(callback);
+  }
+
+  /** Loads a sound for the current stage, whose record does not name it: its data does, or an element deep inside. */
+  needSound(assetId: string): void {
+    const media = this.assetMap[assetId];
+    const needed = this.stageManifests[lessonStageId()];
+    if (!media || !needed || !isSound(media)) return;
+    if ([needed, this.commonAssets, this.templateAssets].some((files) => files.includes(media))) return;
+    needed.push(media);
+    this.loadAsset(lessonStageId(), assetId, media.src);
   }
 
   /** Has the loading panel follow the loader of the current stage. */

@@ -79,14 +79,20 @@ export class LoadQueue extends Emitter<{ progress: number; complete: void; error
   }
 }
 
-/** By the record's type, else by its file's ending. Code and styles that travel with a lesson are never fetched. */
-function loaderOf({ type, src = '' }: MediaRecord, holdsPixels: boolean): Load {
-  const kind = (type || /\.(\w+)(?:[?#]|$)/.exec(src)?.[1] || '').toLowerCase();
+/** By the record's type, else by its file's ending. */
+const kindOf = ({ type, src = '' }: MediaRecord) => (type || /\.(\w+)(?:[?#]|$)/.exec(src)?.[1] || '').toLowerCase();
+
+export const isSound = (media: MediaRecord): boolean =>
+  /^(audio|audiosprite|sound|mp3|wav|ogg|m4a|webm)$/.test(kindOf(media));
+
+/** Code and styles that travel with a lesson are never fetched. */
+function loaderOf(media: MediaRecord, holdsPixels: boolean): Load {
+  const kind = kindOf(media);
   if (/^(image|svg|png|jpe?g|gif|webp)$/.test(kind)) {
     const open = holdsPixels ? bitmapOf : imageOf;
     return async (file, signal, onProgress) => open(await download(file, signal, onProgress), signal);
   }
-  if (/^(audio|audiosprite|sound|mp3|wav|ogg|m4a|webm)$/.test(kind)) return (file, signal) => Sound.load(file, signal);
+  if (isSound(media)) return (file, signal) => Sound.load(file, signal);
   if (kind === 'json') return async (...request) => JSON.parse(await (await download(...request)).text());
   return async () => undefined;
 }

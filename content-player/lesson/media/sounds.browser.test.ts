@@ -15,7 +15,9 @@ import { contentRecord } from '../../testing/play';
 const MEDIA = `<manifest><media id="short" src="short.wav" type="audio"/><media id="long" src="long.wav" type="audio"/>
   <media id="lost" src="lost.wav" type="audio"/><media id="unasked" src="short.wav" type="audio"/>
   <media id="numbers" src="long.wav" type="audiosprite"><data><audioSprite id="two" startTime="5000" duration="150"/></data></media>
+  <media id="chime" src="${location.origin}/content-player/assets/sounds/goodjob.mp3" type="audio"/>
   <media id="film" src="${location.origin}/sample-platform/files/drip.mp4" type="video"/></manifest>`;
+const WORDS = `<controller name="word" type="data" id="word"><![CDATA[{"say":"chime","all":[{"say":"chime"}]}]]></controller>`;
 const SOUNDS = ['short', 'long', 'lost', 'numbers'].map((id) => `<audio asset="${id}"/>`).join('');
 const count = (name: string) => `command="set" asset="s1" scope="stage" param="${name}" param-incr="1"`;
 
@@ -25,7 +27,7 @@ beforeAll(() => userEvent.click(document.documentElement));
 async function listen(inner = '', options: LessonOptions = {}) {
   const files = { 'short.wav': silence(300), 'long.wav': silence(60_000) };
   const stages = stageXml('s1', `<param name="next" value="s2"/>${SOUNDS}${inner}`) + stageXml('s2');
-  const lesson = await playLesson(themeXml(MEDIA + stages), { files, ...options });
+  const lesson = await playLesson(themeXml(MEDIA + WORDS + stages), { files, ...options });
   const started = vi.spyOn(lesson.window.HTMLAudioElement.prototype, 'play');
   return { lesson, sounds: () => [...new Set(started.mock.contexts as HTMLAudioElement[])] };
 }
@@ -74,6 +76,23 @@ test('only what was played to its end lets the next action run', async () => {
     .toEqual({ next: 's2', stage: expect.anything(), short: 2, two: 1 });
   expect(sounds()[1].paused).toBe(true);
   expect(reported(lesson)).toContain('STOP_ALL short');
+});
+
+const inCell = (inner: string) => `<grid iterate="word.all" var="each" cols="1" w="50" h="50">${inner}</grid>`;
+
+test.each([
+  ['a model', '', { asset_model: 'word.say' }],
+  ['a parameter', '<param name="pick" model="word.say"/>', { asset_param: 'pick' }],
+  ['an event of a cell', inCell('<event type="click"><action command="play" asset_model="each.say"/></event>'), {}],
+  ['an element in a cell', inCell('<audio asset="chime"/>'), { asset: 'chime' }],
+  ['a text in a cell', inCell('<htext id="line" timings="0" audio="chime">one</htext>'), { asset: 'line' }],
+  ['an action for a text', '<htext id="line" timings="0">one</htext>', { asset: 'line', audio: 'chime' }],
+])('a sound that only %s names is played to its end', async (_, inner, action) => {
+  const { lesson, sounds } = await listen(inner);
+  if (Object.keys(action).length) lesson.run({ command: 'play', ...action });
+  else lesson.touch({ x: 25, y: 25 });
+  expect(sounds()).toHaveLength(1);
+  await expect.poll(() => sounds()[0].ended).toBe(true);
 });
 
 test('old sounds make room for new ones, but never one that plays', async () => {

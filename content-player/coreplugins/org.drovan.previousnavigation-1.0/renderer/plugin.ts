@@ -6,8 +6,8 @@ import { followNavigation } from '../../navigation/navigation-button';
 export default class PreviousNavigation extends Plugin {
   override initialize(): void {
     followNavigation('previous', () => {
-      const hasEarlierItem = lessonApi.isItemScene() && lessonApi.getCurrentController()?.hasPrevious();
-      return lessonApi.getStageParam('previous') || hasEarlierItem ? 'enable' : 'disable';
+      const canGoBack = lessonApi.getStageParam('previous') || lessonApi.getCurrentController()?.hasPrevious();
+      return canGoBack ? 'enable' : 'disable';
     });
   }
 }

@@ -22,7 +22,7 @@ export class InputPlugin extends HTMLPlugin<InputRecord, PageElementNode> {
   private written = '';
 
   override initPlugin(data: InputRecord): void {
-    this.item = this._stage._stageController?.getModel();
+    this.item = this._stage.isItemScene() ? this._stage._stageController?.getModel() : undefined;
     const saved = this.getState(this.stateKey);
     if (this.item && isRecord(saved) && Object.keys(saved).length) this.item.model = saved;
 

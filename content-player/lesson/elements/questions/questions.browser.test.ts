@@ -7,7 +7,8 @@ const TEMPLATES = `
     <options options="options" layout="table" cols="8" x="10" y="20" w="80" h="40" marginX="5"/></mcq></template>
   <template id="own"><mcq model="item"><options options="options" layout="table" rows="1" w="80" h="40">
     <text>No. $current</text><text model="option.value.asset"/></options></mcq></template>
-  <template id="ftb"><input id="a" model="item.ans" x="30" y="80" w="30" h="12"/></template>`;
+  <template id="ftb"><input id="a" model="item.ans" x="30" y="80" w="30" h="12"/></template>
+  <template id="ftb by path"><input id="a" model="item.model.ans" x="30" y="80" w="30" h="12"/></template>`;
 const match = (id: string, question = '', left = '') => `<template id="${id}"><mtf model="item" ${question}>
   <options options="rhs_options" layout="table" cols="3" x="10" y="70" w="60" h="10"/>
   <options options="lhs_options" layout="table" cols="2" x="10" y="10" w="80" h="40" snapX="0" snapY="50" ${left}/></mtf></template>`;
@@ -147,23 +148,26 @@ test('baskets are right when every option lies in its own', async () => {
   expect(passes(lesson)).toBe(true);
 });
 
-test('a typed answer counts while the field has the focus, is judged once, and comes back', async () => {
-  const lesson = await quiz({ type: 'ftb', template: 'ftb', answer: { ans: { value: '1,000' } }, model: {} });
-  const field = () => lesson.document.querySelector('input')!;
-  field().value = '1,000 ';
-  field().dispatchEvent(new Event('input'));
-  lesson.run({ command: 'eval' });
-  field().dispatchEvent(new Event('change'));
-  await lesson.turn(() => lesson.run({ command: 'eval' }));
-  expect(lesson.events('ASSESS').map(({ edata }) => edata['pass'])).toEqual(['Yes']);
-  expect(field().value).toBe('');
-  await back(lesson);
-  expect([field().value, field().checkVisibility({ visibilityProperty: true })]).toEqual(['1,000 ', true]);
-  lesson.theme.disableInputs();
-  expect(field().checkVisibility()).toBe(false);
-  lesson.theme.enableInputs();
-  expect(field().checkVisibility()).toBe(true);
-});
+test.each(['ftb', 'ftb by path'])(
+  'an answer typed into %s counts at once, is judged once, and comes back',
+  async (template) => {
+    const lesson = await quiz({ type: 'ftb', template, answer: { ans: { value: '1,000' } }, model: {} });
+    const field = () => lesson.document.querySelector('input')!;
+    field().value = '1,000 ';
+    field().dispatchEvent(new Event('input'));
+    lesson.run({ command: 'eval' });
+    field().dispatchEvent(new Event('change'));
+    await lesson.turn(() => lesson.run({ command: 'eval' }));
+    expect(lesson.events('ASSESS').map(({ edata }) => edata['pass'])).toEqual(['Yes']);
+    expect(field().value).toBe('');
+    await back(lesson);
+    expect([field().value, field().checkVisibility({ visibilityProperty: true })]).toEqual(['1,000 ', true]);
+    lesson.theme.disableInputs();
+    expect(field().checkVisibility()).toBe(false);
+    lesson.theme.enableInputs();
+    expect(field().checkVisibility()).toBe(true);
+  },
+);
 
 test('what is typed into a field of no question comes back as it was typed', async () => {
   const field = '<param name="next" value="s2"/><input id="depth" w="50" h="10"/>';
@@ -176,6 +180,20 @@ test('what is typed into a field of no question comes back as it was typed', asy
   await lesson.turn('Next');
   await lesson.turn('Previous');
   expect(lesson.document.querySelector('input')?.value).toBe('-3');
+});
+
+test('what is typed beside the entries of a data list stays with its entry', async () => {
+  const stage = stageXml('s1', '<input id="note" w="50" h="10"/>', 'iterate="words" var="word"');
+  const words =
+    '<controller name="words" type="data" id="words"><![CDATA[[{"say":"one"},{"say":"two"}]]]></controller>';
+  const lesson = await playLesson(themeXml(words + stage));
+  const field = () => lesson.document.querySelector('input')!;
+  field().value = 'a bird';
+  field().dispatchEvent(new Event('input'));
+  await lesson.turn('Next');
+  expect(field().value).toBe('');
+  await lesson.turn('Previous');
+  expect(field().value).toBe('a bird');
 });
 
 test('options that read like the names of buttons stay in sight', async () => {
