@@ -160,9 +160,11 @@ test('an order that could not be stored is forgotten, not begun with the next on
 });
 
 test.each([
-  ['complete', {}, done],
-  ['running', { bytesPerSecond: 1000 }, { status: DownloadState.Running }],
-])('removing a %s download deletes its file', async (_, fault, state) => {
+  ['complete', {}, done, true],
+  ['running', { bytesPerSecond: 1000 }, { status: DownloadState.Running }, true],
+  ['waiting', { status: 503 }, { status: DownloadState.Paused }, false],
+])('removing a %s download deletes its file', async (_, fault, state, isOnline) => {
+  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(isOnline);
   const { order, target } = await offer(fault);
   const id = await downloadManager.enqueue(order);
   await until(id, state);

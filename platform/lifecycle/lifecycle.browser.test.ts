@@ -35,6 +35,9 @@ test('a closed app lets go of its data and says that it was closed, until it is 
   await vi.waitFor(() => expect(first.contentWindow!.location.href).toBe('about:blank'), 5000);
   const closed = openPage();
   await vi.waitFor(() => expect(noticeOf(closed)).toContain('was closed'), 5000);
+  // It speaks English whatever the app does.
+  closed.contentDocument!.dir = 'rtl';
+  expect(getComputedStyle(closed.contentDocument!.querySelector('[role=alert]')!).direction).toBe('ltr');
   closed.contentDocument!.querySelector('button')!.click();
   await vi.waitFor(() => expect(titleOf(closed)).toBe('ready'), 5000);
 });

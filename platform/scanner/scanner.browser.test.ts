@@ -5,7 +5,7 @@ import { backButton } from '../back-button';
 import { scanner } from '.';
 
 const ADDRESS = 'https://school.example/zorv/WA7E03';
-const start = (showButton = true) =>
+const start = (showButton = true, isRtl = false) =>
   scanner.start({
     screenTitle: 'Scan',
     displayText: 'Aim',
@@ -13,7 +13,7 @@ const start = (showButton = true) =>
     buttonText: 'No code',
     backText: 'Back',
     showButton,
-    isRtl: false,
+    isRtl,
   });
 const tap = (name: string) => page.getByRole('button', { name }).click();
 
@@ -64,6 +64,21 @@ test.each([
   backButton.press();
   expect(below).toHaveBeenCalledOnce();
   expect(page.getByRole('dialog').elements()).toEqual([]);
+});
+
+test.each([
+  ['left', false, 'none'],
+  ['right', true, '-1 1'],
+])('the arrow stands at the %s and points there', async (side, isRtl, scale) => {
+  useCamera();
+  void start(false, isRtl);
+  await expect.element(page.getByRole('button')).toBeVisible();
+  const arrow = page.getByRole('button').element();
+  const [{ left, right }, frame] = [arrow, page.getByRole('dialog').element()].map((each) =>
+    each.getBoundingClientRect(),
+  );
+  expect(left === frame.left ? 'left' : right === frame.right && 'right').toBe(side);
+  expect(getComputedStyle(arrow.querySelector('svg')!).scale).toBe(scale);
 });
 
 test('a camera that starts after the user has left is switched off at once', async () => {

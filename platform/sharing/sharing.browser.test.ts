@@ -1,4 +1,4 @@
-import { afterEach, expect, it, vi } from 'vitest';
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { backButton } from '../back-button';
 import { files } from '../files';
@@ -67,6 +67,20 @@ it('closes by the back button, before the screen below hears of it', async () =>
   expect(await outcome).toBe('cancelled');
   expect(screen).not.toHaveBeenCalled();
   expect(document.querySelector('dialog')).toBeNull();
+});
+
+it.each(['ltr', 'rtl'])('stands in the middle, and its title begins where the page does: %s', async (direction) => {
+  document.dir = direction;
+  onTestFinished(() => void (document.dir = ''));
+  const outcome = share({ message: 'Hello' }, TEXTS);
+  const sheet = document.querySelector('dialog')!.getBoundingClientRect();
+  const title = document.createRange();
+  title.selectNodeContents(page.getByRole('heading').element());
+  const { left, right } = title.getBoundingClientRect();
+  expect(direction === 'rtl' ? sheet.right - right : left - sheet.left).toBeCloseTo(16);
+  expect(sheet.left).toBeCloseTo(innerWidth - sheet.right);
+  backButton.press();
+  await outcome;
 });
 
 it('rejects for a file that has left the outbox', async () => {

@@ -20,9 +20,12 @@ type CourseList = { courses: EnrolledCourse[] };
 type Stored<Result> = Partial<Answer<Result> & Result>;
 
 const coursesKey = (userId: string) => GET_ENROLLED_COURSE_KEY_PREFIX + userId;
-const statesKey = (userId: string, courseId: string) => GET_CONTENT_STATE_KEY_PREFIX + userId + courseId;
+const statesKey = ({ userId, courseId }: Omit<Enrolment, 'batchId'>) =>
+  GET_CONTENT_STATE_KEY_PREFIX + userId + courseId;
 const isOf = (enrolment: Enrolment, { courseId, batchId }: EnrolledCourse) =>
   courseId === enrolment.courseId && batchId === enrolment.batchId;
+/** A state that names no batch counts for each. */
+const isOfBatch = (batchId: string, state: ContentState) => !state.batchId || state.batchId === batchId;
 
 /** The device's copy of each user's courses and of the states of their contents. Changes run one after the other. */
 export class CourseCache {
@@ -36,18 +39,24 @@ export class CourseCache {
     return stored && ((stored.result ?? stored).courses ?? []);
   }
 
-  /** Nothing when the states were never read. */
-  async states(userId: string, courseId: string): Promise<ContentState[] | undefined> {
-    const stored = await this.read<ContentStateResponse>(statesKey(userId, courseId));
-    return stored && ((stored.result ?? stored).contentList ?? []);
+  /** Nothing when the states were never read, or only those of another batch of the course. */
+  async states({ batchId, ...course }: Enrolment): Promise<ContentState[] | undefined> {
+    const all = await this.statesOfCourse(course);
+    const own = all?.filter((state) => isOfBatch(batchId, state));
+    return own?.length || !all?.length ? own : undefined;
   }
 
   putCourses(userId: string, answer: Answer<CourseList>): Promise<boolean> {
     return this.inTurn(() => this.write(coursesKey(userId), answer));
   }
 
-  putStates(userId: string, courseId: string, answer: Answer<ContentStateResponse>): Promise<boolean> {
-    return this.inTurn(() => this.write(statesKey(userId, courseId), answer));
+  /** The states of other batches stay beside them. */
+  putStates({ batchId, ...course }: Enrolment, answer: Answer<ContentStateResponse>): Promise<boolean> {
+    return this.inTurn(async () => {
+      const others = ((await this.statesOfCourse(course)) ?? []).filter((state) => !isOfBatch(batchId, state));
+      const contentList = [...others, ...(answer.result.contentList ?? [])];
+      return this.write(statesKey(course), { ...answer, result: { ...answer.result, contentList } });
+    });
   }
 
   /** Shows an update before the server knows of it. True when a stored content state has changed. */
@@ -56,10 +65,11 @@ export class CourseCache {
       await this.changeCourse(update, (course) => withOneMore(course, update.contentId));
     }
     return this.inTurn(async () => {
-      const { userId, courseId, contentId, status } = update;
-      const states = await this.states(userId, courseId);
+      const { contentId, status } = update;
+      const states = await this.states(update);
       if (!states || states.some((state) => state.contentId === contentId && state.status === status)) return false;
-      return this.write(statesKey(userId, courseId), { contentList: withUpdate(states, update) });
+      const all = (await this.statesOfCourse(update)) ?? [];
+      return this.write(statesKey(update), { contentList: withUpdate(all, update) });
     });
   }
 
@@ -92,6 +102,11 @@ export class CourseCache {
     });
   }
 
+  private async statesOfCourse(course: Omit<Enrolment, 'batchId'>): Promise<ContentState[] | undefined> {
+    const stored = await this.read<ContentStateResponse>(statesKey(course));
+    return stored && ((stored.result ?? stored).contentList ?? []);
+  }
+
   private async read<Result>(key: string): Promise<Stored<Result> | undefined> {
     return parseRecord<Stored<Result>>(await this.store.getValue(key));
   }
@@ -101,12 +116,12 @@ export class CourseCache {
   }
 }
 
-/** The states with that of the update at the end, in the place of an earlier one of its content. */
+/** The states with that of the update at the end, in the place of an earlier one of its content and batch. */
 export function withUpdate(states: ContentState[], update: UpdateContentStateRequest): ContentState[] {
   const { userId, courseId, contentId, batchId, result, grade, score, progress } = update;
   const status = update.status ?? LearningStatus.NOT_STARTED;
   return [
-    ...states.filter((state) => state.contentId !== contentId),
+    ...states.filter((state) => state.contentId !== contentId || !isOfBatch(batchId, state)),
     { id: userId, courseId, contentId, batchId, result, grade, score, status, progress },
   ];
 }

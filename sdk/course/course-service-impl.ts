@@ -103,13 +103,13 @@ export class CourseServiceImpl implements CourseService {
     return defer(async () => {
       const { userId, batchId, courseIds } = request;
       const enrolment = { userId, batchId, courseId: courseIds[0] };
-      if (!request.returnRefreshedContentStates && (await this.cache.states(userId, enrolment.courseId))) {
+      if (!request.returnRefreshedContentStates && (await this.cache.states(enrolment))) {
         return { contentList: await this.localStates(enrolment) };
       }
       try {
         const answer = await this.requests.readContentStates(request);
         if (!answer) return undefined;
-        await this.cache.putStates(userId, enrolment.courseId, answer);
+        await this.cache.putStates(enrolment, answer);
       } catch {
         // What the device knows has to do.
       }
@@ -182,9 +182,10 @@ export class CourseServiceImpl implements CourseService {
   }
 
   /** The stored states, and on top of them the progress that the server hasn't heard of yet. */
-  private async localStates({ userId, courseId, batchId }: UnenrollCourseRequest): Promise<ContentState[]> {
+  private async localStates(enrolment: UnenrollCourseRequest): Promise<ContentState[]> {
+    const { userId, courseId, batchId } = enrolment;
     const waiting = await this.updates.waiting();
-    const states = (await this.cache.states(userId, courseId)) ?? [];
+    const states = (await this.cache.states(enrolment)) ?? [];
     const statusOf = new Map(states.map(({ contentId, status }) => [contentId, status]));
     return waiting
       .filter((update) => update.userId === userId && update.courseId === courseId && update.batchId === batchId)

@@ -30,8 +30,8 @@ const sync = () => firstValueFrom(sdk.courseService.syncContentStates());
 const syncAnswers = (persistedOnly = false) =>
   firstValueFrom(sdk.courseService.syncAssessmentEvents({ persistedOnly }));
 
-async function states(returnRefreshedContentStates = false) {
-  const request = { userId, batchId, courseIds: [courseId], returnRefreshedContentStates };
+async function states(returnRefreshedContentStates = false, batch = batchId) {
+  const request = { userId, batchId: batch, courseIds: [courseId], returnRefreshedContentStates };
   const { contentList } = (await firstValueFrom(sdk.courseService.getContentState(request)))!;
   return contentList.map(({ contentId, status }) => `${contentId} ${status}`);
 }
@@ -82,6 +82,25 @@ test('each completed lesson counts once, also when updates overlap', async () =>
   await Promise.all([update('grandmother', 2), update('story-check', 2), update('grandmother', 2)]);
   expect(await courses()).toMatchObject([{ progress: 4, completionPercentage: 100 }, { progress: 1 }]);
   expect(await states()).toEqual(['why-stories 2', 'story-voice 2', 'grandmother 2', 'story-check 2']);
+});
+
+test('offline each batch of a course keeps its own progress', async () => {
+  userId = await signIn(sdk, inject('platformUrl'), 'kavita.rao');
+  const past = 'storytelling-past';
+  await firstValueFrom(sdk.courseService.enrollCourse({ userId, courseId, batchId }));
+  await states(true);
+  expect(await states(true, past)).toEqual(['why-stories 2', 'story-voice 2']);
+  line.isCut = true;
+  expect(await states(true)).toEqual([]);
+  await update('why-stories', 2);
+  await update('grandmother', 2);
+  await update('grandmother', 2, { batchId: past });
+  expect([await states(), await states(false, past)]).toEqual([
+    ['why-stories 2', 'grandmother 2'],
+    ['why-stories 2', 'story-voice 2', 'grandmother 2'],
+  ]);
+  const progress = (await courses()).map((course) => `${course.batchId} ${course.progress}`);
+  expect(progress).toEqual(expect.arrayContaining([`${batchId} 2`, `${past} 3`]));
 });
 
 test('on a line that hangs progress shows at once, outlasts a fresh read and is sent once, in order', async () => {

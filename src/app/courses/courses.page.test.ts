@@ -1,10 +1,13 @@
+import { ApplicationRef } from '@angular/core';
 import { webStorage } from '@platform/preferences';
 import { EventTopics, PreferenceKey, RouterLinks, ViewMore } from '@src/app/constants';
 import { Events } from '@src/services/events.service';
+import { LogoutHandlerService } from '@src/services/handlers/logout-handler.service';
+import { LocalCourseService } from '@src/services/local-course.service';
 import { QRScannerResultHandler } from '@src/services/qrscanresulthandler.service';
 import { button, control, heading, openScreen, see, seeNo, server } from '@src/testing';
 import { firstValueFrom } from 'rxjs';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 
 const ASSEMBLE = '/api/data/v1/page/assemble';
 
@@ -90,6 +93,21 @@ test('the only course that is left goes from the tab', async () => {
   await firstValueFrom(app.sdk.courseService.unenrollCourse(enrolment));
   app.inject(Events).publish(EventTopics.UNENROL_COURSE_SUCCESS, {});
   await seeNo(row('My courses'));
+});
+
+test("a user's courses that arrive after the sign-out are not shown to the next one", async () => {
+  const app = await openScreen(RouterLinks.COURSE_TAB, { user: 'meera.joshi' });
+  await see(row('My courses'));
+  const reads = vi.spyOn(app.inject(LocalCourseService), 'getEnrolledCourses');
+  const release = server.hold('/api/course/v1/user/enrollment/list');
+  app.inject(Events).publish(EventTopics.REFRESH_ENROLL_COURSE_LIST, undefined);
+  await app.inject(LogoutHandlerService).onLogout();
+  await app.navigation.open(RouterLinks.COURSE_TAB);
+  await expect.poll(rows).toEqual(SECTIONS);
+  release();
+  await Promise.all(reads.mock.results.map(({ value }) => value));
+  await app.inject(ApplicationRef).whenStable();
+  expect(rows()).toEqual(SECTIONS);
 });
 
 test('pulling down brings what has changed on the platform', async () => {

@@ -1,0 +1,51 @@
+import { prefer } from '../sdk/testing/situations';
+import { dictionary } from '../tools/texts.mjs';
+import type { App } from './app';
+import { expect, test } from './fixtures';
+import { differences, placesOn } from './places';
+import { LEAF_QUIZ } from './screens/reports';
+
+test.beforeEach(() => test.slow());
+
+test('in Urdu every screen is the mirror of the English one', async ({ guest: english, secondPhone: urdu }) => {
+  // With the same words and books on both phones, only the direction can move anything.
+  const context = urdu.page.context();
+  await context.route('**/sw.js', (route) => route.abort());
+  await context.route('**/assets/i18n/ur.json', (route) => route.fulfill({ json: dictionary('en') }));
+  await context.route('**/middleware', (route) =>
+    route.continue({ postData: route.request().postData()?.replace('"languageCode":"ur"', '"languageCode":"en"') }),
+  );
+  await urdu.startAs({});
+  await urdu.withSdk(prefer, { quorvelselected_language_code: 'ur' });
+  await urdu.start();
+  await expect(urdu.page.locator('html')).toHaveAttribute('dir', 'rtl');
+
+  const compare = async (message: string, open: (app: App) => Promise<void>) => {
+    await Promise.all([open(english), open(urdu)]);
+    const compared = async () => differences(await placesOn(urdu.page), await placesOn(english.page));
+    await expect.poll(compared, { message, timeout: 10_000 }).toEqual([]);
+  };
+  await compare('the library', ({ library }) => library.shown());
+  await compare('the menu', ({ shell }) => shell.openMenu());
+  await compare('the settings', async (app) => {
+    await app.start('/settings');
+    await app.settings.shown();
+  });
+  await compare('the search', async (app) => {
+    await app.start();
+    await app.search.open();
+    await app.search.landmark.pressSequentially('wat');
+    await expect(app.search.suggestions.first()).toBeVisible();
+  });
+  await compare('a book', async (app) => {
+    await app.start();
+    await app.library.open('Numbers and Shapes Mathematics Class 8');
+    await app.textbook.shown();
+  });
+  await compare('a lesson', async ({ lesson }) => {
+    await lesson.open(LEAF_QUIZ.id);
+    await lesson.shown();
+  });
+  await compare('the users', ({ users }) => users.open());
+  await compare('the reports', ({ reports }) => reports.open());
+});
