@@ -85,8 +85,6 @@ export class AppGlobalService {
   private readonly courseList = signal<EnrolledCourse[] | undefined>(undefined);
   private readonly selectedUser = signal<Profile | undefined>(undefined);
   private readonly selectedBoardMediumGrade = signal<string | undefined>(undefined);
-  private readonly averageTime = signal(0);
-  private readonly averageScore = signal(0);
   /** A quiz that a link has opened, kept until the user has signed in. */
   readonly limitedShareQuizContent = signal<string | undefined>(undefined);
   readonly isSignInOnboardingCompleted = signal<boolean | undefined>(undefined);
@@ -137,18 +135,6 @@ export class AppGlobalService {
   }
   setSelectedBoardMediumGrade(text: string): void {
     this.selectedBoardMediumGrade.set(text);
-  }
-  getAverageTime(): number {
-    return this.averageTime();
-  }
-  setAverageTime(time: number): void {
-    this.averageTime.set(time);
-  }
-  getAverageScore(): number {
-    return this.averageScore();
-  }
-  setAverageScore(score: number): void {
-    this.averageScore.set(score);
   }
   resetSavedQuizContent(): void {
     this.limitedShareQuizContent.set(undefined);

@@ -25,13 +25,11 @@ export class AppHeaderService {
   private readonly menu = inject(MenuController);
   private readonly headerConfig = new Subject<HeaderConfig>();
   private readonly headerEvent = new Subject<HeaderEvent>();
-  private readonly sideMenuItemEvent = new Subject<unknown>();
 
   private arrowClaims = 0;
 
   readonly headerConfigEmitted$ = this.headerConfig.asObservable();
   readonly headerEventEmitted$ = this.headerEvent.asObservable();
-  readonly sideMenuItemEventEmitted$ = this.sideMenuItemEvent.asObservable();
 
   getDefaultPageConfig(): HeaderConfig {
     return { showHeader: true, showBurgerMenu: true, pageTitle: '', actionButtons: ['search'] };
@@ -67,10 +65,6 @@ export class AppHeaderService {
   /** Passes a tap on the header on to the screen that is shown. */
   sidebarEvent(event: HeaderEvent): void {
     this.headerEvent.next(event);
-  }
-
-  sideMenuItemEvents(event: unknown): void {
-    this.sideMenuItemEvent.next(event);
   }
 
   private show(config: HeaderConfig): void {

@@ -11,7 +11,6 @@ export interface TabConfig {
   label: TextKey | '';
   /** The bar shows the tabs in this order. */
   index: number;
-  isSelected?: boolean;
   disabled?: boolean;
   /** Of a disabled tab: it will come with a later release. */
   availableLater?: boolean;
@@ -22,10 +21,8 @@ export const LIBRARY_TAB: TabConfig = {
   icon: 'resources',
   label: 'LIBRARY_BNAV',
   index: 1,
-  isSelected: true,
 };
 export const COURSE_TAB: TabConfig = { root: 'courses', icon: 'courses', label: 'COURSES_BNAV', index: 2 };
-export const COURSE_TAB_DISABLED: TabConfig = { ...COURSE_TAB, root: '', disabled: true };
 export const SCANNER_TAB: TabConfig = { root: '', icon: 'qrscanner', label: '', index: 3 };
 export const DOWNLOADS_TAB: TabConfig = {
   root: 'download-manager',
@@ -34,20 +31,11 @@ export const DOWNLOADS_TAB: TabConfig = {
   index: 4,
 };
 export const GUEST_PROFILE_TAB: TabConfig = { root: 'guest-profile', icon: 'profile', label: 'PROFILE_BNAV', index: 5 };
-export const GUEST_PROFILE_SWITCH_TAB: TabConfig = { ...GUEST_PROFILE_TAB, isSelected: true };
 export const PROFILE_TAB: TabConfig = { root: 'profile', icon: 'profile', label: 'PROFILE_BNAV', index: 5 };
 
 export const GUEST_TEACHER_TABS: readonly TabConfig[] = [LIBRARY_TAB, COURSE_TAB, DOWNLOADS_TAB, GUEST_PROFILE_TAB];
 export const GUEST_STUDENT_TABS = GUEST_TEACHER_TABS;
 export const LOGIN_TEACHER_TABS: readonly TabConfig[] = [LIBRARY_TAB, COURSE_TAB, DOWNLOADS_TAB, PROFILE_TAB];
-/** After a change to another user of this device. */
-export const GUEST_TEACHER_SWITCH_TABS: readonly TabConfig[] = [
-  LIBRARY_TAB,
-  COURSE_TAB,
-  DOWNLOADS_TAB,
-  GUEST_PROFILE_SWITCH_TAB,
-];
-export const GUEST_STUDENT_SWITCH_TABS = GUEST_TEACHER_SWITCH_TABS;
 
 /** Holds the tabs of the bottom bar, which reads them when it is shown and on the topic "UPDATE_TABS". */
 @Injectable({ providedIn: 'root' })

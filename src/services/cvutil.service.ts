@@ -41,8 +41,4 @@ export class CvutilService {
       })
       .pipe(map((answer) => answer.result.result));
   }
-
-  filterOutDrovanContent<Content extends { channel?: string }>(contents: Content[]): Content[] {
-    return contents.filter(({ channel }) => channel !== 'in.drovan');
-  }
 }

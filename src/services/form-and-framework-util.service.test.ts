@@ -43,11 +43,11 @@ beforeEach(() => {
 afterEach(() => vi.restoreAllMocks());
 
 it('reads a form once, and again only after a failure', async () => {
-  expect(await service().getLibraryFilterConfig()).toEqual([]);
-  forms['pageAssemble/library/filter'] = [{ code: 'board' }];
-  const askedAtOnce = [service().getLibraryFilterConfig(), service().getLibraryFilterConfig()];
+  expect(await service().getCourseFilterConfig()).toEqual([]);
+  forms['pageassemble/course/filter_v2'] = [{ code: 'board' }];
+  const askedAtOnce = [service().getCourseFilterConfig(), service().getCourseFilterConfig()];
   expect(await Promise.all(askedAtOnce)).toEqual([[{ code: 'board' }], [{ code: 'board' }]]);
-  expect(await service().getLibraryFilterConfig()).toEqual([{ code: 'board' }]);
+  expect(await service().getCourseFilterConfig()).toEqual([{ code: 'board' }]);
   expect(readForm).toHaveBeenCalledTimes(2);
 });
 

@@ -68,10 +68,7 @@ export class FormAndFrameworkUtilService {
     return config;
   }
 
-  /** Empty when it can't be read; so are the next two. */
-  getLibraryFilterConfig(): Promise<FormField[]> {
-    return this.readOnce('pageAssemble', 'library', 'filter');
-  }
+  /** Empty when it can't be read; so is the next one. */
   getCourseFilterConfig(): Promise<FormField[]> {
     return this.readOnce('pageassemble', 'course', 'filter_v2');
   }
@@ -131,12 +128,6 @@ export class FormAndFrameworkUtilService {
   }
   getCustodianOrgId(): Promise<string> {
     return this.systemSetting(SystemSettingsIds.CUSTODIAN_ORG_ID);
-  }
-  getContentComingSoonMsg(): Promise<string> {
-    return this.systemSetting(SystemSettingsIds.CONTENT_COMING_SOON_MSG);
-  }
-  getConsumptionFaqsUrl(): Promise<string> {
-    return this.systemSetting(SystemSettingsIds.CONSUMPTION_FAQS);
   }
 
   /** What an organisation asks its teachers when they prove who they are. */

@@ -108,6 +108,7 @@ test.each([
   await scan(`${site}/certs/42?lang=hi`);
   await see(new URL(site).host);
   await button('Open the page').click();
+  await expect.poll(() => opened.mock.calls.length).toBe(2);
   const { origin, searchParams } = new URL(opened.mock.calls[1][0]!);
   expect(origin).toBe(site);
   expect([...searchParams.keys()]).toEqual(isTold ? ['lang', 'clientId', 'context'] : ['lang']);

@@ -1,5 +1,5 @@
 import { TestBed } from '@angular/core/testing';
-import { type Profile, type Rollup, type SdkTelemetryService, TelemetryObject } from '@sdk';
+import { type Profile, type SdkTelemetryService, TelemetryObject } from '@sdk';
 import { TELEMETRY_SERVICE } from '@src/config/sdk-tokens';
 import { Subject, throwError } from 'rxjs';
 import { beforeEach, expect, it, vi } from 'vitest';
@@ -50,7 +50,7 @@ it.each<[string, Call, string, object]>([
   ],
   [
     'an impression without an object has empty object fields',
-    (g) => g.generatePageViewTelemetry('settings', 'settings'),
+    (g) => g.generateImpressionTelemetry('view', '', 'settings', 'settings'),
     'impression',
     { type: 'view', subType: '', env: 'settings', pageId: 'settings', objId: '', objType: '', objVer: '' },
   ],
@@ -183,19 +183,6 @@ it.each<[string, Call, string, object]>([
         { id: '', type: 'Class' },
         { id: 'teacher', type: 'UserType' },
       ],
-    },
-  ],
-  [
-    'read less',
-    (g) => g.readLessOrReadMore('read_more', { l1: 'do_1' } as Rollup),
-    'interact',
-    {
-      type: 'TOUCH',
-      subType: 'read-less-clicked',
-      env: 'home',
-      pageId: 'collection-detail',
-      id: 'collection-detail',
-      rollup: { l1: 'do_1' },
     },
   ],
 ])('%s', (_, call, operation, request) => {

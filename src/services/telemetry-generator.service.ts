@@ -156,14 +156,6 @@ export class TelemetryGeneratorService {
     this.interact({ type: TOUCH, subType, env, pageId, valueMap, rollup, correlationData }, telemetryObject);
   }
 
-  generatePullToRefreshTelemetry(pageId: PageId, env: Environment): void {
-    this.interact({ type: TOUCH, subType: InteractSubtype.PULL_TO_REFRESH, env, pageId });
-  }
-
-  generatePageViewTelemetry(pageId: PageId, env: Environment, subType: ImpressionSubtype | '' = ''): void {
-    this.generateImpressionTelemetry(ImpressionType.VIEW, subType, pageId, env);
-  }
-
   /** The outline of a textbook or course is being loaded. */
   generateSpineLoadingTelemetry(content: ContentLike, isFirstTime: boolean): void {
     const object = objectOf({ ...content, ...content.contentData });
@@ -202,17 +194,6 @@ export class TelemetryGeneratorService {
     this.interact({ type: TOUCH, subType, env: HOME, pageId: PageId.CONTENT_DETAIL, valueMap }, objectOf(content));
   }
 
-  readLessOrReadMore(
-    param: string,
-    rollup?: Rollup,
-    correlationData?: CorrelationData[],
-    telemetryObject?: TelemetryObject,
-  ): void {
-    const subType = param === 'READ_MORE' ? InteractSubtype.READ_MORE_CLICKED : InteractSubtype.READ_LESS_CLICKED;
-    const request = { type: TOUCH, subType, env: HOME, pageId: PageId.COLLECTION_DETAIL, rollup, correlationData };
-    this.interact(request, telemetryObject);
-  }
-
   generateProfilePopulatedTelemetry(pageId: PageId, profile: Profile, mode: string, env: Environment = HOME): void {
     this.interact({
       type: OTHER,
@@ -244,17 +225,6 @@ export class TelemetryGeneratorService {
   ): void {
     const subType = InteractSubtype.UTM_INFO;
     this.interact({ type: OTHER, subType, env: HOME, pageId, valueMap, correlationData }, object);
-  }
-
-  generatefastLoadingTelemetry(
-    subType: InteractSubtype,
-    pageId: PageId,
-    telemetryObject?: TelemetryObject,
-    rollup?: Rollup,
-    valueMap?: ValueMap,
-    correlationData?: CorrelationData[],
-  ): void {
-    this.interact({ type: OTHER, subType, env: HOME, pageId, valueMap, rollup, correlationData }, telemetryObject);
   }
 
   generateNotificationClickedTelemetry(type: InteractType, pageId: PageId, valueMap?: ValueMap): void {

@@ -17,7 +17,12 @@ import {
 } from '@src/app/components/collection-child/collection-child.component';
 import { CreditsComponent } from '@src/app/components/credits/credits.component';
 import { DetailCardComponent } from '@src/app/components/detail-card/detail-card.component';
-import { KindPillsComponent, type MimeTypePill } from '@src/app/components/kind-pills/kind-pills.component';
+import {
+  INTERACTION,
+  KindPillsComponent,
+  type MimeTypePill,
+  VIDEOS,
+} from '@src/app/components/kind-pills/kind-pills.component';
 import { QvDownloadPopupComponent } from '@src/app/components/popups/qv-download-popup/qv-download-popup.component';
 import { QvSharePopupComponent } from '@src/app/components/popups/qv-share-popup/qv-share-popup.component';
 import { SkeletonItemComponent } from '@src/app/components/skeleton-item/skeleton-item.component';
@@ -51,17 +56,9 @@ addIcons({ playCircleOutline });
 
 const MIME_TYPES: readonly MimeTypePill[] = [
   { name: 'ALL', value: ['all'] },
-  { name: 'VIDEOS', value: ['video/mp4', 'video/x-youtube', 'video/webm'], icon: 'play' },
+  VIDEOS,
   { name: 'DOCS', value: MimeType.DOCS, icon: 'doc' },
-  {
-    name: 'INTERACTION',
-    value: [
-      'application/vnd.drovan.vkml-archive',
-      'application/vnd.drovan.h5p-archive',
-      'application/vnd.drovan.html-archive',
-    ],
-    icon: 'touch',
-  },
+  INTERACTION,
 ];
 const [ALL] = MIME_TYPES;
 

@@ -58,8 +58,4 @@ export class CourseActions {
     if (answer?.message === 'rating.success') this.ownRating = answer;
     this.telemetry.touched(InteractSubtype.RATING_CLICKED, { pageId: PageId.CONTENT_DETAIL });
   }
-
-  viewCredits({ contentData }: Content): Promise<void> {
-    return this.courseUtil.showCredits(contentData, pageId, undefined, this.telemetry.corRelationList());
-  }
 }

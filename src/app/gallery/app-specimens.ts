@@ -1,11 +1,9 @@
 import type { Content } from '@sdk';
 import { serverText } from '@src/texts';
-import {
-  ConfirmAlertComponent,
-  ContentActionsComponent,
-  PbHorizontalComponent,
-  RqFooterComponent,
-} from '../components';
+import { ContentActionsComponent } from '../components/content-actions/content-actions.component';
+import { PbHorizontalComponent } from '../components/pb-horizontal/pb-horizontal.component';
+import { ConfirmAlertComponent } from '../components/popups/confirm-alert/confirm-alert.component';
+import { RqFooterComponent } from '../components/rq-footer/rq-footer.component';
 import {
   DialogPopupComponent,
   ImportPopoverComponent,

@@ -166,12 +166,12 @@ export class ProfileSettingsPage {
     return ['grades', this.gradeSelect()];
   }
 
-  private fetchSyllabusList(): Promise<void> {
+  private async fetchSyllabusList(): Promise<void> {
     const load = async () => {
       await this.cascade.load();
       if (!this.cascade.lists.syllabus().length) throw new Error('The platform suggests no framework');
     };
-    return this.loadChoices(load);
+    await this.loadChoices(load);
   }
 
   private async submitProfileSettingsForm(): Promise<void> {

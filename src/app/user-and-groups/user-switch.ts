@@ -7,7 +7,7 @@ import { NavigationService } from '@src/services/navigation.service';
 import { QuestionService } from '@src/services/question.service';
 import { TextService } from '@src/services/text.service';
 import { ToastService } from '@src/services/toast.service';
-import { ProfileSwitchHandler, SWITCH_TABS } from '@src/services/user-groups/profile-switch-handler';
+import { ProfileSwitchHandler } from '@src/services/user-groups/profile-switch-handler';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { whileShown } from '@src/util/while-shown';
@@ -64,7 +64,7 @@ export class UserSwitch {
     if (isSignedIn && !(await this.questions.ask({ heading, title, yes, no: 'CANCEL' }))) return;
     if (!(await this.actions.attempt(this.activate(user, false)))) return;
     this.telemetry.interact(InteractType.OTHER, InteractSubtype.SWITCH_USER_SUCCESS, details);
-    if (await this.actions.attempt(this.handler.switchUser(user, SWITCH_TABS))) this.announce(user);
+    if (await this.actions.attempt(this.handler.switchUser(user))) this.announce(user);
   });
 
   readonly play = oneAtATime(async (user: Profile, playConfig: PlayConfig) => {

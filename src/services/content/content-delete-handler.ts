@@ -5,7 +5,7 @@ import { CONTENT_SERVICE } from '@src/config/sdk-tokens';
 import { serverText } from '@src/texts';
 import { fileSizeText } from '@src/util/file-size';
 import { screenTelemetry } from '@src/util/screen-telemetry';
-import { firstValueFrom, Subject } from 'rxjs';
+import { firstValueFrom } from 'rxjs';
 import { Events } from '../events.service';
 import { LoaderService } from '../loader.service';
 import { QuestionService } from '../question.service';
@@ -31,10 +31,6 @@ export class ContentDeleteHandler {
   private readonly events = inject(Events);
   private readonly questions = inject(QuestionService);
   private readonly telemetry = screenTelemetry(PageId.SINGLE_DELETE_CONFIRMATION_POPUP, Environment.HOME);
-
-  private readonly completed = new Subject<void>();
-  /** Tells of every delete, whichever screen has asked for it. */
-  readonly contentDeleteCompleted$ = this.completed.asObservable();
 
   /** Asks first. Answers whether the content is gone. */
   async showContentDeletePopup(
@@ -70,7 +66,6 @@ export class ContentDeleteHandler {
       return false;
     }
     this.events.publish('savedResources:update', { update: true });
-    this.completed.next();
     this.toasts.showToast('MSG_RESOURCE_DELETED');
     return true;
   }

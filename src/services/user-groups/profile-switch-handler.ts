@@ -5,20 +5,10 @@ import { PreferenceKey, RouterLinks } from '@src/app/constants';
 import { AUTH_SERVICE, GROUP_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { firstValueFrom } from 'rxjs';
 import { AppGlobalService } from '../app-global.service';
-import {
-  ContainerService,
-  GUEST_STUDENT_SWITCH_TABS,
-  GUEST_STUDENT_TABS,
-  GUEST_TEACHER_SWITCH_TABS,
-  GUEST_TEACHER_TABS,
-  initTabs,
-} from '../container.service';
+import { ContainerService, guestTabsOf, initTabs } from '../container.service';
 import { Events } from '../events.service';
 import { LogoutHandlerService } from '../handlers/logout-handler.service';
 import { NavigationService } from '../navigation.service';
-
-const AFTER_PLAY_TABS = { student: GUEST_STUDENT_TABS, others: GUEST_TEACHER_TABS };
-export const SWITCH_TABS = { student: GUEST_STUDENT_SWITCH_TABS, others: GUEST_TEACHER_SWITCH_TABS };
 
 interface Activation {
   /** The group that the user acts in; without it no group is active afterwards. */
@@ -59,9 +49,9 @@ export class ProfileSwitchHandler {
   }
 
   /** The profile must be the active one already. Whoever is signed in is signed out, and the tabs open. */
-  async switchUser({ profileType }: Pick<Profile, 'profileType'>, tabs = AFTER_PLAY_TABS): Promise<void> {
+  async switchUser({ profileType }: Pick<Profile, 'profileType'>): Promise<void> {
     await this.signOut();
-    initTabs(this.container, profileType === ProfileType.STUDENT ? tabs.student : tabs.others);
+    initTabs(this.container, guestTabsOf(profileType));
     await this.storeUserType(profileType);
     this.events.publish('refresh:profile');
     this.events.publish(AppGlobalService.USER_INFO_UPDATED);

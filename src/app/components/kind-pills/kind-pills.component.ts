@@ -9,6 +9,22 @@ export interface MimeTypePill {
   icon?: 'book' | 'play' | 'doc' | 'touch';
 }
 
+/** The kinds that every row has. */
+export const VIDEOS: MimeTypePill = {
+  name: 'VIDEOS',
+  value: ['video/mp4', 'video/x-youtube', 'video/webm'],
+  icon: 'play',
+};
+export const INTERACTION: MimeTypePill = {
+  name: 'INTERACTION',
+  value: [
+    'application/vnd.drovan.vkml-archive',
+    'application/vnd.drovan.h5p-archive',
+    'application/vnd.drovan.html-archive',
+  ],
+  icon: 'touch',
+};
+
 /** A row of kinds of content, of which one is chosen. */
 @Component({
   selector: 'app-kind-pills',

@@ -15,6 +15,7 @@ import { TextService } from '@src/services/text.service';
 import { ToastService } from '@src/services/toast.service';
 import type { TextKey } from '@src/texts';
 import { activeProfile } from '@src/util/active-profile';
+import { choiceLoader } from '@src/util/choice-loader';
 import { hasBoards } from '@src/util/framework-cascade';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
@@ -46,6 +47,8 @@ export class CategoriesEditPage {
     this.header.showHeaderWithBackButton([], this.texts.translateMessage('EDIT_PROFILE')),
   );
 
+  private readonly loadChoices = choiceLoader();
+
   protected readonly cascade = frameworkCascade();
   protected readonly isBoardAvailable = signal(true);
   protected readonly isComplete = computed(() => !!this.cascade.chosen.grade().length);
@@ -53,11 +56,11 @@ export class CategoriesEditPage {
   constructor() {
     void inject(AppGlobalService).closeSigninOnboardingLoader();
     onBack(() => this.goBack());
-    void this.loadLists(this.getLoggedInFrameworkCategory());
+    void this.loadChoices(() => this.getLoggedInFrameworkCategory());
   }
 
-  protected choose({ level, codes }: CategoryChoice): Promise<void> {
-    return this.loadLists(this.loaders.withLoader(this.cascade.choose(level, codes)));
+  protected choose({ level, codes }: CategoryChoice): Promise<boolean> {
+    return this.loadChoices(() => this.cascade.choose(level, codes));
   }
 
   protected readonly onSubmit = oneAtATime(async () => {
@@ -82,16 +85,6 @@ export class CategoriesEditPage {
     const [profile, framework] = await Promise.all([activeProfile(this.profiles), this.cascade.defaultFramework()]);
     this.isBoardAvailable.set(hasBoards(framework));
     await this.cascade.restore(profile, this.isBoardAvailable() ? undefined : framework);
-  }
-
-  private async loadLists(work: Promise<void>): Promise<void> {
-    try {
-      await work;
-    } catch (error) {
-      console.error('A list to choose from was not loaded', error);
-      const { isNetworkAvailable } = this.network.networkInfo();
-      if (this.isShown()) this.toasts.showToast(isNetworkAvailable ? 'NO_DATA_FOUND' : 'NEED_INTERNET_TO_CHANGE');
-    }
   }
 
   private showErrorToastMessage(field: TextKey): void {

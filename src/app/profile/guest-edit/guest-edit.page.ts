@@ -19,6 +19,7 @@ import { QuestionService } from '@src/services/question.service';
 import { TextService } from '@src/services/text.service';
 import { ToastService } from '@src/services/toast.service';
 import type { TextKey } from '@src/texts';
+import { choiceLoader } from '@src/util/choice-loader';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { type Visit, whileShown } from '@src/util/while-shown';
@@ -58,6 +59,7 @@ export class GuestEditPage {
   private readonly isShown = whileShown((visit) => this.enter(visit));
   /** False from a framework that couldn't be loaded until one could. */
   private isFormValid = true;
+  private readonly loadChoices = choiceLoader('NEED_INTERNET_TO_CHANGE');
   /** A quick tap on "Save" waits for the lists that are on their way. */
   private loading = Promise.resolve();
 
@@ -84,7 +86,7 @@ export class GuestEditPage {
   }
 
   protected async choose({ level, codes }: CategoryChoice): Promise<void> {
-    await this.loadLists(this.cascade.choose(level, codes));
+    await this.loadLists(() => this.cascade.choose(level, codes));
     this.telemetry.changed(this.cascade.selection());
   }
 
@@ -115,20 +117,13 @@ export class GuestEditPage {
     this.header.showHeaderWithBackButton([], title);
     if (!this.isNewUser && !this.profile.uid) return this.navigation.back();
     this.telemetry.opened();
-    this.loading = this.loadLists(this.cascade.restore(this.profile));
+    this.loading = this.loadLists(() => this.cascade.restore(this.profile));
     await this.loading;
     if (this.isNewUser && this.profile.handle && !visit.closed) await this.showAutoFillAlert();
   }
 
-  private async loadLists(work: Promise<void>): Promise<void> {
-    const isLoaded = await this.loaders.withLoader(work).then(
-      () => true,
-      (error) => console.error('A list to choose from was not loaded', error),
-    );
-    if (!this.isShown()) return;
-    if (!this.cascade.lists.syllabus().length) return this.toasts.showToast('NO_DATA_FOUND');
-    this.isFormValid = !!isLoaded;
-    if (!isLoaded) this.toasts.showToast('NEED_INTERNET_TO_CHANGE');
+  private async loadLists(work: () => Promise<void>): Promise<void> {
+    this.isFormValid = await this.loadChoices(work);
   }
 
   private async showAutoFillAlert(): Promise<void> {

@@ -16,7 +16,6 @@ import {
   ImpressionSubtype,
   InteractSubtype,
   InteractType,
-  MimeType,
   PageId,
   RouterLinks,
 } from '@src/app/constants';
@@ -29,6 +28,7 @@ import { NotificationService } from '@src/services/notification.service';
 import { PopoverService } from '@src/services/popover.service';
 import { LinksService } from '@src/services/quorvel-splashscreen/links.service';
 import { ToastService } from '@src/services/toast.service';
+import { detailsRouteOf } from '@src/util/details-route';
 import { onTopic } from '@src/util/on-topic';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
@@ -170,9 +170,7 @@ export class ExploreBooksPage {
 
   protected openContent(content: ExploreHit): void {
     const corRelation = [{ id: 'explore', type: CorReleationDataType.SOURCE }];
-    const isCollection = content.mimeType === MimeType.COLLECTION;
-    const route = isCollection ? RouterLinks.COLLECTION_DETAIL_QRX : RouterLinks.CONTENT_DETAILS;
-    void this.navigation.open(route, { content, corRelation });
+    void this.navigation.open(detailsRouteOf(content), { content, corRelation });
     const identifier = content.contentId ?? content.identifier;
     this.telemetry.touched(InteractSubtype.CONTENT_CLICKED, { values: { identifier }, correlation: corRelation });
   }

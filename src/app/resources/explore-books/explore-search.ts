@@ -1,5 +1,5 @@
 import { AudienceFilter, ContentType, ExploreConstants, MimeType, Search } from '@src/app/constants';
-import type { MimeTypePill } from '@src/app/components/kind-pills/kind-pills.component';
+import { INTERACTION, type MimeTypePill, VIDEOS } from '@src/app/components/kind-pills/kind-pills.component';
 import type { CardContent } from '@src/app/components/text-book-card/text-book-card.component';
 import type { MiddlewarePayload } from '@src/services/cvutil.service';
 import { AppConfig } from '@src/config/app-config';
@@ -29,17 +29,9 @@ export interface ExploreAnswer {
 export const MIME_TYPES: readonly MimeTypePill[] = [
   { name: 'ALL', value: [] },
   { name: 'COLLECTION', value: [MimeType.COLLECTION], icon: 'book' },
-  { name: 'VIDEOS', value: ['video/mp4', 'video/x-youtube', 'video/webm'], icon: 'play' },
+  VIDEOS,
   { name: 'DOCS', value: ['application/pdf', 'application/epub'], icon: 'doc' },
-  {
-    name: 'INTERACTION',
-    value: [
-      'application/vnd.drovan.vkml-archive',
-      'application/vnd.drovan.h5p-archive',
-      'application/vnd.drovan.html-archive',
-    ],
-    icon: 'touch',
-  },
+  INTERACTION,
 ];
 
 /** Who is searching, and from where. */

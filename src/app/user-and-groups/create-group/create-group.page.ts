@@ -14,6 +14,7 @@ import { NavigationService } from '@src/services/navigation.service';
 import { NetworkService } from '@src/services/network.service';
 import { TextService } from '@src/services/text.service';
 import { ToastService } from '@src/services/toast.service';
+import { choiceLoader } from '@src/util/choice-loader';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
@@ -51,6 +52,7 @@ export class CreateGroupPage {
     const title = this.texts.translateMessage(this.group ? 'EDIT_GROUP' : 'CREATE_GROUP');
     this.header.showHeaderWithBackButton([], title);
   });
+  private readonly loadChoices = choiceLoader();
   /** False from a board whose classes couldn't be loaded until those of one could. */
   private isFormValid = true;
 
@@ -61,7 +63,7 @@ export class CreateGroupPage {
   }
 
   protected chooseBoard(syllabus: string[]): Promise<void> {
-    return this.loadClasses(this.loaders.withLoader(this.studies.chooseBoard(syllabus)));
+    return this.loadClasses(() => this.studies.chooseBoard(syllabus));
   }
 
   protected readonly navigateToUsersList = oneAtATime(async () => {
@@ -90,21 +92,13 @@ export class CreateGroupPage {
   }
 
   private async getSyllabusDetails(): Promise<void> {
-    await this.loaders
-      .withLoader(this.studies.getSyllabusDetails())
-      .catch((error) => console.error('The boards were not loaded', error));
-    if (this.studies.syllabusList().length) await this.loadClasses(this.studies.getClassList());
-    else if (this.isShown()) this.toasts.showToast('NO_DATA_FOUND');
+    await this.loadClasses(async () => {
+      await this.studies.getSyllabusDetails();
+      await this.studies.getClassList();
+    });
   }
 
-  private async loadClasses(work: Promise<void>): Promise<void> {
-    try {
-      await work;
-      this.isFormValid = true;
-    } catch (error) {
-      console.error('The classes were not loaded', error);
-      this.isFormValid = false;
-      if (this.isShown()) this.toasts.showToast(this.isOnline ? 'NO_DATA_FOUND' : 'NEED_INTERNET_TO_CHANGE');
-    }
+  private async loadClasses(work: () => Promise<void>): Promise<void> {
+    this.isFormValid = await this.loadChoices(work);
   }
 }
