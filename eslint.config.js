@@ -13,7 +13,7 @@ const forbid = (...folders) => ({ 'no-restricted-imports': ['error', { patterns:
 /** Pages stand above the services; these know of a page what `nav-state.ts` beside it says. */
 const PAGES = { regex: '/app/.*\\.page$', message: 'Services know no pages: share a type in its `nav-state.ts`.' };
 
-const TESTS = ['**/*.test.ts', '**/testing/**', '**/testing.ts'];
+const TESTS = ['**/*.test.ts', '**/testing/**', '**/testing{,-page}.ts'];
 
 const ALL_OF_IONIC = {
   name: '@ionic/angular',
@@ -78,10 +78,19 @@ export default tseslint.config(
     },
     rules: {
       '@typescript-eslint/no-floating-promises': 'error',
+      '@typescript-eslint/no-misused-promises': ['error', { checksVoidReturn: false }],
+      '@typescript-eslint/return-await': ['error', 'in-try-catch'],
       'rxjs/no-floating-observables': 'error',
       'import-x/no-cycle': ['error', { ignoreExternal: true, allowUnsafeDynamicCyclicDependency: true }],
       '@angular-eslint/prefer-on-push-component-change-detection': 'error',
     },
+  },
+  {
+    // The list of licences that goes with the app is made of the dependencies.
+    files: ['{src,sdk,widgets,platform,content-player}/**/*.{ts,tsx}'],
+    ignores: TESTS,
+    plugins: { 'import-x': imports },
+    rules: { 'import-x/no-extraneous-dependencies': ['error', { devDependencies: false }] },
   },
   {
     files: ['{src,sdk,widgets}/**/*.ts'],

@@ -1,3 +1,4 @@
+import { availableParallelism, loadavg } from 'node:os';
 import { resolve } from 'node:path';
 import angular from '@analogjs/vite-plugin-angular';
 import { playwright } from '@vitest/browser-playwright';
@@ -5,12 +6,22 @@ import { defineConfig } from 'vitest/config';
 import { launchOptions } from './tools/setup.mjs';
 import { alias, appFiles, packages, playerFiles, unbundled } from './tools/vite-options.mjs';
 
+/** For the whole suite, in which many browsers share the processor. */
+const LONG_PATIENCE = 40_000;
+/** Who runs a few files by name wants to know soon. A busy machine gets more time. */
+const named = process.argv.filter((argument) => /\.test\.ts(:\d+)?$/.test(argument)).length;
+const shortPatience = 5000 * Math.max(1, loadavg()[0] / availableParallelism());
+/** How long a test waits for what should come, in milliseconds. */
+const patience = named > 0 && named <= 4 ? Math.min(shortPatience, LONG_PATIENCE) : LONG_PATIENCE;
+/** For what hangs. */
+const timeout = Math.max(30_000, 3 * patience);
+
 const browser = () => ({
   enabled: true,
   headless: true,
   screenshotFailures: false,
   viewport: { width: 390, height: 844 },
-  provider: playwright({ launchOptions: launchOptions(), actionTimeout: 40_000 }),
+  provider: playwright({ launchOptions: launchOptions(), actionTimeout: patience }),
   instances: [{ browser: 'chromium' as const }],
 });
 
@@ -26,11 +37,11 @@ export default defineConfig({
     setupFiles: ['tests/patience.ts'],
     // Each page of a browser loads the whole app: more of them only wait for each other.
     maxWorkers: 4,
-    // For what hangs. What is only slow on a busy machine should pass.
-    testTimeout: 120_000,
-    hookTimeout: 120_000,
+    provide: { patience },
+    testTimeout: timeout,
+    hookTimeout: timeout,
     browser: { connectTimeout: 180_000 },
-    expect: { poll: { timeout: 30_000 } },
+    expect: { poll: { timeout: patience } },
     projects: [
       {
         extends: true,

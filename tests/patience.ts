@@ -1,6 +1,6 @@
-import { vi } from 'vitest';
+import { inject, vi } from 'vitest';
 
-const PATIENCE = 30_000;
+const PATIENCE = inject('patience');
 
 /** By itself Vitest waits for a second, which is short where many browsers share a processor. */
 function patiently(options: number | { timeout?: number; interval?: number } = {}) {

@@ -2,11 +2,12 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { zipSync } from 'fflate';
 import { addressesIn } from './app-files.mjs';
+import { LICENCES } from './licences.mjs';
 
 /** Compressed already: a second time would only cost time. */
 const PACKED = /\.(png|jpg|gif|woff2|mp3|bcmap)$/;
 /** They belong to the app, although its service worker doesn't keep them by their hash. */
-const UNLISTED = ['/sw.js', '/build-config.json'];
+const UNLISTED = ['/sw.js', '/build-config.json', LICENCES];
 
 /** @param {string} folder */
 export function writeAppArchive(folder, { compress = true } = {}) {

@@ -22,14 +22,23 @@ function packagesAreInstalled() {
   );
 }
 
-export function ensurePackages() {
+/** Understands the ranges of our package.json: "^20.19 || >=24". */
+function runsOnThisNode(range) {
   const [major, minor] = process.versions.node.split('.').map(Number);
-  if (major < 20 || (major === 20 && minor < 19) || (major === 22 && minor < 12))
-    fail(`Quorvel needs Node.js 20.19, 22.12 or newer; this is ${process.version}.`);
+  return range.split(' || ').some((part) => {
+    const [first, least = 0] = part.match(/\d+/g).map(Number);
+    return major === first ? minor >= least : part.startsWith('>=') && major > first;
+  });
+}
+
+export function ensurePackages() {
+  const { engines } = JSON.parse(readFileSync('package.json', 'utf8'));
+  if (!runsOnThisNode(engines.node)) fail(`Quorvel needs Node.js ${engines.node}; this is ${process.version}.`);
   if (packagesAreInstalled()) return;
   console.log('Installing packages …');
   try {
-    run(npm, ['ci', '--no-audit', '--no-fund'], { shell: process.platform === 'win32' });
+    // npm's warnings are for who chooses packages. Whether Node can run them is checked by tests/packages.test.ts.
+    run(npm, ['ci', '--no-audit', '--no-fund', '--loglevel=error'], { shell: process.platform === 'win32' });
   } catch {
     fail('The packages could not be installed: "npm ci" failed. It needs a connection to the package registry.');
   }

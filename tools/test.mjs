@@ -19,7 +19,10 @@ function step(name, script, args = [], env = {}) {
     });
   });
 }
-const tsc = (project) => step(`types of ${project}`, 'node_modules/typescript/bin/tsc', ['--noEmit', '-p', project]);
+const TSC = 'node_modules/typescript/bin/tsc';
+/** Angular's compiler reads the templates too. */
+const NGC = 'node_modules/@angular/compiler-cli/bundles/src/bin/ngc.js';
+const types = (compiler, project) => step(`types of ${project}`, compiler, ['--noEmit', '-p', project]);
 const report = (file) => {
   try {
     return JSON.parse(readFileSync(file, 'utf8'));
@@ -37,10 +40,10 @@ await (await import('./pages.mjs')).staticFiles();
 await Promise.all([
   step('lint', 'node_modules/eslint/bin/eslint.js', ['.', '--max-warnings', '0']),
   step('format', 'node_modules/prettier/bin/prettier.cjs', ['--check', '--log-level', 'warn', '.']),
-  tsc('tsconfig.json'),
-  tsc('tsconfig.worker.json'),
-  tsc('content-player/tsconfig.json'),
-  tsc('tsconfig.node.json'),
+  types(NGC, 'tsconfig.json'),
+  types(TSC, 'tsconfig.worker.json'),
+  types(TSC, 'content-player/tsconfig.json'),
+  types(TSC, 'tsconfig.node.json'),
 ]);
 await step('unit tests', 'node_modules/vitest/vitest.mjs', [
   'run',

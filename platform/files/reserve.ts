@@ -8,7 +8,9 @@ const PARTS = ['1', '2', '3', '4', '5'];
 const PART_SIZE = 1024 * 1024;
 
 /** Taking and releasing must not get in each other's way. */
-const alone = async (work: () => Promise<void>): Promise<void> => await navigator.locks.request(RESERVE, work);
+const alone = async (work: () => Promise<void>): Promise<void> => {
+  await navigator.locks.request(RESERVE, work);
+};
 
 const remove = async (name: string) => on(await folderAt(RESERVE), (folder) => folder.removeEntry(name));
 

@@ -43,8 +43,14 @@ export function noteLeftovers(): () => void {
   };
 }
 
-/** An overlay that was asked for as the app closed arrives after it, and would take the next tests' taps and back button. */
+/** Ionic's overlays, and the phone's own dialogs. */
+const OVERLAYS = 'body > [id^="ion-overlay-"], body > dialog';
+
+/**
+ * What a failed test leaves open, and an overlay that was asked for as the app closed and arrives after it: they would take
+ * the next tests' taps and back button.
+ */
 export function removeStrays(): void {
   for (const release of backClaims.splice(0)) release();
-  for (const overlay of document.querySelectorAll('body > [id^="ion-overlay-"]')) overlay.remove();
+  for (const overlay of document.querySelectorAll(OVERLAYS)) overlay.remove();
 }

@@ -3,6 +3,7 @@ import { FetchBackend, HttpBackend } from '@angular/common/http';
 import { type ApplicationRef, ErrorHandler, mergeApplicationConfig } from '@angular/core';
 import { createApplication } from '@angular/platform-browser';
 import { NavigationEnd, Router } from '@angular/router';
+import { scanner } from '@platform/scanner';
 import { EventNamespace, QuorvelSdk, type QuorvelTelemetry, TelemetryEventType } from '@sdk';
 import { shutDown } from '@sdk/testing/phone';
 import { AppComponent } from '@src/app/app.component';
@@ -95,6 +96,8 @@ export class Run {
   }
 
   async close(): Promise<void> {
+    // Its view and the camera are the phone's: they outlast the app.
+    scanner.stop();
     await shutDown(QuorvelSdk.instance);
     dropRequests();
     this.app.destroy();
