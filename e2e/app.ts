@@ -108,6 +108,12 @@ export class App {
     await expect.poll(queue, { timeout: 60_000 }).toEqual([]);
   }
 
+  async signOut(): Promise<void> {
+    await this.shell.openMenu();
+    await this.page.locator('.qv-side-menu').getByText(this.text('LOGOUT')).click();
+    await this.library.shown();
+  }
+
   /** The app is closed and opened again. */
   async restart(): Promise<void> {
     await this.page.close();

@@ -4,12 +4,6 @@ import { expect, test } from './fixtures';
 const activeUid = async (app: App) => (await app.ask((sdk) => sdk.profileService.getActiveProfileSession())).uid;
 const signedInUid = async (app: App) => (await app.ask((sdk) => sdk.authService.getSession()))?.userToken;
 
-async function signOut(app: App): Promise<void> {
-  await app.shell.openMenu();
-  await app.page.locator('.qv-side-menu').getByText(app.text('LOGOUT')).click();
-  await app.library.shown();
-}
-
 test('a guest signs in, out and in again, and meets the login form each time', async ({ guest: app }) => {
   const { page, shell, signInCard } = app;
   const guest = await activeUid(app);
@@ -29,7 +23,7 @@ test('a guest signs in, out and in again, and meets the login form each time', a
 
   // The login site doesn't hear of this sign-out, and keeps its cookie.
   await page.context().route('**/openid-connect/logout*', (route) => route.abort());
-  await signOut(app);
+  await app.signOut();
   expect([await activeUid(app), await signedInUid(app)]).toEqual([guest, undefined]);
 
   await shell.openTab('Profile');
@@ -40,7 +34,7 @@ test('a guest signs in, out and in again, and meets the login form each time', a
   await page.context().unrouteAll();
   await app.ask((sdk, uid) => sdk.profileService.deleteProfile(uid), guest);
   const loggedOut = page.waitForResponse(/logout/);
-  await signOut(app);
+  await app.signOut();
   await loggedOut;
   expect(await signedInUid(app)).toBeUndefined();
 

@@ -57,7 +57,8 @@ export class AppFiles {
   private fileOf(path: string): string | undefined {
     // The leading slash makes that no ".." leads out of the folder.
     const file = join(this.root, normalize(`/${path}`), path.endsWith('/') ? 'index.html' : '');
-    if (existsSync(file) && statSync(file).isFile()) return file;
+    const found = [file, `${file}.html`].find((name) => existsSync(name) && statSync(name).isFile());
+    if (found) return found;
     const index = join(this.root, 'index.html');
     return !extname(path) && existsSync(index) ? index : undefined;
   }

@@ -6,7 +6,7 @@ import { describe, expect, inject, test } from 'vitest';
 import type { Json } from './http';
 import { startSamplePlatform } from './server';
 import { shippedFiles } from './shipped-data';
-import { signToken } from './tokens';
+import { challengeOf, signToken } from './tokens';
 
 const platform = inject('platformUrl');
 const post = (path: string, body: unknown, headers = {}) =>
@@ -75,26 +75,31 @@ describe('tokens', () => {
 
   test('a sign-in returns to the app only, with a code that is good for one session', async () => {
     const realm = `${platform}/auth/realms/quorvel/protocol/openid-connect`;
-    const signIn = (redirect: string, password = 'namaste') =>
-      fetch(`${realm}/auth?redirect_uri=${encodeURIComponent(redirect)}`, {
+    const signIn = (redirect: string, password = 'namaste', challenge = '') =>
+      fetch(`${realm}/auth?redirect_uri=${encodeURIComponent(redirect)}&code_challenge=${challenge}`, {
         method: 'POST',
         body: new URLSearchParams({ username: 'arjun.verma', password }),
         redirect: 'manual',
       });
     expect((await signIn('https://elsewhere.example/oauth2callback')).status).toBe(400);
     expect((await signIn(`${platform}/oauth2callback`, 'wrong')).status).toBe(401);
-    const back = (await signIn(`${platform}/oauth2callback`)).headers.get('location')!;
-    const code = new URL(back, platform).searchParams.get('code')!;
-    const exchange = () =>
+    const codeFor = async (challenge?: string) => {
+      const reply = await signIn(`${platform}/oauth2callback`, undefined, challenge);
+      return new URL(reply.headers.get('location')!, platform).searchParams.get('code')!;
+    };
+    const exchange = (code: string, code_verifier = '') =>
       fetch(`${realm}/token`, {
         method: 'POST',
-        body: new URLSearchParams({ code, grant_type: 'authorization_code' }),
+        body: new URLSearchParams({ code, grant_type: 'authorization_code', code_verifier }),
       });
-    expect(await (await exchange()).json()).toMatchObject({
+    const code = await codeFor();
+    expect(await (await exchange(code)).json()).toMatchObject({
       access_token: expect.any(String),
       refresh_token: expect.any(String),
     });
-    expect((await exchange()).status).toBe(400);
+    expect((await exchange(code)).status).toBe(400);
+    expect((await exchange(await codeFor(challengeOf('right')), 'wrong')).status).toBe(400);
+    expect((await exchange(await codeFor(challengeOf('right')), 'right')).status).toBe(200);
   });
 });
 

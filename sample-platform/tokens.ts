@@ -1,4 +1,4 @@
-import { createHmac, timingSafeEqual } from 'node:crypto';
+import { createHash, createHmac, timingSafeEqual } from 'node:crypto';
 import type { Json } from './http';
 
 const part = (value: Json) => Buffer.from(JSON.stringify(value)).toString('base64url');
@@ -8,6 +8,9 @@ export function signToken(payload: Json, secret: string): string {
   const text = `${part({ alg: 'HS256', typ: 'JWT' })}.${part(payload)}`;
   return `${text}.${signature(text, secret)}`;
 }
+
+/** What a sign-in shows beforehand of the text that it will be asked for (PKCE, method S256). */
+export const challengeOf = (verifier: string): string => createHash('sha256').update(verifier).digest('base64url');
 
 /** The payload of a compact token, unchecked; undefined when it is none. */
 export function tokenPayload(token: string): Json | undefined {

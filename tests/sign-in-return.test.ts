@@ -7,7 +7,9 @@ import { text } from 'node:stream/consumers';
 import { chromium, type Page } from '@playwright/test';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { esbuild, serviceWorker } from '../tools/pages.mjs';
+import { returnPage } from '../tools/return-page.mjs';
 import { launchOptions } from '../tools/setup.mjs';
+import { dictionary } from '../tools/texts.mjs';
 
 const SECRET = 'refresh-token-that-nobody-may-find';
 const TOKENS = { access_token: `e30.${btoa('{"sub":"user-1"}')}.x`, refresh_token: SECRET };
@@ -15,13 +17,17 @@ const TOKENS = { access_token: `e30.${btoa('{"sub":"user-1"}')}.x`, refresh_toke
 /** An app of one button, with the SDK's own sign-in. `signIn(page)` begins at that page of the provider. */
 const appScript = (provider: string) => `
   import { of } from 'rxjs';
-  import { ApiServiceImpl, WebviewLoginSessionProvider } from './sdk';
+  import { ApiServiceImpl, SignInUnderWay, WebviewLoginSessionProvider } from './sdk';
   const redirectUrl = location.origin + '/oauth2callback';
   const user_authentication = { redirectUrl, authUrl: '/oidc' };
   const api_authentication = { channelId: 'channel', producerId: 'app' };
   const sdkConfig = { platform: 'native', apiConfig: { host: '${provider}', user_authentication, api_authentication } };
   const apiService = new ApiServiceImpl(sdkConfig, { getDeviceID: () => 'device' }, { emit() {} });
-  const sdk = { sdkConfig, apiService, telemetryService: { buildContext: () => of({}) } };
+  const sharedPreferences = {
+    getString: (key) => of(localStorage[key]),
+    putString: (key, value) => of(void (localStorage[key] = value)),
+  };
+  const sdk = { sdkConfig, apiService, sharedPreferences, telemetryService: { buildContext: () => of({}) } };
   const rule = (type, path, key) => ({ type, when: { host: location.origin, path, params: [{ key, resolveTo: key }] } });
   const rules = [rule('password', '/oauth2callback', 'code'), rule('google', '/onwards', 'googleRedirectUrl')];
   window.signIn = (path) => {
@@ -29,6 +35,8 @@ const appScript = (provider: string) => `
     const session = new WebviewLoginSessionProvider({ target, return: rules }, undefined, undefined, sdk).provide();
     window.outcome = session.catch(({ code }) => ({ code }));
   };
+  window.takeUp = () => new SignInUnderWay(sdk).takeUp();
+  document.documentElement.lang = 'ur';
   navigator.serviceWorker.register('/sw.js');`;
 
 const servers: Server[] = [];
@@ -54,7 +62,7 @@ const answerAsProvider: RequestListener = (request, response) => {
   const back = searchParams.get('redirect_uri')!;
   switch (`${request.method} ${pathname}`) {
     case 'POST /oidc/auth':
-      return redirect(back, { code: 'the-code' });
+      return redirect(back, { code: 'the-code', state: searchParams.get('state')! });
     case 'POST /oidc/token':
       return void text(request).then((body) => {
         const { code, redirect_uri } = Object.fromEntries(new URLSearchParams(body));
@@ -64,6 +72,10 @@ const answerAsProvider: RequestListener = (request, response) => {
     case 'GET /to/echoing':
     case 'GET /to/plain':
       return redirect(`${app}/onwards`, { googleRedirectUrl: provider + pathname.slice('/to'.length) });
+    case 'GET /cut-off':
+      return page(form, { 'Cross-Origin-Opener-Policy': 'same-origin' });
+    case 'POST /cut-off':
+      return redirect(back, { code: 'the-code', state: searchParams.get('state')! });
     case 'GET /echoing':
       return page(form, { 'Referrer-Policy': 'no-referrer' });
     case 'POST /echoing':
@@ -84,6 +96,7 @@ beforeAll(async () => {
     '/': '<script type="module" src="/app.js"></script>',
     '/app.js': script.outputFiles[0].text,
     '/sw.js': worker.outputFiles[0].text,
+    '/oauth2callback.html': returnPage(),
   };
   app = await serve('127.0.0.1', ({ url }, response) => {
     const type = url!.endsWith('.js') ? 'text/javascript' : 'text/html';
@@ -116,7 +129,7 @@ async function beginSignIn(path: string, serviceWorkers: 'allow' | 'block' = 'al
     const holding = paths.filter((path) => isFile(path) && readFileSync(path).includes(SECRET));
     return [...visited.filter((url) => url.includes(SECRET)), ...holding];
   };
-  return { phone, popUp, traces, outcome: () => page.evaluate('outcome') };
+  return { phone, page, popUp, traces, outcome: () => page.evaluate('outcome') };
 }
 
 const goOn = (popUp: Page) => popUp.evaluate(() => document.forms[0].submit());
@@ -151,3 +164,25 @@ test.each(['/oidc/auth', '/to/plain'])(
     expect(await outcome()).toEqual({ code: 'INTERRUPT_ERROR' });
   },
 );
+
+test('an app that was loaded anew meanwhile takes up the sign-in, whose page leads the user back to it', async () => {
+  const { page, popUp } = await beginSignIn('/oidc/auth');
+  await page.reload();
+  await goOn(popUp);
+  await popUp.getByText(dictionary('ur')['SIGN_IN_UNHEARD']).waitFor();
+  expect(popUp.url()).toBe(`${app}/oauth2callback`);
+  const closed = popUp.waitForEvent('close');
+  expect(await page.evaluate('takeUp()')).toEqual({ ...TOKENS, userToken: 'user-1' });
+  await closed;
+  expect(await page.evaluate('takeUp()')).toBeUndefined();
+});
+
+test('a window that its site has cut off from the app seems to be closed, and signs the user in all the same', async () => {
+  const { page, popUp, outcome } = await beginSignIn('/cut-off');
+  expect(await outcome()).toEqual({ code: 'INTERRUPT_ERROR' });
+  const session = page.evaluate('takeUp()');
+  const closed = popUp.waitForEvent('close');
+  await goOn(popUp);
+  expect(await session).toEqual({ ...TOKENS, userToken: 'user-1' });
+  await closed;
+});

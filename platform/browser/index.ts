@@ -36,6 +36,7 @@ function openOutside(address: string): BrowserWindow {
 /** What the app holds of a window that isn't its own: nothing. */
 const OUTSIDE: BrowserWindow = {
   onLoadStart: () => () => undefined,
+  tellsOf: () => false,
   onExit: () => () => undefined,
   navigate: () => undefined,
   close: () => undefined,

@@ -1,5 +1,5 @@
 import { webAddress } from './address';
-import { PAGE_MESSAGE, RETURN_PATH } from './return';
+import { PAGE_MESSAGE, RETURN_LANGUAGE, RETURN_PATH } from './return';
 import type { ReservedWindow } from './types';
 import { WatchedWindow } from './watched-window';
 
@@ -52,6 +52,7 @@ export class PopUp extends WatchedWindow {
     super();
     this.seen = PopUp.spare && pageOf(PopUp.spare);
     this.window = isForeign ? openForeign(url, SIZE) : (PopUp.takeSpare(url) ?? openWindow(url, SIZE));
+    localStorage.setItem(RETURN_LANGUAGE, document.documentElement.lang);
     this.glances = setInterval(() => this.glance(), GLANCE);
     window.addEventListener('message', this.hear);
   }
@@ -135,6 +136,9 @@ export class FreshLoginPopUp extends PopUp {
 
 function withLoginPrompt(url: string): string {
   const address = new URL(webAddress(url));
-  if (!address.searchParams.has('prompt')) address.search += `${address.search ? '&' : ''}prompt=login`;
+  // A platform may ask for more than that, such as "consent", which some servers want before they give a refresh token.
+  const prompts = new Set(address.searchParams.get('prompt')?.match(/\S+/g)).add('login');
+  address.searchParams.set('prompt', [...prompts].join(' '));
+  address.search = address.searchParams.toString().replaceAll('+', '%20');
   return address.href;
 }

@@ -1,6 +1,7 @@
 import { webAddress } from './address';
+import { offeredReturn } from './offered-return';
 import { PopUp } from './pop-up';
-import { type OfferedReturn, RETURN_CHANNEL } from './return';
+import type { OfferedReturn } from './return';
 import { WindowClosedError } from './types';
 
 /** Shows a provider's sign-in and answers the query of the address to which it returns. */
@@ -11,21 +12,18 @@ export async function untilReturn(url: string): Promise<string> {
   const isEnd = ({ origin, pathname }: URL) => !end || end === origin + pathname;
 
   const tab = new PopUp(start.href, false);
-  const offers = new BroadcastChannel(RETURN_CHANNEL);
-  try {
-    return await new Promise<string>((resolve, reject) => {
-      tab.onExit(() => reject(new WindowClosedError()));
-      tab.onLoadStart((loaded) => {
-        if (isEnd(new URL(loaded))) resolve(new URL(loaded).search.slice(1));
-      });
-      offers.onmessage = ({ data }: MessageEvent<OfferedReturn | string>) => {
-        if (typeof data === 'string' || !isEnd(new URL(data.url)) || !belongsTo(start, data)) return;
-        offers.postMessage(data.id);
-        resolve(new URL(data.url).search.slice(1));
-      };
+  const over = new AbortController();
+  const seen = new Promise<string>((resolve, reject) => {
+    tab.onExit(() => reject(new WindowClosedError()));
+    tab.onLoadStart((loaded) => {
+      if (isEnd(new URL(loaded))) resolve(new URL(loaded).search.slice(1));
     });
+  });
+  const offered = offeredReturn((offer) => isEnd(new URL(offer.url)) && belongsTo(start, offer), over.signal);
+  try {
+    return await Promise.race([seen, offered]);
   } finally {
-    offers.close();
+    over.abort();
     tab.close();
   }
 }

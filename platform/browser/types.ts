@@ -1,6 +1,8 @@
 export interface BrowserWindow {
-  /** Reports the address of each page that begins to load, as far as the window may tell it: pages of the app's own origin do. */
+  /** Reports the address of each page that begins to load, as far as the window tells of its origin. */
   onLoadStart(listener: (url: string) => void): () => void;
+  /** A browser tells of the app's own origin only. */
+  tellsOf(origin: string): boolean;
   onExit(listener: () => void): () => void;
   navigate(url: string): void;
   close(): void;

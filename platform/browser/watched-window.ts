@@ -10,6 +10,10 @@ export abstract class WatchedWindow implements BrowserWindow {
     return () => this.loadListeners.delete(listener);
   }
 
+  tellsOf(origin: string): boolean {
+    return origin === location.origin;
+  }
+
   onExit(listener: () => void): () => void {
     this.exitListeners.add(listener);
     return () => this.exitListeners.delete(listener);

@@ -4,20 +4,23 @@ import type { Account, Accounts } from '../accounts';
 import { PASSWORD, TEACHER_IDS } from '../data/accounts';
 import { Refusal, Reply, type Call, type Json, type Route } from '../http';
 import { escapeHtml, page } from '../pages';
+import { challengeOf } from '../tokens';
 
 /** The web pages of signing in, and the calls that turn their results into tokens. */
 export function signInRoutes(accounts: Accounts, credentials: Credentials): Route[] {
   /** What a finished sign-in page leaves for the app to collect, once. */
-  const tickets = new Map<string, string>();
-  const ticket = (account: Account): string => {
+  const tickets = new Map<string, { userId: string; challenge: string | null }>();
+  const ticket = (account: Account, call: Call): string => {
     const id = randomUUID();
-    tickets.set(id, account.id);
+    tickets.set(id, { userId: account.id, challenge: call.url.searchParams.get('code_challenge') });
     return id;
   };
-  const collect = (id: unknown, now: number): Reply => {
-    const userId = tickets.get(String(id));
+  /** A sign-in that began with a challenge is only for who knows its answer. */
+  const collect = (id: unknown, now: number, verifier?: unknown): Reply => {
+    const { userId, challenge } = tickets.get(String(id)) ?? {};
     tickets.delete(String(id));
-    if (!userId) return new Reply(400, { error: 'invalid_grant', error_description: 'The code is not valid.' });
+    if (!userId || (challenge && challenge !== challengeOf(String(verifier))))
+      return new Reply(400, { error: 'invalid_grant', error_description: 'The code is not valid.' });
     return new Reply(200, credentials.session(userId, now));
   };
 
@@ -31,7 +34,7 @@ export function signInRoutes(accounts: Accounts, credentials: Credentials): Rout
       (call) => {
         const known = visitors.get(visitorOf(call));
         if (!known || call.url.searchParams.get('prompt') === 'login') return signInPage(call);
-        return redirect(call, returnAddress(call), { code: ticket(known) });
+        return redirect(call, returnAddress(call), { code: ticket(known, call) });
       },
     ],
     [
@@ -47,7 +50,7 @@ export function signInRoutes(accounts: Accounts, credentials: Credentials): Rout
         }
         const visitor = randomUUID();
         visitors.set(visitor, account);
-        const reply = redirect(call, returnAddress(call), { code: ticket(account) });
+        const reply = redirect(call, returnAddress(call), { code: ticket(account, call) });
         reply.headers['Set-Cookie'] = `visitor=${visitor}; Path=${REALM}; HttpOnly; SameSite=Lax`;
         return reply;
       },
@@ -57,7 +60,7 @@ export function signInRoutes(accounts: Accounts, credentials: Credentials): Rout
       'open',
       ({ json, now }) => {
         if (json['grant_type'] !== 'authorization_code') return new Reply(400, { error: 'unsupported_grant_type' });
-        return collect(json['code'], now);
+        return collect(json['code'], now, json['code_verifier']);
       },
     ],
     [
@@ -68,8 +71,6 @@ export function signInRoutes(accounts: Accounts, credentials: Credentials): Rout
         return redirect(call, returnAddress(call), {});
       },
     ],
-    // The app answers this address itself, once its service worker runs.
-    [`GET ${RETURN_PATH}`, 'open', () => page('Done', '<h1>Done</h1><p>You can close this window.</p>')],
     ['GET /sign-in/exit', 'open', () => page('Cancelled', '<h1>Cancelled</h1><p>You can close this window.</p>')],
     ['GET /sign-in/help', 'open', (call) => helpPage(call)],
 
@@ -114,7 +115,7 @@ export function signInRoutes(accounts: Accounts, credentials: Credentials): Rout
           return redirect(call, '/sso/sign-in/error', { error_message: 'The state does not know this teacher id.' });
         // The second teacher has an account of her own already, which takes over the one of the state.
         if (teacher === TEACHER_IDS[1]) return redirect(call, '/sso/sign-in/merge', { payload: teacher });
-        return redirect(call, '/sso/sign-in/success', { id: ticket(account) });
+        return redirect(call, '/sso/sign-in/success', { id: ticket(account, call) });
       },
     ],
     ['GET /sso/sign-in/success', 'open', () => page('Done', '<h1>Done</h1><p>You can close this window.</p>')],

@@ -66,6 +66,16 @@ describe('a refresh', () => {
     expect(calls[0].headers.get('Content-Type')).toBe('application/x-www-form-urlencoded');
   });
 
+  it.each([[undefined], ['new']])('keeps the proof for the sign-out, unless the server sends %s', async (id_token) => {
+    const { auth } = startScripted(() => [200, { result: { ...sessionOf('renewed'), id_token } }]);
+    await firstValueFrom(auth.setSession(provider({ ...sessionOf('old'), id_token: 'old' })));
+    await firstValueFrom(auth.refreshSession());
+    expect(await firstValueFrom(auth.getSession())).toEqual({
+      ...sessionOf('renewed'),
+      id_token: id_token ?? 'old',
+    });
+  });
+
   it.each<[string, Reply, object, ErrorEventType[]]>([
     [
       'refuses',

@@ -64,13 +64,15 @@ export class AuthServiceImpl implements AuthService {
   }
 
   private async exchangeTokens(): Promise<void> {
-    const refreshToken = (await this.readSession())?.refresh_token;
+    const session = await this.readSession();
+    const refreshToken = session?.refresh_token;
     if (!refreshToken) throw new NoActiveSessionError('No Active Sessions found');
     if (this.refusal?.refreshToken === refreshToken && Date.now() - this.refusal.time < REFUSAL_HOLDS_MS) {
       throw this.refusal.error;
     }
     try {
-      const renewed = await this.requestSession(refreshToken);
+      // Not every server sends a new id token with it.
+      const renewed = { id_token: session.id_token, ...(await this.requestSession(refreshToken)) };
       await this.inTurn(async () => {
         await this.requireActive(refreshToken);
         await this.startSession(renewed);

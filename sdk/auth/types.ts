@@ -7,6 +7,8 @@ export interface OAuthSession {
   refresh_token: string;
   /** The user's id on the platform. */
   userToken: string;
+  /** Tells the login site whose session a sign-out ends. Standard servers send it when the scope holds "openid". */
+  id_token?: string;
 }
 
 /** Obtains a session, as a rule by a sign-in page. */
@@ -67,9 +69,15 @@ export interface WebviewSessionProviderConfig {
   return: WebviewReturnRule[];
 }
 
+/** Its message is the key of a text, or what the server says. */
 export class SignInError extends SdkError {
-  constructor(message: string) {
+  /** What the text names, for those who run the login site. */
+  readonly detail?: string;
+
+  constructor(message: string, { detail, cause }: { detail?: string; cause?: unknown } = {}) {
     super(message, 'SIGN_IN_ERROR');
+    this.detail = detail;
+    this.cause = cause;
   }
 }
 

@@ -1,6 +1,7 @@
 import { firstValueFrom } from 'rxjs';
 import { HttpRequestType, Request } from '../api/types';
 import { EventNamespace } from '../events/types';
+import { CLIENT_ID } from './code-request';
 import type { Capture, Values } from './return-rules';
 import { AuthEventType, type OAuthSession, type WebviewSessionProviderConfig } from './types';
 import { WebviewBaseSessionProvider, type SignInServices } from './webview-base-session-provider';
@@ -19,7 +20,7 @@ export class WebviewAutoMergeSessionProvider extends WebviewBaseSessionProvider 
 
   async provide(): Promise<OAuthSession> {
     const { target, return: rules } = this.autoMergeConfig;
-    const params = { ...(await this.targetParams(target.params)), ...this.captured };
+    const params = await this.targetParams(target.params, this.captured);
     this.runner.redirectTo({ host: target.host, path: target.path, params });
     return this.follow(rules, {
       password: async (capture) => this.merge(capture, await this.passwordSession(capture)),
@@ -37,7 +38,7 @@ export class WebviewAutoMergeSessionProvider extends WebviewBaseSessionProvider 
         'x-authenticated-user-token': session.access_token,
         'x-authenticated-user-data': payload,
       })
-      .withParameters({ client_id: 'android' })
+      .withParameters({ client_id: CLIENT_ID })
       .build();
     let type = AuthEventType.AUTO_MIGRATE_SUCCESS;
     try {

@@ -1,8 +1,14 @@
+import { RETURN_PATH } from '@platform/browser/return';
 import { firstValueFrom } from 'rxjs';
-import { HttpRequestType, HttpSerializer, Request } from '../api/types';
+import { HttpRequestType, Request } from '../api/types';
 import { QuorvelSdk } from '../quorvel-sdk';
+import { exchangeCode, requestSession } from './code-exchange';
+import { codeParams, newCodeRequest, type CodeRequest } from './code-request';
 import type { Capture, Values } from './return-rules';
+import { notSetUp, refusal } from './sign-in-faults';
+import { toSession } from './token-reply';
 import {
+  InterruptError,
   ParamNotCapturedError,
   SignInError,
   type OAuthSession,
@@ -10,20 +16,22 @@ import {
   type WebviewParam,
   type WebviewReturnRule,
 } from './types';
-import { parseUserTokenFromAccessToken } from './user-token';
 import type { WebviewRunner } from './webview-runner';
 
-export type SignInServices = Pick<QuorvelSdk, 'sdkConfig' | 'apiService' | 'eventsBusService' | 'telemetryService'>;
+/** The type of the rule for `error=…`, which every standard server knows and no configuration names. */
+const REFUSAL = 'refusal';
+
+export type SignInServices = Pick<
+  QuorvelSdk,
+  'sdkConfig' | 'apiService' | 'eventsBusService' | 'telemetryService' | 'sharedPreferences'
+>;
 
 /** What to do when a rule of a type has matched. */
 export type RuleActions = Record<string, (capture: Capture) => Promise<OAuthSession>>;
 
-type Tokens = Partial<Pick<OAuthSession, 'access_token' | 'refresh_token'>>;
-
 /** What the sign-ins on the platform's pages share. They can be built once the SDK has been initialised. */
 export abstract class WebviewBaseSessionProvider implements SessionProvider {
-  /** Where the first page was told to return to. The exchange of its code has to name the same address. */
-  private redirectUri?: string;
+  protected asked!: CodeRequest;
 
   constructor(
     protected readonly runner: WebviewRunner,
@@ -33,41 +41,46 @@ export abstract class WebviewBaseSessionProvider implements SessionProvider {
   /** Fails with `SignInError`, or with `InterruptError` when the user gave up. */
   abstract provide(): Promise<OAuthSession>;
 
-  /** Acts on the first page that fulfils a rule whose type has an action. */
+  /** Acts on the first page that fulfils a rule whose type has an action, or that says why nobody is signed in. */
   protected async follow(rules: WebviewReturnRule[], actions: RuleActions): Promise<OAuthSession> {
-    const capture = await this.runner.capture(rules.filter((rule) => Object.hasOwn(actions, rule.type)));
-    return actions[capture.rule.type](capture);
+    const known = rules.filter((rule) => Object.hasOwn(actions, rule.type));
+    const told = known.filter(({ when }) => this.runner.tellsOf(when.host));
+    if (!told.length) {
+      this.runner.closeWebview();
+      throw notSetUp('config/login');
+    }
+    const capture = await this.runner.capture([this.refusalRule(), ...told]).catch((error) => {
+      // The user may have come to the end of a way that leads past the app, and then there was nothing left but to close it.
+      const isLost = error instanceof InterruptError && told.length < known.length;
+      throw isLost ? new SignInError('SIGN_IN_NOT_RETURNED') : error;
+    });
+    if (capture.rule.type !== REFUSAL) return actions[capture.rule.type](capture);
+    this.runner.closeWebview();
+    throw refusal(capture.captured['error']);
   }
 
-  /** The configured parameters of a first page, and which app it is that asks. */
-  protected async targetParams(params: WebviewParam[]): Promise<Values> {
+  private refusalRule(): WebviewReturnRule {
+    const { origin, pathname } = new URL(this.asked.redirectUri);
+    return { type: REFUSAL, when: { host: origin, path: pathname, params: [{ key: 'error', resolveTo: 'error' }] } };
+  }
+
+  /** The configured parameters of a first page, which app it is that asks, and what proves it when it fetches the tokens. */
+  protected async targetParams(params: WebviewParam[], more: Values = {}): Promise<Values> {
     const { pdata } = await firstValueFrom(this.sdk.telemetryService.buildContext());
     const configured = Object.fromEntries(params.map(({ key, value }) => [key, value]));
-    this.redirectUri = configured['redirect_uri'];
-    return { ...configured, pdata: JSON.stringify(pdata) };
+    this.asked = newCodeRequest(configured['redirect_uri'] ?? `${this.sdk.sdkConfig.apiConfig.host}${RETURN_PATH}`);
+    return { ...configured, pdata: JSON.stringify(pdata), ...more, ...codeParams(this.asked) };
   }
 
-  protected async passwordSession({ captured }: Capture): Promise<OAuthSession> {
+  protected async passwordSession({ captured, extras }: Capture): Promise<OAuthSession> {
     this.runner.closeWebview();
-    const { host, user_authentication } = this.sdk.sdkConfig.apiConfig;
-    return this.requestSession(
-      new Request.Builder()
-        .withType(HttpRequestType.POST)
-        .withPath(`${user_authentication.authUrl}/token`)
-        .withSerializer(HttpSerializer.URLENCODED)
-        .withBody({
-          redirect_uri: this.redirectUri ?? `${host}/oauth2callback`,
-          code: captured['code'],
-          grant_type: 'authorization_code',
-          client_id: 'android',
-        })
-        .build(),
-    );
+    return exchangeCode(this.sdk, this.asked, { ...extras, ...captured });
   }
 
   protected async stateSession({ captured }: Capture): Promise<OAuthSession> {
     this.runner.closeWebview();
-    return this.requestSession(
+    return requestSession(
+      this.sdk.apiService,
       new Request.Builder()
         .withType(HttpRequestType.GET)
         .withPath('/v1/sso/create/session')
@@ -85,17 +98,6 @@ export abstract class WebviewBaseSessionProvider implements SessionProvider {
     const { redirectUrl } = this.sdk.sdkConfig.apiConfig.user_authentication;
     const params = { ...extras, redirect_uri: redirectUrl, error_callback: redirectUrl };
     for (const [name, value] of Object.entries(params)) address.searchParams.set(name, value);
-    const returned = await this.runner.launchCustomTab(address.href);
-    return toSession(returned, returned['error_message']);
+    return toSession(await this.runner.launchCustomTab(address.href));
   }
-
-  private async requestSession(request: Request): Promise<OAuthSession> {
-    const reply = await firstValueFrom(this.sdk.apiService.fetch<Tokens>(request)).catch(() => undefined);
-    return toSession(reply?.body ?? {});
-  }
-}
-
-function toSession({ access_token, refresh_token }: Tokens, error?: string): OAuthSession {
-  if (!access_token || !refresh_token) throw new SignInError(error || 'Server Error');
-  return { access_token, refresh_token, userToken: parseUserTokenFromAccessToken(access_token) };
 }

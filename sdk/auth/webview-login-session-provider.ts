@@ -1,5 +1,12 @@
 import type { Capture, Values } from './return-rules';
-import { SignInError, type OAuthSession, type WebviewReturnRule, type WebviewSessionProviderConfig } from './types';
+import { SignInUnderWay } from './sign-in-under-way';
+import {
+  InterruptError,
+  SignInError,
+  type OAuthSession,
+  type WebviewReturnRule,
+  type WebviewSessionProviderConfig,
+} from './types';
 import { WebviewAutoMergeSessionProvider } from './webview-auto-merge-session-provider';
 import { WebviewBaseSessionProvider, type SignInServices } from './webview-base-session-provider';
 import { WebviewRunner } from './webview-runner';
@@ -8,6 +15,8 @@ const RESET_PAUSE_MS = 500;
 
 /** Signs a user in on the platform's own pages. */
 export class WebviewLoginSessionProvider extends WebviewBaseSessionProvider {
+  private readonly underWay: SignInUnderWay;
+
   constructor(
     private readonly loginConfig: WebviewSessionProviderConfig,
     private readonly autoMergeConfig: WebviewSessionProviderConfig,
@@ -15,15 +24,25 @@ export class WebviewLoginSessionProvider extends WebviewBaseSessionProvider {
     sdk?: SignInServices,
   ) {
     super(webviewRunner, sdk);
+    this.underWay = new SignInUnderWay(this.sdk);
   }
 
-  provide(): Promise<OAuthSession> {
-    return this.signIn({});
+  async provide(): Promise<OAuthSession> {
+    try {
+      const session = await this.signIn({});
+      await this.underWay.forget();
+      return session;
+    } catch (error) {
+      // A window that only seems to be closed may still come back.
+      if (!(error instanceof InterruptError)) await this.underWay.forget();
+      throw error;
+    }
   }
 
   private async signIn(resetParams: Values): Promise<OAuthSession> {
     const { target, return: rules } = this.loginConfig;
     const params = { ...resetParams, ...(await this.targetParams(target.params)) };
+    await this.underWay.remember(this.asked);
     this.runner.launchWebview({ host: target.host, path: target.path, params });
     return this.follow(rules.map(narrowReset), {
       password: (capture) => this.passwordSession(capture),

@@ -36,6 +36,11 @@ export class WebviewRunner {
     this.inAppBrowser = undefined;
   }
 
+  /** Whether the window tells of pages at this origin: a way that ends on another one never comes to an end here. */
+  tellsOf(host: string): boolean {
+    return this.browser.tellsOf(host);
+  }
+
   /** Waits for the first page that fulfils one of the rules. Fails with `InterruptError` when the user closes the window. */
   capture(rules: WebviewReturnRule[]): Promise<Capture> {
     const browser = this.browser;

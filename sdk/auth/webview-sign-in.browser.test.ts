@@ -30,6 +30,7 @@ function standInWindow() {
     window: {
       onLoadStart: listenTo(loads),
       onExit: listenTo(exits),
+      tellsOf: (origin: string) => origin === HOST,
       navigate: (url: string) => visited.push(url),
       close,
     },
@@ -71,16 +72,36 @@ const merge = config('/merge-login', password, rule('exit', '/exit'));
 
 const tokens = { access_token: accessTokenOf('user-1'), refresh_token: 'refresh' };
 const session = { ...tokens, userToken: 'user-1' };
-const PDATA = encodeURIComponent('{"id":"dev.app"}');
+const PDATA = '{"id":"dev.app"}';
+/** What the window was sent to, by its number: the page and its parameters. */
+const visited = (index: number) => {
+  const { origin, pathname, searchParams } = new URL(browser.visited[index]);
+  return { page: origin + pathname, params: Object.fromEntries(searchParams) };
+};
+const proof = { state: expect.any(String), code_challenge: expect.any(String), code_challenge_method: 'S256' };
+const hashOf = async (text: string) => {
+  const hash = new Uint8Array(await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text)));
+  return btoa(String.fromCharCode(...hash))
+    .replaceAll('+', '-')
+    .replaceAll('/', '_')
+    .replace('=', '');
+};
 
-function start(answer: (call: Call) => Reply = () => [200, tokens]) {
-  const { api, eventsBus, sdkConfig, calls, events } = startScripted(answer);
+function start(answer: (call: Call) => Reply = () => [200, tokens], loginConfig = login) {
+  const { api, eventsBus, sdkConfig, preferences, calls, events } = startScripted(answer);
   const telemetryService = { buildContext: () => of({ pdata: { id: 'dev.app' } }) } as unknown as SdkTelemetryService;
-  const services = { sdkConfig, apiService: api, eventsBusService: eventsBus, telemetryService };
+  const services = {
+    sdkConfig,
+    apiService: api,
+    eventsBusService: eventsBus,
+    telemetryService,
+    sharedPreferences: preferences,
+  };
   return {
     calls,
     events,
-    login: () => new WebviewLoginSessionProvider(login, config('/merge-login', password), runner(), services).provide(),
+    login: () =>
+      new WebviewLoginSessionProvider(loginConfig, config('/merge-login', password), runner(), services).provide(),
     mergeAccount: () => new WebviewManualMergeSessionProvider(merge, runner(), services).provide(),
   };
 }
@@ -99,14 +120,29 @@ describe('signing in', () => {
     const signIn = login();
     await visit('/elsewhere?code=1', '/done', '/done?code=secret+code');
     expect(await signIn).toEqual(session);
-    expect(browser.visited).toEqual([`${HOST}/login?client_id=android&pdata=${PDATA}`, 'closed']);
+    expect(visited(0)).toEqual({ page: `${HOST}/login`, params: { client_id: 'android', pdata: PDATA, ...proof } });
+    expect(browser.visited.slice(1)).toEqual(['closed']);
     expect(calls).toMatchObject([{ method: 'POST', path: '/auth/realms/quorvel/protocol/openid-connect/token' }]);
-    expect(Object.fromEntries(new URLSearchParams(calls[0].body))).toEqual({
+    const { code_verifier, ...form } = Object.fromEntries(new URLSearchParams(calls[0].body));
+    expect(form).toEqual({
       redirect_uri: `${HOST}/oauth2callback`,
       code: 'secret code',
       grant_type: 'authorization_code',
       client_id: 'android',
     });
+    expect(await hashOf(code_verifier)).toBe(visited(0).params['code_challenge']);
+  });
+
+  it.each([
+    ['sent back', (state: string) => state, true],
+    ["somebody else's", () => 'other', false],
+  ])('takes a code whose state is %s: %s', async (_, answer, isTaken) => {
+    const { calls, login } = start();
+    const signIn = login().catch((error) => error);
+    await vi.waitFor(() => expect(browser.isWatched()).toBe(true));
+    browser.load(`${HOST}/done?code=1&state=${answer(visited(0).params['state'])}`);
+    expect(await signIn).toMatchObject(isTaken ? session : { code: 'SIGN_IN_ERROR' });
+    expect(calls).toHaveLength(isTaken ? 1 : 0);
   });
 
   it('by a state takes the session that the platform has prepared', async () => {
@@ -117,16 +153,28 @@ describe('signing in', () => {
     expect(calls).toMatchObject([{ method: 'GET', path: '/v1/sso/create/session?id=42' }]);
   });
 
-  it.each<[string, string, Reply, string]>([
+  const noJwt = { access_token: 'opaque', refresh_token: 'refresh' };
+  it.each<[string, string, Reply, string, string?]>([
     ['names its reason', '/state-error?error_message=Unknown+teacher', [200, {}], 'Unknown teacher'],
     ['names none', '/state-error?error_message=', [200, {}], 'Server Error'],
     ['refuses the code', '/done?code=1', [400, { error: 'invalid_grant' }], 'Server Error'],
-    ['leaves out a token', '/done?code=1', [200, { access_token: 'a' }], 'Server Error'],
-  ])('fails when the platform %s', async (_, page, reply, message) => {
+    ['sends no tokens', '/done?code=1', [200, {}], 'Server Error'],
+    [
+      'sends nothing to refresh with',
+      '/done?code=1',
+      [200, { access_token: tokens.access_token }],
+      'SIGN_IN_INCOMPLETE',
+      'refresh_token',
+    ],
+    ['does not say who it is', '/done?code=1', [200, noJwt], 'SIGN_IN_INCOMPLETE', 'access_token (JWT, sub)'],
+    ['lets nobody in', '/oauth2callback?error=access_denied&state=s', [200, {}], 'SIGN_IN_REFUSED'],
+    ['is overloaded', '/oauth2callback?error=temporarily_unavailable', [200, {}], 'SIGN_IN_TRY_LATER'],
+    ['does not know us', '/oauth2callback?error=invalid_scope', [200, {}], 'SIGN_IN_NOT_SET_UP', 'invalid_scope'],
+  ])('fails when the platform %s', async (_, page, reply, message, detail) => {
     const { login } = start(() => reply);
     const signIn = login();
     visit(page);
-    await expect(signIn).rejects.toMatchObject({ code: 'SIGN_IN_ERROR', message });
+    await expect(signIn).rejects.toMatchObject({ code: 'SIGN_IN_ERROR', message, detail });
     expect(browser.visited.at(-1)).toBe('closed');
   });
 
@@ -143,13 +191,29 @@ describe('signing in', () => {
     const signIn = login();
     await visit('/login?client_id=portal&automerge=1', '/login?client_id=portal&hint=a%26b&pdata=old', '/done?code=1');
     expect(await signIn).toEqual(session);
-    const [, closed, second] = browser.visited;
-    expect(closed).toBe('closed');
-    expect(Object.fromEntries(new URL(second).searchParams)).toEqual({
-      hint: 'a&b',
-      pdata: '{"id":"dev.app"}',
-      client_id: 'android',
-    });
+    expect(browser.visited[1]).toBe('closed');
+    expect(visited(2).params).toEqual({ hint: 'a&b', pdata: PDATA, client_id: 'android', ...proof });
+  });
+});
+
+describe('a platform at another address than the app', () => {
+  const elsewhere = (type: string): WebviewReturnRule => ({
+    type,
+    when: { host: 'https://elsewhere.example', path: '/done', params: [] },
+  });
+
+  it('is told that its way by a password ends where the app can not see it', async () => {
+    const { login } = start(undefined, config('/login', elsewhere('password'), elsewhere('state')));
+    await expect(login()).rejects.toMatchObject({ message: 'SIGN_IN_NOT_SET_UP', detail: 'config/login' });
+    expect(browser.visited.at(-1)).toBe('closed');
+  });
+
+  it('has ways that end nowhere, and whoever closes the window there learns why', async () => {
+    const { login } = start(undefined, config('/login', password, elsewhere('state')));
+    const signIn = login();
+    await visit('/elsewhere');
+    browser.close();
+    await expect(signIn).rejects.toMatchObject({ message: 'SIGN_IN_NOT_RETURNED' });
   });
 });
 
@@ -190,7 +254,8 @@ describe('accounts to be merged', () => {
     const signIn = login();
     await visit('/merge?payload=signed', '/done?code=1');
     expect(await signIn).toEqual(session);
-    expect(browser.visited[1]).toBe(`${HOST}/merge-login?client_id=android&pdata=${PDATA}&payload=signed`);
+    const params = { client_id: 'android', pdata: PDATA, payload: 'signed', ...proof };
+    expect(visited(1)).toEqual({ page: `${HOST}/merge-login`, params });
     expect(calls.at(-1)!.path).toBe('/migrate/user/account?client_id=android');
     expect(calls.at(-1)!.headers.get('x-authenticated-user-token')).toBe(tokens.access_token);
     expect(calls.at(-1)!.headers.get('x-authenticated-user-data')).toBe('signed');

@@ -115,7 +115,8 @@ export interface ProfileImportResponse {
   failed: number;
 }
 export interface MergeServerProfilesRequest {
-  from: { userId: string; accessToken: string };
+  /** The `idToken` ends the session that the login site keeps of this account. */
+  from: { userId: string; accessToken: string; idToken?: string };
   to: { userId: string; accessToken: string };
 }
 

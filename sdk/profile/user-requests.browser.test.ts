@@ -93,7 +93,7 @@ it('merges accounts and signs the browser out, whether or not the merge succeede
   const openedPage = () => {
     const frame = document.querySelector('iframe[hidden]');
     frame?.remove();
-    return frame?.getAttribute('src');
+    return decodeURIComponent(frame?.getAttribute('src') ?? '');
   };
   const logout = expect.stringMatching(/openid-connect\/logout\?redirect_uri=http.*\/oauth2callback$/);
   await to.users.mergeServerProfiles({ from, to });
@@ -103,6 +103,9 @@ it('merges accounts and signs the browser out, whether or not the merge succeede
   vi.spyOn(window, 'fetch').mockResolvedValue(new Response('<html>Please sign in</html>'));
   await expect(to.users.mergeServerProfiles({ from, to })).rejects.toThrow(NetworkError);
   expect(openedPage()).toEqual(logout);
+
+  await to.users.mergeServerProfiles({ from: { ...from, idToken: 'id' }, to }).catch(() => undefined);
+  expect(openedPage()).toMatch(/logout\?client_id=android&id_token_hint=id&post_logout_redirect_uri=http.*callback$/);
 });
 
 it('knows the places before anybody signs in: shipped ones first, then those of the server', async () => {

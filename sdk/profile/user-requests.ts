@@ -1,7 +1,7 @@
-import { openBrowser } from '@platform/browser';
 import { firstValueFrom } from 'rxjs';
 import { askPlatform } from '../api/ask-platform';
 import { type ApiService, HttpRequestType, Request } from '../api/types';
+import { leaveLoginSite } from '../auth/login-site';
 import type { AuthService } from '../auth/types';
 import type { SdkConfig } from '../config';
 import type { FileService } from '../file/types';
@@ -152,20 +152,11 @@ export class UserRequests {
     try {
       await this.send(request);
     } finally {
-      this.signOutInBrowser();
+      // The sign-in page keeps a session of its own, which would sign the merged account in again.
+      const { user_authentication } = this.sdkConfig.apiConfig;
+      leaveLoginSite(user_authentication.mergeUserHost, user_authentication, from.idToken);
     }
     return undefined;
-  }
-
-  /** The sign-in page keeps a session of its own, which would sign the merged account in again. */
-  private signOutInBrowser(): void {
-    const { mergeUserHost, authUrl, redirectUrl } = this.sdkConfig.apiConfig.user_authentication;
-    const page = `${mergeUserHost}${authUrl}/logout?redirect_uri=${redirectUrl}`;
-    const browser = openBrowser(page, '_blank', 'zoom=no,hidden=yes');
-    browser.onLoadStart((url) => {
-      // Only the path counts: the logout page's own address holds this one in its query.
-      if (new URL(url).pathname.endsWith('/oauth2callback')) browser.close();
-    });
   }
 
   /** Posts a request that the server answers with a plain yes; anything else is a no. */

@@ -164,6 +164,11 @@ describe('a guest stays a guest, also after a reload,', () => {
     ],
     ['when the window is closed', () => loginPages().mockRejectedValue(new InterruptError('closed')), []],
     ['when the login pages refuse', () => loginPages().mockRejectedValue(new SignInError('Blocked')), ['Blocked']],
+    [
+      'when the login pages leave something out',
+      () => loginPages().mockRejectedValue(new SignInError('SIGN_IN_INCOMPLETE', { detail: 'refresh_token' })),
+      [expect.stringContaining('missing: refresh_token.')],
+    ],
     ['when the user can not be read', () => server.fail(READ_USER), [FAILED]],
     ['when the browser refuses the window', () => vi.spyOn(window, 'open').mockReturnValueOnce(null), [FAILED]],
   ])('%s', async (_, disturb, toasts) => {

@@ -9,6 +9,7 @@ import {
   ProfileSource,
   ProfileType,
   SignInError,
+  SignInUnderWay,
   WebviewLoginSessionProvider,
 } from '@sdk';
 import { Environment, EventTopics, InteractSubtype, InteractType, PageId, PreferenceKey } from '@src/app/constants';
@@ -93,6 +94,16 @@ export class LoginHandlerService {
     }
   }
 
+  /** Ends a sign-in that comes back from a window that this page doesn't hold, or holds no more. Never rejects, and may take as long as the user does. */
+  async takeUpSignIn(): Promise<void> {
+    try {
+      const session = await new SignInUnderWay().takeUp();
+      if (session && !this.running) await this.enter(session);
+    } catch (error) {
+      this.explain(error);
+    }
+  }
+
   /** Makes a whole guest of the active profile, for whom the first start was cut short. Sign-out returns to this guest. */
   async setDefaultProfileDetails(): Promise<void> {
     const guest = withDefaults(await activeProfile(this.profiles));
@@ -113,7 +124,16 @@ export class LoginHandlerService {
 
   private async run(window: ReservedWindow): Promise<SignInOutcome> {
     const session = await this.logIn(window).finally(() => window.close());
-    if (!session) return 'cancelled';
+    if (!session) {
+      // A login site can cut its window off from the app, which then takes it for closed.
+      void this.takeUpSignIn();
+      return 'cancelled';
+    }
+    await this.enter(session);
+    return 'signed-in';
+  }
+
+  private async enter(session: OAuthSession): Promise<void> {
     try {
       await this.showLoader();
       await this.rememberGuest();
@@ -124,7 +144,6 @@ export class LoginHandlerService {
     }
     initTabs(this.container, LOGIN_TEACHER_TABS);
     this.events.publish(EventTopics.SIGN_IN_RELOAD, this.tab);
-    return 'signed-in';
   }
 
   /** Nothing when the user closes the window. Nothing is stored yet. */
@@ -212,7 +231,8 @@ export class LoginHandlerService {
 
   private explain(error: unknown): SignInOutcome {
     console.error('The user was not signed in', error);
-    this.toasts.showToast(error instanceof SignInError ? serverText(error.message) : 'ERROR_WHILE_LOGIN');
+    const reason = error instanceof SignInError && this.texts.translateMessage(serverText(error.message), error.detail);
+    this.toasts.showToast(reason || 'ERROR_WHILE_LOGIN');
     return 'failed';
   }
 

@@ -120,4 +120,8 @@ export class AccountMergeService {
   }
 }
 
-const accountOf = ({ userToken, access_token }: OAuthSession) => ({ userId: userToken, accessToken: access_token });
+const accountOf = ({ userToken, access_token, id_token }: OAuthSession) => ({
+  userId: userToken,
+  accessToken: access_token,
+  idToken: id_token,
+});

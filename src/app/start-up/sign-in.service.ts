@@ -3,6 +3,7 @@ import { ApplicationRef, inject, Injectable, Injector, signal } from '@angular/c
 import { webStorage } from '@platform/preferences';
 import { splashScreen } from '@platform/splash';
 import { AuthEventType, ErrorEventType, EventNamespace } from '@sdk';
+import { AuthKeys } from '@sdk/preference-keys';
 import { logFailure } from '@sdk/util/log-failure';
 import { EventTopics, PreferenceKey, RouterLinks } from '@src/app/constants';
 import { AppConfig } from '@src/config/app-config';
@@ -44,6 +45,13 @@ export class SignInService {
       this.checkAccessAPI().catch((error) => logFailure('The partner was not asked', error, 'warn'));
       await this.reloadSigninEvents().catch((error) => logFailure('The user was not checked', error, 'warn'));
     });
+  }
+
+  /** Goes on where the app was loaded anew, or dropped by the phone, while the login window was open. */
+  async takeUpSignIn(): Promise<void> {
+    if (!(await firstValueFrom(this.preferences.getString(AuthKeys.KEY_SIGN_IN_UNDER_WAY)))) return;
+    const { LoginHandlerService } = await import('@src/services/login-handler.service');
+    await this.injector.get(LoginHandlerService).takeUpSignIn();
   }
 
   /** Asks the signed-in user for what the platform still needs. */

@@ -86,6 +86,7 @@ export class StartUpService {
       () => this.noteInSupportFile(),
       () => this.deviceLocation.getDeviceProfile(),
       () => this.checkUser(),
+      () => this.signIn.takeUpSignIn(),
       () => this.declaredLocation.send(),
       // After a reload in the middle of a course, what is played next still counts for it.
       () => this.courseContext.forgetOutsideCourse(),

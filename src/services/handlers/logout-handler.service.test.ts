@@ -32,7 +32,10 @@ beforeEach(() => {
   TestBed.configureTestingModule({
     providers: [
       { provide: SHARED_PREFERENCES, useValue: preferences },
-      { provide: AUTH_SERVICE, useValue: { resignSession: () => step('session ends') } },
+      {
+        provide: AUTH_SERVICE,
+        useValue: { getSession: () => of(undefined), resignSession: () => step('session ends') },
+      },
       {
         provide: PROFILE_SERVICE,
         useValue: {

@@ -57,11 +57,13 @@ export class LogoutHandlerService {
 
   /** Ends the sign-in, here and at the login site. Another profile must be the active one already. */
   async endSession(): Promise<void> {
+    // One that can't be read is ended all the same.
+    const session = await firstValueFrom(this.auth.getSession()).catch(() => undefined);
     await firstValueFrom(this.auth.resignSession());
     // What the partner allowed this user to see isn't for the next one.
     await webStorage.removeItem('subOrgIds');
     import('./login-site')
-      .then(({ leaveLoginSite }) => leaveLoginSite())
+      .then(({ leaveLoginSite }) => leaveLoginSite(session?.id_token))
       .catch((error) => console.warn('The login site was not told of the sign-out', error));
   }
 

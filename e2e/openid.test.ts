@@ -1,0 +1,73 @@
+import type { Page } from '@playwright/test';
+import { App } from './app';
+import { expect, test } from './fixtures';
+import { StandardPlatform } from './standard-platform';
+
+let platform: StandardPlatform;
+test.beforeAll(async ({ baseURL }) => void (platform = await StandardPlatform.start(baseURL!)));
+test.afterAll(() => platform.close());
+
+/** On the pages that the server brings along for trying it out. */
+async function signIn(window: Page, account: string): Promise<void> {
+  await window.getByPlaceholder('Enter any login').fill(account);
+  await window.getByPlaceholder('and password').fill('any');
+  await window.getByRole('button', { name: 'Sign-in' }).click();
+  // The app may close the window before the click has ended.
+  await window.getByRole('button', { name: 'Continue' }).click({ noWaitAfter: true });
+}
+
+test('at a standard OpenID Connect server a user is refused, signs in, stays signed in, and signs out for good', async ({
+  browser,
+}) => {
+  const context = await browser.newContext({ baseURL: platform.appUrl });
+  const app = new App(await context.newPage());
+  const { page, shell, signInCard } = app;
+  const logged: string[] = [];
+  context.on('console', (message) => logged.push(message.text()));
+  const session = () => app.ask((sdk) => sdk.authService.getSession());
+  await app.startAs({});
+  const meera = await platform.newAccount('meera.joshi');
+
+  await shell.openTab('Profile');
+  platform.isIsolated = true;
+  const refused = await signInCard.openWindow();
+  await refused.page.getByRole('link', { name: 'Cancel' }).click({ noWaitAfter: true });
+  await expect(page.locator('ion-toast')).toContainText(app.text('SIGN_IN_REFUSED'));
+  platform.isIsolated = false;
+
+  await signIn((await signInCard.openWindow()).page, meera);
+  await expect(page.locator('ion-toast').getByText('Welcome back, Meera!')).toHaveCount(1);
+  const first = (await session())!;
+  expect(first).toMatchObject({ userToken: meera, id_token: expect.any(String) });
+
+  platform.expired.add(first.access_token);
+  const record = await app.ask(
+    (sdk, userId) =>
+      sdk.profileService.getServerProfilesDetails({ userId, requiredFields: [], from: 'server' as never }),
+    meera,
+  );
+  expect(record.firstName).toBe('Meera');
+  const renewed = (await session())!;
+  expect(renewed.access_token).not.toBe(first.access_token);
+
+  const cookies = async () => (await context.cookies()).map(({ name }) => name);
+  expect(await cookies()).toContain('_session');
+  await app.signOut();
+  await expect.poll(cookies).not.toContain('_session');
+
+  // A phone with little memory drops the app's page while the login window is in front.
+  const arjun = await platform.newAccount('arjun.verma');
+  await shell.openTab('Profile');
+  const outliving = (await signInCard.openWindow()).page;
+  const closed = outliving.waitForEvent('close');
+  await outliving.getByPlaceholder('Enter any login').waitFor();
+  await page.reload();
+  await signIn(outliving, arjun);
+  await closed;
+  await expect(page.locator('ion-toast').getByText('Welcome back, Arjun!')).toHaveCount(1);
+
+  const secrets = [first, renewed].flatMap((each) => [each.access_token, each.refresh_token, each.id_token!]);
+  expect(logged.filter((text) => /code=/.test(text) || secrets.some((secret) => text.includes(secret)))).toEqual([]);
+  expect(platform.askedOfSite.filter((url) => url.includes('code='))).toEqual([]);
+  await context.close();
+});

@@ -1,0 +1,31 @@
+import { firstValueFrom } from 'rxjs';
+import { HttpRequestType, HttpSerializer, Request, type ApiService } from '../api/types';
+import type { SdkConfig } from '../config';
+import { exchangeForm, type CodeRequest } from './code-request';
+import { toSession, type Tokens } from './token-reply';
+import { SignInError, type OAuthSession } from './types';
+
+/** Fetches the tokens for the code with which a sign-in has come back. */
+export async function exchangeCode(
+  { apiService, sdkConfig }: { apiService: ApiService; sdkConfig: SdkConfig },
+  asked: CodeRequest,
+  { code, state = asked.state }: Record<string, string>,
+): Promise<OAuthSession> {
+  // A code that the app hasn't asked for could sign the user in as somebody else.
+  if (state !== asked.state) throw new SignInError('ERROR_WHILE_LOGIN');
+  const request = new Request.Builder()
+    .withType(HttpRequestType.POST)
+    .withPath(`${sdkConfig.apiConfig.user_authentication.authUrl}/token`)
+    .withSerializer(HttpSerializer.URLENCODED)
+    .withBody(exchangeForm(asked, code))
+    .build();
+  return requestSession(apiService, request);
+}
+
+export async function requestSession(apiService: ApiService, request: Request): Promise<OAuthSession> {
+  const { body } = await firstValueFrom(apiService.fetch<Tokens>(request)).catch((error) => {
+    // Anything else may be an answer with tokens, which no log may show.
+    throw new SignInError('Server Error', { cause: error instanceof Error ? error : undefined });
+  });
+  return toSession(body ?? {});
+}
