@@ -41,7 +41,8 @@ type Encoding = keyof typeof ENCODINGS;
 export class AppFiles {
   private readonly kept = new Map<string, { changed: number; reply: FileReply }>();
 
-  constructor(private readonly root: string) {}
+  /** Of two folders with the same file, the first one counts. */
+  constructor(private readonly roots: string[]) {}
 
   find(path: string, acceptEncoding: string): Reply | undefined {
     const file = this.fileOf(decodeURIComponent(path));
@@ -56,11 +57,13 @@ export class AppFiles {
 
   private fileOf(path: string): string | undefined {
     // The leading slash makes that no ".." leads out of the folder.
-    const file = join(this.root, normalize(`/${path}`), path.endsWith('/') ? 'index.html' : '');
-    const found = [file, `${file}.html`].find((name) => existsSync(name) && statSync(name).isFile());
-    if (found) return found;
-    const index = join(this.root, 'index.html');
-    return !extname(path) && existsSync(index) ? index : undefined;
+    const address = join(normalize(`/${path}`), path.endsWith('/') ? 'index.html' : '');
+    const found = this.existing(address) ?? this.existing(`${address}.html`);
+    return found ?? (extname(path) ? undefined : this.existing('index.html'));
+  }
+
+  private existing(address: string): string | undefined {
+    return this.roots.map((root) => join(root, address)).find((file) => existsSync(file) && statSync(file).isFile());
   }
 }
 

@@ -2,7 +2,7 @@ import { existsSync, readFileSync } from 'node:fs';
 import type { Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
-import { FileReply, Reply, type Route } from './http';
+import { FileReply, type Json, Reply, type Route } from './http';
 
 /** Listens on loopback and answers the port; 0 takes any free one. */
 export function listen(server: Server, port: number): Promise<number> {
@@ -14,18 +14,22 @@ export function listen(server: Server, port: number): Promise<number> {
 /** The origin of another port, under the host name by which the caller came. */
 export const originAt = ({ protocol, hostname }: URL, port: number): string => `${protocol}//${hostname}:${port}`;
 
-/** A built file in which only the running server can fill a gap: it knows the ports. */
-function filled(file: string, type: string, gap: string, value: string): Reply {
-  if (!existsSync(file)) return new Reply(404);
-  return new FileReply(Buffer.from(readFileSync(file, 'utf8').replaceAll(gap, value)), `${type}; charset=utf-8`);
-}
+/** What this platform puts beside the built app: its build values and its data. */
+export const OWN_FILES = join(process.cwd(), 'sample-platform/app');
 
-/** The app's build values, which name the second origin. */
+/** Puts in what only the running server knows: its ports. */
+const filled = (text: string, type: string, gap: string, value: string): Reply =>
+  new FileReply(Buffer.from(text.replaceAll(gap, value)), `${type}; charset=utf-8`);
+
+/** The app's build values. They name this platform, and the second origin. */
 export const buildValuesRoute = (appRoot: string): Route => [
   'GET /build-config.json',
   'open',
-  ({ contentOrigin }) =>
-    filled(join(appRoot, 'build-config.json'), 'application/json', '${contentOrigin}', contentOrigin),
+  ({ contentOrigin }) => {
+    const files = [appRoot, OWN_FILES].map((folder) => join(folder, 'build-config.json')).filter(existsSync);
+    const values = Object.assign({}, ...files.map((file) => JSON.parse(readFileSync(file, 'utf8')) as Json));
+    return filled(JSON.stringify(values), 'application/json', '${contentOrigin}', contentOrigin);
+  },
 ];
 
 const LOADER_FILES = new Map([
@@ -36,5 +40,6 @@ const LOADER_FILES = new Map([
 /** All that the second origin serves besides streamed lessons: the page that shows downloaded ones, and its service worker. */
 export function loaderFile(root: string | undefined, path: string, appOrigin: string): Reply {
   const type = LOADER_FILES.get(path);
-  return root && type ? filled(join(root, path), type, '${appOrigin}', appOrigin) : new Reply(404);
+  if (!root || !type || !existsSync(join(root, path))) return new Reply(404);
+  return filled(readFileSync(join(root, path), 'utf8'), type, '${appOrigin}', appOrigin);
 }

@@ -1,4 +1,4 @@
-// Runs a script of the folder make/: `node sample-platform/make.mjs files` or `… shipped-data`.
+// Runs a script of the folder make/: `node sample-platform/make.mjs files` or `… archives`.
 import { pathToFileURL } from 'node:url';
 import { resolve } from 'node:path';
 import esbuild from 'esbuild';

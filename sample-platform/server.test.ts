@@ -1,11 +1,10 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { strFromU8, unzipSync } from 'fflate';
 import { describe, expect, inject, test } from 'vitest';
 import type { Json } from './http';
 import { startSamplePlatform } from './server';
-import { shippedFiles } from './shipped-data';
 import { challengeOf, signToken } from './tokens';
 
 const platform = inject('platformUrl');
@@ -391,13 +390,5 @@ test('the app is served beside the platform, and nothing outside its folder', as
   } finally {
     await server.close();
     rmSync(folder, { recursive: true });
-  }
-});
-
-test('the files that the app ships say the same as the platform', () => {
-  for (const [path, document] of Object.entries(shippedFiles())) {
-    expect(JSON.parse(readFileSync(join('src/assets/data', path), 'utf8')), path).toEqual(
-      JSON.parse(JSON.stringify(document)),
-    );
   }
 });

@@ -3,7 +3,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { Credentials } from './access';
 import { Accounts } from './accounts';
 import { AppFiles } from './app-files';
-import { buildValuesRoute, listen, loaderFile, originAt } from './content-origin';
+import { buildValuesRoute, listen, loaderFile, originAt, OWN_FILES } from './content-origin';
 import { Controls } from './controls';
 import { envelope, parseJson, readBody, Refusal, Reply, router, type Call, type Json } from './http';
 import { Content, contentRoutes } from './routes/content';
@@ -51,7 +51,7 @@ export async function startSamplePlatform(options: SamplePlatformOptions): Promi
   const devices = new Devices();
   const content = new Content(controls);
   const pages = new Pages(content);
-  const app = options.appRoot ? new AppFiles(options.appRoot) : undefined;
+  const app = options.appRoot ? new AppFiles([OWN_FILES, options.appRoot]) : undefined;
   const find = router([
     ...gatewayRoutes(credentials),
     ...settingsRoutes,

@@ -7,7 +7,7 @@ import { LICENCES } from './licences.mjs';
 /** Compressed already: a second time would only cost time. */
 const PACKED = /\.(png|jpg|gif|woff2|mp3|bcmap)$/;
 /** They belong to the app, although its service worker doesn't keep them by their hash. */
-const UNLISTED = ['/sw.js', '/build-config.json', LICENCES];
+const UNLISTED = ['/sw.js', '/build-config.json', '/assets/data/files.json', LICENCES];
 
 /** @param {string} folder */
 export function writeAppArchive(folder, { compress = true } = {}) {

@@ -2,8 +2,9 @@
 import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync, statSync } from 'node:fs';
 
-/** Read from the server at each start, or not needed by the app at all. */
-const NOT_KEPT = /\.(map|br)$|^\/sw\.js$|^\/build-config\.json$|^\/quorvel-app\.zip$|3rdpartylicenses|prerendered/;
+/** Set up beside the app and read from the server, or not needed by the app at all. */
+const NOT_KEPT =
+  /\.(map|br)$|^\/sw\.js$|^\/build-config\.json$|^\/assets\/data\/(files\.json$|\w+\/)|^\/quorvel-app\.zip$|3rdpartylicenses|prerendered/;
 /** These come last, in this order: when the line breaks, no language has its texts on the device without its letters. */
 const LATE = [/\.woff2$/, /\/i18n\//];
 

@@ -17,7 +17,7 @@ const CACHE = 'node_modules/.cache/brotli';
 
 const SCRIPTS = ['src/main.ts', 'language-settings.page.ts'];
 const WORKERS = ['database.worker.ts', 'files.worker.ts'];
-const DATA = ['/sqlite3.wasm', '/build-config.json', '/assets.json', '/assets/i18n/en.json'];
+const DATA = ['/sqlite3.wasm', '/build-config.json', '/assets/data/files.json', '/assets/i18n/en.json'];
 const FONTS = /\/(noto-sans-latin-400|names-).*\.woff2$/;
 const LOGO = '/assets/imgs/logo.svg';
 /** The page names these itself. */
@@ -100,8 +100,8 @@ export async function packFirstScreen(folder, addresses) {
 /** Answers how many bytes the file has on the line. */
 async function pack(file) {
   const bytes = await readFile(file);
-  // Fonts are compressed already, and the build values are edited after the build.
-  if (/\.woff2$|build-config/.test(file)) return bytes.length;
+  // Fonts are compressed already, and the build values and the platform's data change after the build.
+  if (/\.woff2$|build-config|assets\/data/.test(file)) return bytes.length;
   const cached = `${CACHE}/${createHash('sha256').update(bytes).digest('hex')}`;
   if (!existsSync(cached)) {
     // Another build may look for it at the same time.

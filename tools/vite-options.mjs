@@ -1,8 +1,9 @@
 // What Vite has to know of this project, for the tests and the benchmarks alike.
+import { existsSync, readFileSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { lookup } from 'mrmime';
-import { madeFiles } from './pages.mjs';
 import { bundlePlayer, PLAYER } from './player.mjs';
+import { dictionaryFiles } from './texts.mjs';
 
 const folder = (name) => ({ find: new RegExp(`^@${name}/`), replacement: resolve(name) + '/' });
 
@@ -33,15 +34,25 @@ export const packages = [
 /** It finds its own files beside it. */
 export const unbundled = ['@sqlite.org/sqlite-wasm'];
 
-/** The app's own files have the addresses that the build gives them. */
+/** What the sample platform puts beside the app. */
+const SAMPLE = 'sample-platform/app';
+const buildValues = () =>
+  JSON.stringify(
+    Object.assign({}, ...['src', SAMPLE].map((app) => JSON.parse(readFileSync(`${app}/build-config.json`)))),
+  );
+
+/** The app's own files have the addresses that the build gives them, and it is the sample's app. */
 export const appFiles = {
   name: 'app-files',
   configureServer({ middlewares }) {
-    for (const [name, make] of Object.entries(madeFiles)) {
+    for (const [name, make] of Object.entries({ ...dictionaryFiles, 'build-config.json': buildValues })) {
       middlewares.use(`/${name}`, (_, response) => response.end(make()));
     }
     middlewares.use((request, _, next) => {
-      if (/^\/(assets\/|build-config\.json)/.test(request.url)) request.url = `/src${request.url}`;
+      if (request.url.startsWith('/assets/')) {
+        const isOfSample = existsSync(SAMPLE + decodeURI(request.url).split('?')[0]);
+        request.url = `/${isOfSample ? SAMPLE : 'src'}${request.url}`;
+      }
       next();
     });
   },

@@ -43,7 +43,7 @@ const course = (subject: string, index = 0) => ({
   contentType: 'Course',
   objectType: 'Content',
   resourceType: 'Course',
-  channel: 'sample-channel',
+  channel: 'state-channel',
   organisation: [ORGANISATION],
   orgDetails: { orgName: ORGANISATION, email: 'board@example.org' },
   topic: [subject],

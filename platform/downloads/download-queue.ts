@@ -12,6 +12,8 @@ const FIRST_PAUSE = 300;
 const LONGEST_PAUSE = 60_000;
 /** So many attempts that had to begin anew and got no further than an earlier one: the server can't deliver the rest. */
 const VAIN_ATTEMPTS = 3;
+/** So many attempts in a row without a reply from a server that runs: the browser keeps them back. */
+const WITHHELD_REPLIES = 5;
 
 interface Download extends DownloadEntry {
   uri: string;
@@ -111,6 +113,7 @@ export class DownloadQueue implements DownloadManager {
     let pause = FIRST_PAUSE;
     let furthest = 0;
     let repetitions = 0;
+    let withheld = 0;
     while (!stop.aborted) {
       const before = download.bytesDownloadedSoFar;
       const { end, hasBegunAnew } = await this.attempt(download, stop);
@@ -118,7 +121,9 @@ export class DownloadQueue implements DownloadManager {
       if (end.is !== 'interrupted') return this.finish(download, end);
       if (download.bytesDownloadedSoFar > furthest) [furthest, repetitions] = [download.bytesDownloadedSoFar, 0];
       else if (hasBegunAnew && (furthest > 0 || !download.version)) repetitions++;
-      if (repetitions >= VAIN_ATTEMPTS) return this.finish(download, { ...end, is: 'failed' });
+      withheld = end.isWithheld ? withheld + 1 : 0;
+      if (repetitions >= VAIN_ATTEMPTS || withheld >= WITHHELD_REPLIES)
+        return this.finish(download, { ...end, is: 'failed' });
       download.status = DownloadState.Paused;
       download.reason = end.reason;
       if (download.bytesDownloadedSoFar > before) pause = FIRST_PAUSE;

@@ -56,6 +56,15 @@ test('a download that begins anew and breaks at the same place every time fails 
   await downloadManager.remove(id);
 });
 
+test('a download whose server lets no other origin read it fails, and says why', async () => {
+  const headers = { 'Access-Control-Allow-Origin': 'https://another.example' };
+  const { order } = await offer({ status: 200, body: TEXT, headers, times: 50 });
+  const id = await downloadManager.enqueue(order);
+  const reason = `${server} doesn't let ${location.origin} read its files.`;
+  await until(id, { status: DownloadState.Failed, reason });
+  await downloadManager.remove(id);
+});
+
 const OLD = { status: 200, headers: { ETag: '"old"' } };
 test.each([
   ['the file changes in between', [{ ...OLD, body: 'x'.repeat(50_000), cutAfter: 30_000 }], undefined],

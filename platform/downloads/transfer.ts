@@ -15,7 +15,15 @@ export interface TransferProgress {
 }
 
 /** How an attempt ended: with the file in its place, for now, or for good. */
-export type TransferEnd = { is: 'done' } | { is: 'interrupted' | 'failed'; reason: string; isFull?: boolean };
+export type TransferEnd =
+  | { is: 'done' }
+  | {
+      is: 'interrupted' | 'failed';
+      reason: string;
+      isFull?: boolean;
+      /** No reply came although the server runs: perhaps the browser keeps its replies from the app. */
+      isWithheld?: boolean;
+    };
 
 export type TransferMessage = { progress: TransferProgress } | { end: TransferEnd };
 

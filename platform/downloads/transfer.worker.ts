@@ -13,6 +13,7 @@ import {
 import { moveFile } from '../files/staging';
 import { chunksOf } from '../http/chunks';
 import { SilenceTimer } from '../http/silence';
+import { runsElsewhere } from '../http/withheld';
 import type { TransferEnd, TransferMessage, TransferOrder } from './transfer';
 
 const PATIENCE = 30_000;
@@ -20,6 +21,9 @@ const REPORT_EVERY = 500;
 
 /** A refusal that another attempt won't change. */
 class Refusal extends Error {}
+
+/** No reply has come from a server that runs. */
+class Withheld extends Error {}
 
 let silence: SilenceTimer;
 
@@ -49,7 +53,7 @@ async function attempt(order: TransferOrder): Promise<TransferEnd> {
     const isFinal = error instanceof Refusal || isFull;
     // The browser's own words for a failed request tell nobody anything.
     const reason = error instanceof TypeError ? 'The connection was lost.' : (error as Error).message;
-    return { is: isFinal ? 'failed' : 'interrupted', reason, isFull };
+    return { is: isFinal ? 'failed' : 'interrupted', reason, isFull, isWithheld: error instanceof Withheld };
   }
 }
 
@@ -76,8 +80,15 @@ async function receive({ uri, version }: TransferOrder, file: SyncFile): Promise
 }
 
 /** Also the first request names a range: servers then never compress the file, whose size would be unknown. */
-const ask = (uri: string, start: number) =>
-  fetch(uri, { headers: { Range: `bytes=${start}-` }, cache: 'no-store', signal: silence.signal });
+async function ask(uri: string, start: number): Promise<Response> {
+  try {
+    return await fetch(uri, { headers: { Range: `bytes=${start}-` }, cache: 'no-store', signal: silence.signal });
+  } catch (error) {
+    const { origin } = new URL(uri);
+    const isWithheld = error instanceof TypeError && (await runsElsewhere(new URL(uri)));
+    throw isWithheld ? new Withheld(`${origin} doesn't let ${location.origin} read its files.`) : error;
+  }
+}
 
 /**
  * Whether the rest on the server belongs to another file than the piece that is here. Comparing the replies does what an

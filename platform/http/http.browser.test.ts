@@ -1,5 +1,5 @@
 import { afterEach, expect, inject, test, vi } from 'vitest';
-import { send, type HttpRequest } from './index';
+import { send, WithheldError, type HttpRequest } from './index';
 
 afterEach(() => vi.restoreAllMocks());
 
@@ -91,4 +91,18 @@ test('gives up a connection on which nothing is heard any more, however long the
   await vi.advanceTimersByTimeAsync(60_000);
   expect(await answer).toBe('example.org gave no reply: nothing was heard for 60 seconds');
   vi.useRealTimers();
+});
+
+test('a reply that the browser keeps back is told from a broken line, once that is certain', async () => {
+  const path = '/api/withheld';
+  const headers = { 'Access-Control-Allow-Origin': 'https://another.example' };
+  const body = JSON.stringify({ path, status: 200, headers, times: 3 });
+  await fetch(`${inject('platformUrl')}/_test/faults`, { method: 'POST', body });
+  const ask = (method: 'GET' | 'PATCH') =>
+    send({ method, url: inject('platformUrl') + path, headers: { 'X-Withheld': '1' } }).catch((error) => error);
+  expect(await ask('GET')).not.toBeInstanceOf(WithheldError);
+  const error = await ask('GET');
+  expect(error).toBeInstanceOf(WithheldError);
+  expect(error.message).toContain(`has to allow ${location.origin} the method GET with the headers x-withheld`);
+  expect(await ask('PATCH')).not.toBeInstanceOf(WithheldError);
 });

@@ -2,12 +2,14 @@ import { encodeBody } from './body';
 import { chunksOf } from './chunks';
 import { SilenceTimer } from './silence';
 import type { HttpReply, HttpRequest } from './types';
+import { replyArrived, whyWithheld, WithheldError } from './withheld';
 
 export * from './types';
+export { WithheldError };
 
 const PATIENCE = 60_000;
 
-/** Sends one request. Rejects only when no reply came. */
+/** Sends one request. Rejects only when no reply came; with `WithheldError` when the browser keeps all such replies back. */
 export async function send(request: HttpRequest): Promise<HttpReply> {
   const address = withParameters(request);
   const { body, contentType } = encodeBody(request);
@@ -15,6 +17,7 @@ export async function send(request: HttpRequest): Promise<HttpReply> {
   const headers = isOpenForm(request, address, given) ? new Headers({ Accept: given.get('Accept') ?? '*/*' }) : given;
   if (contentType) headers.set('Content-Type', contentType);
   const silence = new SilenceTimer(PATIENCE);
+  const question = { address, method: request.method, headers };
   try {
     const reply = await fetch(address, {
       method: request.method,
@@ -24,8 +27,11 @@ export async function send(request: HttpRequest): Promise<HttpReply> {
       cache: 'no-store',
       signal: silence.signal,
     });
+    replyArrived(question);
     return { status: reply.status, text: await readText(reply, silence) };
   } catch (error) {
+    const withheld = error instanceof TypeError && navigator.onLine && (await whyWithheld(question));
+    if (withheld) throw new WithheldError(`The browser keeps back the replies of ${withheld}`, { cause: error });
     throw new Error(`${address.host} gave no reply: ${reasonOf(error)}`, { cause: error });
   } finally {
     silence.end();

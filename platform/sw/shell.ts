@@ -3,6 +3,8 @@ import { appFile, isAppFile } from './store';
 /** What all versions of the app share. */
 const COMMON = 'common';
 const BUILD_CONFIG = '/build-config.json';
+const DATA = '/assets/data/';
+const DATA_LIST = `${DATA}files.json`;
 const SCREENS = '/screens.json';
 const APP_PAGE = '/index.html';
 /** How long a start waits for the server when it could go on without. */
@@ -18,11 +20,28 @@ export async function rememberScreens(screens: string[]): Promise<void> {
   await (await caches.open(COMMON)).put(SCREENS, Response.json(screens));
 }
 
+/**
+ * What the site's operator sets up beside the app, and may change without a new version of it: the build values, and the
+ * platform's data, which lie in folders.
+ */
+const isSetUp = (pathname: string) =>
+  [BUILD_CONFIG, DATA_LIST].includes(pathname) || (pathname.startsWith(DATA) && pathname.includes('/', DATA.length));
+
+/** The addresses of the platform's data that aren't on the device yet. */
+export async function missingData(): Promise<string[]> {
+  // A site may have none, and a public network may send its sign-in page.
+  const names: string[] = await latest(new Request(DATA_LIST))
+    .then((list) => (list.ok ? list.json() : []))
+    .catch(() => []);
+  const kept = new Set((await (await caches.open(COMMON)).keys()).map(({ url }) => new URL(url).pathname));
+  return names.map((name) => DATA + name).filter((address) => !kept.has(address));
+}
+
 /** Answers for the app's own files and screens; `undefined` leaves a request to the server. */
 export function shell(request: Request): Promise<Response> | undefined {
   if (request.method !== 'GET') return undefined;
   const { pathname } = new URL(request.url);
-  if (pathname === BUILD_CONFIG) return latest(request);
+  if (isSetUp(pathname)) return latest(request);
   const address = pathname.replace(/\/$/, '/index.html');
   if (isAppFile(address)) return appFile(address);
   if (request.mode === 'navigate' && request.destination === 'document') return page(pathname, request);
@@ -44,17 +63,17 @@ async function page(pathname: string, request: Request): Promise<Response> {
   });
 }
 
-/** Asks the server first, so that changed build values arrive at the next start. */
+/** Asks the server first, so that what has changed arrives at the next start. */
 async function latest(request: Request): Promise<Response> {
   const cache = await caches.open(COMMON);
-  const last = await cache.match(BUILD_CONFIG);
+  const last = await cache.match(request);
   try {
     const response = await fetch(request, last && { signal: AbortSignal.timeout(PATIENCE) });
     if (!response.ok) return last ?? response;
-    const values = new Response(await response.blob(), { headers: response.headers });
-    // With a full storage the values can still be used now.
-    await cache.put(BUILD_CONFIG, values.clone()).catch(() => undefined);
-    return values;
+    const answer = new Response(await response.blob(), { headers: response.headers });
+    // With a full storage the answer can still be used now.
+    await cache.put(request, answer.clone()).catch(() => undefined);
+    return answer;
   } catch (error) {
     if (last) return last;
     throw error;

@@ -1,6 +1,9 @@
 /** Files that the app's server has beside the app. */
 const BUILD_VALUES = '/build-config.json';
-const ASSET_LIST = '/assets.json';
+/** The platform's documents that lie beside the app: some sites have none. */
+const DATA_LIST = '/assets/data/files.json';
+/** Names the channel whose boards a first start without a connection offers. */
+const DEFAULT_CHANNEL = 'system/system-setting-custodianOrgId.json';
 
 const read = new Map<string, Promise<string>>();
 
@@ -32,10 +35,23 @@ export async function readBuildValue(key: string): Promise<string> {
   return values[key];
 }
 
-/** Many files are looked for that only some builds of the app have: the list spares the requests. */
+/** Reads one of the app's data files: its own, or an answer of the platform that was put beside it. */
 export async function readFromAssets(path: string): Promise<string> {
-  const address = path.replace(/^(file:\/\/\/android_asset\/)?www\//, '/');
-  const shipped: string[] = JSON.parse(await readOnce(ASSET_LIST));
-  if (!shipped.includes(address)) throw new Error(`The file ${path} isn't part of the app.`);
-  return fetchText(encodeURI(address));
+  try {
+    return await readData(path.replace(/^(file:\/\/\/android_asset\/)?www\//, '/'));
+  } catch (cause) {
+    throw new Error(`The file ${path} isn't part of the app.`, { cause });
+  }
+}
+
+async function readData(address: string): Promise<string> {
+  const [, name, isOfPlatform] = /^\/assets\/data\/((\w+\/)?[\w.-]+)$/.exec(address) ?? [];
+  if (!name) throw new Error('This is no address of data.');
+  if (!isOfPlatform) return fetchText(address);
+  // Many are looked for that aren't there: the list spares the requests.
+  const list: string[] = JSON.parse(await readOnce(DATA_LIST));
+  if (list.includes(name)) return fetchText(address);
+  const channel = name === DEFAULT_CHANNEL && (await readBuildValue('CHANNEL_ID'));
+  if (!channel) throw new Error('The platform has no such data, or they were not fetched.');
+  return JSON.stringify({ result: { response: { id: 'custodianOrgId', value: channel } } });
 }

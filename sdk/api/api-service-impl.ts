@@ -7,6 +7,7 @@ import { NativeHttpClient, WebHttpClient } from './http-clients';
 import {
   HttpClientError,
   HttpServerError,
+  RepliesWithheldError,
   type ApiService,
   type ApiTokenAuthenticator,
   type Authenticator,
@@ -14,6 +15,12 @@ import {
   type Request,
   type Response,
 } from './types';
+
+const EVENTS = [
+  [HttpServerError, ErrorEventType.HTTP_SERVER_ERROR],
+  [HttpClientError, ErrorEventType.HTTP_CLIENT_ERROR],
+  [RepliesWithheldError, ErrorEventType.REPLIES_WITHHELD],
+] as const;
 
 export class ApiServiceImpl implements ApiService {
   private apiAuthenticators: ApiTokenAuthenticator[] = [];
@@ -88,12 +95,7 @@ export class ApiServiceImpl implements ApiService {
   }
 
   private announce(error: unknown): void {
-    const type =
-      error instanceof HttpServerError
-        ? ErrorEventType.HTTP_SERVER_ERROR
-        : error instanceof HttpClientError
-          ? ErrorEventType.HTTP_CLIENT_ERROR
-          : undefined;
+    const type = EVENTS.find(([ErrorClass]) => error instanceof ErrorClass)?.[1];
     if (!type || this.announced.has(error as Error)) return;
     this.announced.add(error as Error);
     this.eventsBusService.emit({ namespace: EventNamespace.ERROR, event: { type, payload: error } });

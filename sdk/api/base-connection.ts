@@ -15,7 +15,6 @@ export class BaseConnection {
       'X-Device-Id': deviceInfo.getDeviceID(),
       Accept: 'application/json',
       'Content-Type': 'application/json',
-      'Access-Control-Allow-Origin': '*',
     });
   }
 

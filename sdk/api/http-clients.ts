@@ -1,10 +1,11 @@
-import { send, type HttpReply, type HttpRequest } from '@platform/http';
+import { send, WithheldError, type HttpReply, type HttpRequest } from '@platform/http';
 import {
   HttpClient,
   HttpClientError,
   HttpSerializer,
   HttpServerError,
   NetworkError,
+  RepliesWithheldError,
   Response,
   ResponseCode,
   type ErrorBody,
@@ -43,7 +44,8 @@ abstract class PlatformHttpClient extends HttpClient {
     try {
       reply = await send({ ...request, headers, serializer: this.serializer });
     } catch (error) {
-      throw new NetworkError(describe(request.url, error instanceof Error ? error.message : String(error)));
+      const ErrorClass = error instanceof WithheldError ? RepliesWithheldError : NetworkError;
+      throw new ErrorClass(describe(request.url, error instanceof Error ? error.message : String(error)));
     }
     return this.judge(request.url, reply);
   }

@@ -152,6 +152,9 @@ export class NetworkError extends SdkError {
   }
 }
 
+/** The server replies, but doesn't allow the app's address to read it: no repetition will help. */
+export class RepliesWithheldError extends NetworkError {}
+
 /** A reply of status 400 to 499, other than 401 and 403. */
 export class HttpClientError extends SdkError {
   constructor(

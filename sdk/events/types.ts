@@ -13,6 +13,8 @@ export enum EventNamespace {
 export enum ErrorEventType {
   HTTP_SERVER_ERROR = 'HTTP_SERVER_ERROR',
   HTTP_CLIENT_ERROR = 'HTTP_CLIENT_ERROR',
+  /** The platform answers, but the browser keeps its replies from the app. */
+  REPLIES_WITHHELD = 'REPLIES_WITHHELD',
   /** The session can't be renewed: the user has to sign in again. */
   AUTH_TOKEN_REFRESH_ERROR = 'AUTH_TOKEN_REFRESH_ERROR',
 }

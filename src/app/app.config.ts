@@ -4,6 +4,7 @@ import {
   type ApplicationConfig,
   ErrorHandler,
   inject,
+  Injector,
   provideAppInitializer,
   provideZonelessChangeDetection,
 } from '@angular/core';
@@ -25,6 +26,7 @@ import { QuorvelSdk } from '@sdk';
 import { PreferenceKey, RouterLinks } from '@src/app/constants';
 import { quorvelSdkFactory } from '@src/config/quorvel-sdk-factory';
 import { sdkDriverFactory } from '@src/config/sdk-tokens';
+import { reportWithheldReplies } from '@src/config/withheld-replies';
 import { ApiInterceptor } from '@src/services/api-interceptor';
 import { CrashAnalyticsErrorLogger } from '@src/services/crash-analytics-error-logger';
 import { firstValueFrom } from 'rxjs';
@@ -68,7 +70,9 @@ export const appConfig: ApplicationConfig = {
     provideAppInitializer(async () => {
       const translate = inject(TranslateService);
       const location = inject(Location);
+      const injector = inject(Injector);
       await quorvelSdkFactory();
+      reportWithheldReplies(injector);
       // A screen expects what the one before hands it. Only a reload brings that back; a typed address begins at the start.
       if (!location.getState() && !(await mayBeTyped(location.path()))) location.replaceState('/');
       await useSelectedLanguage(translate);

@@ -1,10 +1,11 @@
-/** Where the partner platform is reached. It is served with the app, on the same origin. */
+/** How the partner platform is reached. The app's server passes requests to it on. */
 export const AppConfig = {
-  /** The partner's portal: the first part of the addresses that the partner calls for the app. */
+  /** The platform: the first part of the addresses that the partner calls for the app. Known when the SDK has started. */
   environment: location.origin,
   /** The partner's API. Never empty: requests to it carry the user's token. */
   apiBaseUrl: location.origin,
-  rootOrgId: '0123456789012345678',
+  /** The organisation in whose name the partner asks. Known when the SDK has started. */
+  rootOrgId: '',
   baseUrls: {
     ostrelUrl: '/ostrel/api/',
     quorvel: '/quorvel/api/',
@@ -19,4 +20,10 @@ export const AppConfig = {
     veskSearch: '/api/content/v1/search?orgdetails=orgName,email&framework=NCF',
     pageAssemble: '/api/data/v1/page/assemble',
   },
-} as const;
+};
+
+/** Takes what the build values say of the platform and its partner. */
+export function setUpPartner(buildValues: Record<string, string>): void {
+  AppConfig.environment = buildValues['BASE_URL'];
+  AppConfig.rootOrgId = buildValues['PARTNER_ORGANISATION_ID'];
+}

@@ -3,6 +3,7 @@ import { deviceReady } from '@platform/lifecycle';
 import { qvutility } from '@platform/utility';
 import { QuorvelSdk, type SdkConfig, serviceSettings } from '@sdk';
 import { ContentType } from '@src/app/constants';
+import { setUpPartner } from './app-config';
 
 const APP_PACKAGE = 'org.quorvel.app';
 const TWO_HOURS = 2 * 60 * 60 * 1000;
@@ -11,6 +12,7 @@ const TWO_HOURS = 2 * 60 * 60 * 1000;
 export async function quorvelSdkFactory(): Promise<void> {
   await deviceReady();
   const buildValues = JSON.parse(await qvutility.getBuildConfigValues(APP_PACKAGE));
+  setUpPartner(buildValues);
   await QuorvelSdk.instance.init(sdkConfig(buildValues));
   Object.assign(window, { quorvel: QuorvelSdk.instance });
 }

@@ -1,0 +1,53 @@
+import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, inject, test } from 'vitest';
+import { readPlatform, replaceData } from './platform-data.mjs';
+
+const SAMPLE = 'sample-platform/app';
+const values = {
+  ...JSON.parse(readFileSync(`${SAMPLE}/build-config.json`, 'utf8')),
+  BASE_URL: inject('platformUrl'),
+};
+const documentsIn = (folder: string) =>
+  Object.fromEntries(
+    readdirSync(folder, { recursive: true, encoding: 'utf8' })
+      .filter((name) => name.endsWith('.json'))
+      .map((name) => [name, JSON.parse(readFileSync(join(folder, name), 'utf8'))]),
+  );
+
+let app: string;
+beforeEach(() => {
+  app = mkdtempSync(join(tmpdir(), 'app-'));
+});
+afterEach(() => rmSync(app, { recursive: true, force: true }));
+
+test("the sample's app has beside it what its platform answers now", async () => {
+  const { files, notes } = await readPlatform(values);
+  expect(notes).toEqual([]);
+  await replaceData(app, files);
+  expect(documentsIn(`${app}/assets/data`)).toEqual(documentsIn(`${SAMPLE}/assets/data`));
+});
+
+test("new data take the place of another platform's, and leave the app's own", async () => {
+  cpSync(`${SAMPLE}/assets/data`, `${app}/assets/data`, { recursive: true });
+  writeFileSync(`${app}/assets/data/own.json`, '1');
+  // What a run that was cut off has left.
+  mkdirSync(`${app}/assets/data.next/channel`, { recursive: true });
+  await replaceData(app, { 'channel/channel-hills.json': { result: {} } });
+  expect(documentsIn(`${app}/assets`)).toEqual({
+    'data/own.json': 1,
+    'data/files.json': ['channel/channel-hills.json'],
+    'data/channel/channel-hills.json': { result: {} },
+  });
+});
+
+test.each([
+  ['a channel that the platform does not have', { CHANNEL_ID: 'hills' }, "The channel hills doesn't exist"],
+  ['a wrong key', { MOBILE_APP_KEY: 'wrong' }, 'credential/register answered with the status 401'],
+  ['no web address', { BASE_URL: '${origin}' }, 'not ${origin}'],
+  ['a closing "/"', { BASE_URL: `${values.BASE_URL}/` }, 'without a closing "/"'],
+  ['an address where nothing answers', { BASE_URL: 'http://127.0.0.1:1' }, 'gave no answer'],
+])('%s is named', async (_name, wrong, message) => {
+  await expect(readPlatform({ ...values, ...wrong })).rejects.toThrow(message);
+});
