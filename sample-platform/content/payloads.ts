@@ -7,7 +7,7 @@ import { escapeHtml } from '../pages';
 import { epub, type Book } from './epub';
 import type { Kind, Lesson, Question } from './library';
 import { document as lessonDocument, toXml } from './lesson-document';
-import { MEDIA_FOLDER, mediaOf, WRITTEN_LESSONS } from './lessons';
+import { MEDIA_FOLDER, mediaOf, pluginFoldersOf, WRITTEN_LESSONS } from './lessons';
 import { lessonScene } from './pictures';
 import { playlist } from './streaming';
 import { waterScene } from './water-scene';
@@ -69,6 +69,8 @@ function writtenFiles({ id }: Lesson): Files {
   const files = lessonFile(lesson.format, lesson.theme);
   for (const [path, data] of Object.entries(lesson.data ?? {})) files[path] = strToU8(JSON.stringify(data));
   for (const name of mediaOf(lesson)) files[`assets/${name}`] = storedFile(join(MEDIA_FOLDER, name));
+  for (const folder of pluginFoldersOf(lesson))
+    for (const [path, bytes] of Object.entries(storedFolder(folder))) files[`${folder}/${path}`] = bytes;
   for (const film of lesson.streamed ?? [])
     files[`assets/${film}.m3u8`] = strToU8(playlist(files[`assets/${film}.mp4`], `${film}.mp4`));
   return files;

@@ -111,6 +111,7 @@ export const BATCHES = `
   ganit-khel-now     | ganit-khel      | पहला समूह          | -5   | 55  | 25  | open        |
   outdoor-class-now  | outdoor-class   | Garden group       | -5   | 55  | 25  | open        |
   quick-checks-now   | quick-checks    | Science circle     | -5   | 55  | 25  | open        |
+  low-cost-lab-now   | low-cost-lab    | Workbench          | -5   | 55  | 25  | open        |
   inclusive-next     | inclusive       | First batch        | 15   | 75  | 30  | open        |
   phone-past         | phone-classroom | Spring batch       | -200 | -90 | -150 | open       | yes
   water-lessons-now  | water-lessons   | River batch        | -5   | 55  | 25  | open        | yes

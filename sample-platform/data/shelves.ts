@@ -42,7 +42,7 @@ export const MORE_BOOKS = `
 >> jod
 `;
 
-/** id | title | class | subject | topic | its one lesson */
+/** id | title | class | subject | topic | its lessons */
 const SHORT_COURSES = `
 first-week | The First Week of School | class1 | english | Classroom Practice | good-morning
 reading-aloud | Reading Aloud Every Day | class2 | english | Classroom Practice | grandmother
@@ -51,7 +51,7 @@ fraction-talk | Talking about Fractions | class5 | mathematics | Classroom Pract
 market-maths | Mathematics from the Market | class5 | mathematics | Classroom Practice | market-sums
 outdoor-class | A Class under the Trees | class3 | environmentalstudies | Classroom Practice | plant-gifts
 bird-watch | Watching Birds with Children | class3 | environmentalstudies | Classroom Practice | birds
-low-cost-lab | A Laboratory for Ten Rupees | class6 | science | Classroom Practice | compass
+low-cost-lab | A Laboratory for Ten Rupees | class6 | science | Classroom Practice | compass every-drop
 maps-and-routes | Teaching with Maps | class7 | socialscience | Classroom Practice | trade-routes
 class-council | A Council for Your Class | class7 | socialscience | Inclusive Education | panchayat
 many-languages | Many Languages in One Room | class1 | english | Inclusive Education | colours
@@ -66,5 +66,8 @@ shared-phone | One Phone for Forty Children | class6 | science | Digital Skills 
 
 export const MORE_COURSES = SHORT_COURSES.replace(
   /^(.+) \| (class\d+ \| .+) \| (.+)$/gm,
-  '== $1 | teacher-training | english | $2 | Teacher Training\n-- Try It in Your Class\n>> $3',
+  (_, course, topic, lessons: string) =>
+    `== ${course} | teacher-training | english | ${topic} | Teacher Training
+-- Try It in Your Class
+>> ${lessons.replaceAll(' ', '\n>> ')}`,
 );

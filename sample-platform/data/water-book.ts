@@ -13,6 +13,7 @@ water-cycle | mp4 | The Water Cycle in One Minute | The sun lifts water from the
 water-check | quiz | The Water Cycle: Check Yourself | Water evaporates, condenses, falls as rain and flows back to the sea. | What do we call it when water turns into vapour? | Evaporation; Condensation; Freezing
 + What is a cloud made of? | Tiny drops of water; Smoke; Cotton
 + Where does the rain go that soaks into the soil? | Into the groundwater; Straight to the clouds; It is lost for ever
+every-drop | play | Every Drop Comes Back: Five Questions | Choose, fill in, match and sort: five kinds of question on the journey of a drop.
 -- Measuring the Rain
 rain-gauge | web | Make a Rain Gauge | Cut the top off a bottle and set it upside down as a funnel. Stand the bottle in the open. Every morning, measure the water with a ruler. | Where should a rain gauge stand? | In the open; Under a tree; Under the roof
 drop-story | epub | Tara and the Dry Well | When the well of her village runs dry, Tara goes looking for the rain of last year. A story in five chapters. | What does Tara look for? | The rain of last year; A lost goat; A new bucket
@@ -83,6 +84,7 @@ export const TRAITS: Record<string, Traits> = {
   drip: { fields: { streamingUrl: undefined } },
   'water-exam': { fields: { contentType: 'SelfAssess' } },
   'plant-gifts': { fields: { contentType: 'SelfAssess', resourceType: 'Practice', totalQuestions: 7 } },
+  'every-drop': { fields: { contentType: 'SelfAssess', resourceType: 'Practice', totalQuestions: 5 } },
   'leaf-quiz': { fields: { resourceType: 'Practice', totalQuestions: 5, totalScore: 15 } },
   'tank-unknown': { isUnsearchable: true },
   'tank-no-package': { fields: { downloadUrl: undefined } },

@@ -1,6 +1,5 @@
 import type { Injector } from '@angular/core';
 import { ErrorEventType, EventNamespace, QuorvelSdk } from '@sdk';
-
 import { NavigationService } from '@src/services/navigation.service';
 import { ToastService } from '@src/services/toast.service';
 import { filter, take } from 'rxjs';

@@ -18,7 +18,8 @@ interface Question {
 }
 
 interface StageOfQuestions {
-  'org.drovan.questionset'?: { 'org.drovan.question': QuestionItem[] | Record<string, QuestionItem> };
+  /** Markup gives a single question as itself, and several as a list. */
+  'org.drovan.questionset'?: { 'org.drovan.question': QuestionItem | QuestionItem[] | Record<string, QuestionItem> };
 }
 
 const STYLED_START = '<p><span';
@@ -64,7 +65,8 @@ export function checkOptionsFontSize(item: QuestionItem): QuestionItem {
 /** Raises the letters of a stage's questions in place. A question that can't be read ends the work. */
 export function setDefaultFontSize({ stage }: { stage: StageOfQuestions }): void {
   try {
-    for (const item of Object.values(stage['org.drovan.questionset']?.['org.drovan.question'] ?? [])) {
+    const asked = stage['org.drovan.questionset']?.['org.drovan.question'] ?? [];
+    for (const item of isQuestion(asked) ? [asked] : Object.values(asked)) {
       rewrite(item, ({ question }) => (question.text = changeFontSize(question)));
       checkOptionsFontSize(item);
     }
@@ -72,6 +74,8 @@ export function setDefaultFontSize({ stage }: { stage: StageOfQuestions }): void
     console.error('The letters of a question set were not raised', error);
   }
 }
+
+const isQuestion = (asked: object): asked is QuestionItem => 'pluginId' in asked;
 
 function rewrite(item: QuestionItem, change: (question: Question) => void): QuestionItem {
   const question: Question = JSON.parse(item.data.__cdata);

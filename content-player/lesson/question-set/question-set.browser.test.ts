@@ -57,6 +57,13 @@ test('options to match are wrapped once, however often their stage is shown', ()
   expect(JSON.parse(item.data.__cdata).option.optionsLHS).toEqual([{ text: '<p style="font-size:1.25em;">B</p>' }]);
 });
 
+test('the only question of a set, which markup gives without a list, gets larger letters too', () => {
+  const data = { __cdata: JSON.stringify({ question: A }) };
+  const item = { pluginId: 'org.drovan.questionunit.ftb', type: 'ftb', data };
+  qspatch.setDefaultFontSize({ stage: { 'org.drovan.questionset': { 'org.drovan.question': item } } });
+  expect(JSON.parse(data.__cdata).question.text).toBe('<p style="font-size:1.25em;">A</p>');
+});
+
 const THE = { text: 'the' };
 const pair = JSON.stringify([{ 1: value('A') }, { 2: value('B') }]);
 

@@ -1,4 +1,5 @@
 import { hostile, withLostFiles, withoutStart } from './broken';
+import { drops } from './drops';
 import { journey } from './journey';
 import { ladoos } from './ladoos';
 import { leaves } from './leaves';
@@ -16,6 +17,7 @@ export const WRITTEN_LESSONS: Record<string, WrittenLesson> = {
   'plant-gifts': plants,
   'water-journey': journey,
   'say-aloud': sayAloud,
+  'every-drop': drops,
   'leaf-quiz': leaves,
   'hostile-lesson': hostile,
   'lost-media': withLostFiles,
@@ -25,8 +27,14 @@ export const WRITTEN_LESSONS: Record<string, WrittenLesson> = {
 /** The folder, among the stored files, of the media that they share. */
 export const MEDIA_FOLDER = 'lesson-media';
 
+const mediaRecords = ({ theme }: WrittenLesson): { src: string }[] => theme['manifest'].media;
+
+/** The folders of the plugins that a lesson brings. */
+export const pluginFoldersOf = (lesson: WrittenLesson): string[] =>
+  mediaRecords(lesson).flatMap(({ src }) => /^content-plugins\/[^/]+/.exec(src) ?? []);
+
 /** The names of the files that a lesson has under "assets/". */
-export const mediaOf = ({ theme, lost }: WrittenLesson): string[] =>
-  (theme['manifest'].media as { src: string }[])
+export const mediaOf = (lesson: WrittenLesson): string[] =>
+  mediaRecords(lesson)
     .flatMap(({ src }) => /^assets\/(.+)/.exec(src)?.[1] ?? [])
-    .filter((name) => !lost?.includes(name));
+    .filter((name) => !lesson.lost?.includes(name));

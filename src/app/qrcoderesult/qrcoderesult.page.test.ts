@@ -48,7 +48,7 @@ test('lists the lessons below the unit with their trails, and each control leads
   app.pressBack();
   await app.expectRoute(RouterLinks.QRCODERESULT);
 
-  await inCard('Ice, Water, Vapour', /Nasreen Akhtar/).click();
+  await inCard('Ice, Water, Vapour', /Harpreet Gill/).click();
   await app.expectRoute(RouterLinks.CONTENT_DETAILS, {
     content: { identifier: 'water-states' },
     isChildContent: true,
