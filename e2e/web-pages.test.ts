@@ -1,50 +1,18 @@
 import { expect, test, type FrameLocator, type Page } from '@playwright/test';
 import { lessons } from '../sample-platform/content/library';
 import { filesOf } from '../sample-platform/content/payloads';
-import { startServer } from '../tools/pages.mjs';
 import { contentRecord, playInFrame } from './stand-in-app';
+import { openApp, openAppOffline, preparedForCode, REACHABLE_WINDOWS, store, storedAt } from './stored-content';
 
 const HTML = 'application/vnd.drovan.html-archive';
 const H5P = 'application/vnd.drovan.h5p-archive';
-const CONTENT = 'device/internal/files/content';
 
 test.use({ viewport: { width: 844, height: 390 } });
 
-/** Opens the app and has it keep the player of web pages, as a download of one does. */
-async function openApp(page: Page, url = '/'): Promise<void> {
-  await page.goto(url);
-  await page.waitForFunction(() => navigator.serviceWorker.controller);
-  const keep = async (group: string) => {
-    const { port1, port2 } = new MessageChannel();
-    navigator.serviceWorker.controller!.postMessage({ type: 'want', values: [group] }, [port2]);
-    const { data } = await new Promise<MessageEvent<{ value: string[] }>>((done) => (port1.onmessage = done));
-    await Promise.all(data.value.map(async (address) => (await fetch(address)).blob()));
-  };
-  for (const group of ['player', `player:${HTML}`]) await page.evaluate(keep, group);
-}
-
-/** Puts a content's files on the device. */
-async function store(page: Page, id: string, files: Record<string, Uint8Array | string>): Promise<void> {
-  const entries = Object.entries(files).map(([name, data]) => [
-    `${CONTENT}/${id}/${name}`,
-    Buffer.from(data).toString('base64'),
-  ]);
-  await page.evaluate(async (entries) => {
-    for (const [path, data] of entries) {
-      const names = path.split('/');
-      let folder = await navigator.storage.getDirectory();
-      for (const name of names.slice(0, -1)) folder = await folder.getDirectoryHandle(name, { create: true });
-      const writer = await (await folder.getFileHandle(names.at(-1)!, { create: true })).createWritable();
-      await writer.write(Uint8Array.from(atob(data), (letter) => letter.charCodeAt(0)));
-      await writer.close();
-    }
-  }, entries);
-}
-
 async function playStored(page: Page, identifier: string, mimeType = HTML) {
-  const content = contentRecord({ identifier, mimeType, basePath: `/_app_file_/${CONTENT}/${identifier}` });
+  const content = contentRecord({ identifier, mimeType, basePath: storedAt(identifier) });
   const player = await playInFrame(page, { content });
-  return { ...player, lesson: player.frame.frameLocator('#gameArea iframe').frameLocator('iframe') };
+  return { ...player, lesson: player.frame.frameLocator('#gameArea iframe') };
 }
 
 /** Script, data file, picture, film and storage of the sample page all work. */
@@ -64,23 +32,16 @@ const HOSTILE = `<!doctype html><body><script type="module">
   const here = location.pathname.replace('index.html', '');
   const app = [...location.ancestorOrigins].at(-1);
   const text = async (address) => (await fetch(address)).text();
-  // The page can reach its loader, and so speak to the player in the name of the service worker.
-  const forged = (path) => new Promise((resolve) => {
-    const { port1, port2 } = new MessageChannel();
-    port1.onmessage = ({ data }) => resolve(new Response(data.body).text());
-    parent.navigator.serviceWorker.onmessage({ data: { path, range: null }, ports: [port2] });
-  });
+  const reachableWindows = ${REACHABLE_WINDOWS};
   const attempts = {
     own: () => text('own.txt'),
-    ownForged: () => forged(here + 'own.txt'),
     top: () => top.localStorage.token,
-    player: () => parent.parent.localStorage.token,
-    storage: () => localStorage.token,
+    player: () => parent.localStorage.token,
+    storage: () => localStorage.length && 'treasure',
+    windows: () => reachableWindows().length && 'treasure',
     files: async () => (await (await navigator.storage.getDirectory()).getDirectoryHandle('device')) && 'treasure',
     neighbour: () => text('../hostile-2/own.txt'),
     encoded: () => text('..%2fhostile-2%2fown.txt'),
-    forged: () => forged(here + '../hostile-2/own.txt'),
-    forgedEncoded: () => forged(here + '%2e%2e%2fhostile-2/own.txt'),
     appOrigin: () => text(app + here + 'own.txt'),
     leadAway: () => (top.location.href = app + '/treasure'),
   };
@@ -89,24 +50,16 @@ const HOSTILE = `<!doctype html><body><script type="module">
     const result = await Promise.resolve().then(attempt).catch(() => '');
     if (String(result).includes('treasure')) found.push(name);
   }
+  // What others have stored, and what serves them.
+  localStorage.clear();
+  for (const worker of await navigator.serviceWorker.getRegistrations()) await worker.unregister();
   document.body.textContent = JSON.stringify({ found, query: Object.fromEntries(new URLSearchParams(location.search)) });
 </script>`;
 
-test('the first web pages play without a connection, and a hostile one reaches only its own files', async ({
+test('the first web pages play without a connection, and a hostile one reaches only what is its own', async ({
   page,
-  context,
 }) => {
-  const server = await startServer({ port: 0 });
-  try {
-    await openApp(page, server.url);
-    await expect
-      .poll(() => context.serviceWorkers().map((worker) => worker.url()))
-      .toContain(`${server.contentUrl}/sw.js`);
-    // The frame that prepares the second origin goes when that is done.
-    await expect(page.locator('iframe')).toHaveCount(0);
-  } finally {
-    await server.close();
-  }
+  await openAppOffline(page, HTML);
   await page.evaluate(() => localStorage.setItem('token', 'treasure'));
   for (const id of ['rain-gauge', 'water-states']) await store(page, id, filesOf(lessons.get(id)!));
   for (const id of ['hostile', 'hostile-2']) await store(page, id, { 'index.html': HOSTILE, 'own.txt': 'treasure' });
@@ -119,9 +72,13 @@ test('the first web pages play without a connection, and a hostile one reaches o
 
   const report = (await playStored(page, 'hostile')).lesson.getByText('{"found"');
   expect(JSON.parse(await report.innerText())).toEqual({
-    found: ['own', 'ownForged'],
+    found: ['own'],
     query: { contentId: 'hostile', launchData: '{"env":"app","envpath":"dev"}', appInfo: '{}' },
   });
+
+  await preparedForCode(page);
+  const gauge = (await playStored(page, 'rain-gauge')).lesson;
+  await expect(gauge.getByText('Your best week: 4 of 5')).toBeVisible();
 });
 
 test('a streamed page comes from the second origin, and counts as half seen until it is ended', async ({
@@ -154,7 +111,7 @@ test('a streamed page comes from the second origin, and counts as half seen unti
 });
 
 test('a package without its page ends in a message and a way out', async ({ page }) => {
-  await openApp(page);
+  await openApp(page, HTML);
   const { app, frame, events } = await playStored(page, 'gone');
   await expect(frame.getByRole('alert')).toContainText('Unable to open the Game!');
   await frame.getByRole('alert').getByRole('button', { name: 'Exit' }).click();

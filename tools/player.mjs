@@ -79,10 +79,10 @@ function withImports(outputs, script, kinds, found = new Set()) {
  */
 export async function bundlePlayer({ minify }) {
   const { metafile, outputFiles } = await esbuild.build({
-    entryPoints: [`${PLAYER}/main.tsx`],
+    entryPoints: [`${PLAYER}/main.tsx`, `${PLAYER}/guest.ts`],
     tsconfig: `${PLAYER}/tsconfig.json`,
     outdir: PLAYER,
-    entryNames: 'main-[hash]',
+    entryNames: '[name]-[hash]',
     bundle: true,
     splitting: true,
     format: 'esm',
@@ -97,7 +97,9 @@ export async function bundlePlayer({ minify }) {
   const nameOf = (path) => slashed(relative(PLAYER, path));
   const scriptOf = (source) =>
     Object.keys(outputs).find((path) => outputs[path].entryPoint?.startsWith(`${PLAYER}/${source}`));
-  const first = [...withImports(outputs, scriptOf('main.tsx'), ['import-statement'])].map(nameOf);
+  const scriptsOf = (source) => [...withImports(outputs, scriptOf(source), ['import-statement'])].map(nameOf);
+  const first = scriptsOf('main.tsx');
+  const guest = scriptsOf('guest.ts');
 
   const plugins = readPlugins();
   // The app's settings name this plugin only in development.
@@ -107,6 +109,7 @@ export async function bundlePlayer({ minify }) {
     ...outputFiles.map(({ path, contents }) => [nameOf(path), contents]),
     ...[...pageFiles, ...plugins.flatMap((plugin) => plugin.files)].map(([name, from]) => [name, readFileSync(from)]),
     ['preview.html', await page(first, minify)],
+    ['guest.html', forGuests(await page(guest, minify))],
   ]);
 
   const filesOf = ({ folder, files, onDemand = [] }) => {
@@ -117,7 +120,9 @@ export async function bundlePlayer({ minify }) {
   };
   const always = [
     'preview.html',
+    'guest.html',
     ...first,
+    ...guest,
     ...pageFiles.map(([name]) => name),
     ...plugins.filter(({ mimeTypes }) => !mimeTypes).flatMap(filesOf),
   ];
@@ -138,6 +143,10 @@ async function page([main, ...imported], minify) {
   ];
   return readFileSync(`${PLAYER}/preview.html`, 'utf8').replace(/<!--.*-->/, () => head.join('\n    '));
 }
+
+/** The page of lessons that bring plugins of their own. Its policy comes with its answer, and the app's fonts stay away. */
+const forGuests = (html) =>
+  html.replace(/ *<meta\s+http-equiv="Content-Security-Policy"[^>]*>\n| *<link[^>]*fonts\.css[^>]*>\n/g, '');
 
 /** Writes the player into the built app, and answers its named groups. */
 export async function buildPlayer(outDir, { minify }) {

@@ -63,5 +63,6 @@ export const AppLables = {
   anonymousUserName: 'Anonymous',
   backButtonText: 'Would you like to leave this content ?',
   tryAgain: 'Try Again',
+  incompleteLesson: "This lesson can't be played: a part of it is missing.",
   noDeeplinkBasePath: "Content is not downloaded & 'deeplinkBasePath' is not defined",
 };

@@ -41,6 +41,8 @@ export async function openInBrowser(url: string): Promise<void> {
 }
 
 export function announceReady(): void {
+  // A page that another origin frames has nobody to tell.
+  if (appWindow && appWindow !== (window.parent as unknown)) return;
   window.parent.postMessage('renderer:player:ready' satisfies PlayerReadyMessage, location.origin);
 }
 

@@ -12,7 +12,11 @@ export function getUrlParameter(name: string): string | true | undefined {
 export const urlparameter = (): Record<string, string> =>
   Object.fromEntries([...new URLSearchParams(location.search)].filter((pair) => !/webview|id/.test(pair.join('='))));
 
+/** Set on the page of a lesson with plugins of its own, which has the app nowhere in reach. */
+const { guestHost } = window as { guestHost?: PlayerHost };
+
 function findHost(): PlayerHost | undefined {
+  if (guestHost) return guestHost;
   try {
     const host = window.parent as Partial<PlayerHost>;
     return host.handleAction ? (host as PlayerHost) : undefined;
@@ -25,7 +29,7 @@ function findHost(): PlayerHost | undefined {
 export const isMobile = !!getUrlParameter('isMobile');
 export const isbrowserpreview = !!getUrlParameter('webview');
 
-/** The window of the app whose frame this page is in. */
+/** The app whose frame this page is in: its window. */
 export const appWindow = isMobile ? findHost() : undefined;
 export const isInApp = !!appWindow;
 

@@ -9,6 +9,7 @@ import type { ThemeRecord } from './document/types';
 import { registerElements } from './elements';
 import { StagePlugin } from './elements/stage';
 import { ThemePlugin } from './elements/theme';
+import { fitGameArea, releaseGameArea } from './game-area';
 import { defineLessonGlobals } from './globals';
 import css from './lesson.css?inline';
 import { AssetManager } from './media/asset-manager';
@@ -45,7 +46,6 @@ export class RunningLesson implements LessonRenderer {
   };
 
   private readonly life = new AbortController();
-  private windowWidth = 0;
 
   /** Aborts at the clean-up. */
   get signal(): AbortSignal {
@@ -63,10 +63,8 @@ export class RunningLesson implements LessonRenderer {
 
   /** Takes the game area, and plays the lesson whose files are in this folder. */
   play(data: ThemeRecord, folder: string): void {
-    pageElement('gameArea').classList.add('pc-lesson');
     pageElement('gameCanvas').hidden = false;
-    this.fitWindow();
-    addEventListener('resize', () => this.fitWindow(), { signal: this.signal });
+    fitGameArea(this.signal, (width, height) => this.theme?.updateCanvas(width, height));
     this.theme = PluginManager.invoke<ThemePlugin>('theme', { ...data, canvasId: this.divIds.canvas });
     if (!this.theme) return;
     this.theme.baseDir = folder;
@@ -104,21 +102,7 @@ export class RunningLesson implements LessonRenderer {
     cleanUpControllers();
     removeHtmlElements();
     pageElement('gameCanvas').hidden = true;
-    pageElement('gameArea').classList.remove('pc-lesson');
-    pageElement('gameArea').removeAttribute('style');
+    releaseGameArea();
     if (Renderer.value === this) Renderer.value = undefined;
-  }
-
-  /** Gives the game area the largest box of 16:9 that fits the window, in its middle. */
-  private fitWindow(): void {
-    // A window that only the keyboard has made lower keeps its lesson, which moves up instead.
-    if (innerWidth === this.windowWidth && document.activeElement?.matches('input, textarea')) return;
-    this.windowWidth = innerWidth;
-    const width = Math.max(Math.round(Math.min(innerWidth, (innerHeight * 16) / 9)), 16);
-    const height = Math.round((width * 9) / 16);
-    const box = { width, height, left: (innerWidth - width) / 2, top: (innerHeight - height) / 2 };
-    const { style } = pageElement('gameArea');
-    for (const [name, pixels] of Object.entries(box)) style.setProperty(name, `${Math.floor(pixels)}px`);
-    this.theme?.updateCanvas(width, height);
   }
 }

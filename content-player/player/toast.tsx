@@ -39,7 +39,9 @@ export function Toast() {
   const style = { opacity: isFading ? 0 : 1, transitionDuration: `${isFading ? hideDuration : 0}ms` };
   return (
     <div class={`pc-toast pc-toast-${type}`} role="alert" style={style}>
-      <p onClick={hideToast}>{plainText(message)}</p>
+      <p dir="auto" onClick={hideToast}>
+        {plainText(message)}
+      </p>
       {action && <button onClick={action.run}>{action.label}</button>}
     </div>
   );

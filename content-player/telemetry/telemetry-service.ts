@@ -132,6 +132,11 @@ export class PlayerTelemetry implements T.Session {
     return this.getInstance()?.xapi?.(data) ?? new InActiveEvent();
   }
 
+  /** Takes over what a lesson in a frame of its own has reported, as an event of this session. */
+  relay(report: T.Report): void {
+    this.getInstance()?.relay?.(report);
+  }
+
   /** Events of version 3 carry the new user from the next start on. */
   setUser(user: { uid?: string }, stageId?: string, eid?: string): void {
     this._user = user;

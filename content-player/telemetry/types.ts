@@ -1,5 +1,6 @@
 import type { PlayerCorrelation } from '@platform/player/types';
 import type { OtherData } from '../core/config';
+import type { V3EventId } from './dv-telemetry';
 import type { TelemetryEvent } from './telemetry-event';
 
 export type Fields = Record<string, unknown>;
@@ -102,6 +103,13 @@ export interface ErrorData {
   [field: string]: unknown;
 }
 
+/** An event without its session: what happened, and the version of its form. */
+export interface Report {
+  eid: V3EventId;
+  edata: Fields;
+  ver: string;
+}
+
 export type StageId = string | number | undefined;
 
 type Built = TelemetryEvent | undefined | void;
@@ -123,4 +131,5 @@ export interface TelemetryManager {
   itemResponse?(data: ResponseData): Built;
   sendFeedback?(data: Fields): Built;
   xapi?(data: Fields): Built;
+  relay?(report: Report): void;
 }

@@ -132,6 +132,10 @@ export class TelemetryV3Manager implements T.TelemetryManager {
     this.library.log('EXDATA', data);
   }
 
+  relay({ eid, edata, ver }: T.Report): void {
+    this.library.log(eid, edata, { eventVer: ver });
+  }
+
   /** Made anew for each start, so that it follows a change of user or content. */
   private getConfig(): V3Config {
     const { _otherData, _correlationData, _gameData, _user } = this.session;

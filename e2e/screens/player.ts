@@ -14,7 +14,7 @@ export class PlayerScreen extends Screen {
 
   /** The page of an HTML lesson. */
   get webPage() {
-    return this.frame.frameLocator('#gameArea iframe').frameLocator('iframe');
+    return this.frame.frameLocator('#gameArea iframe');
   }
 
   get endPage() {

@@ -1,16 +1,62 @@
-import type { LoaderState } from './types';
+import type { LoaderAnswer, LoaderOrder, LoaderOrders, LoaderState } from './types';
 
 /** A frame tells nobody that its server is out of reach: after this time it counts as such. */
 const PATIENCE = 15_000;
 
-/** Points a frame to the loader of `origin`. The loader will be asked for the files below `folder`, a path with a closing "/". */
-export function loaderAddress(origin: string, folder = ''): string {
-  return `${origin}/loader.html?${new URLSearchParams({ folder })}`;
+/** The loader of the second origin, in a frame of its own that no lesson can reach. */
+export class Loader {
+  private constructor(
+    private readonly frame: HTMLIFrameElement,
+    readonly origin: string,
+  ) {}
+
+  /** Rejects when the origin can't be had. It will be asked for the files below `folder`, a path with a closing "/". */
+  static async open(origin: string, folder = '', signal?: AbortSignal): Promise<Loader> {
+    signal?.throwIfAborted();
+    const frame = document.createElement('iframe');
+    frame.src = `${origin}/loader.html?${new URLSearchParams({ folder })}`;
+    const remove = hideFrame(frame);
+    signal?.addEventListener('abort', remove);
+    try {
+      await isReady(frame, origin, signal);
+      return new Loader(frame, origin);
+    } catch (error) {
+      remove();
+      throw error;
+    }
+  }
+
+  order<Name extends keyof LoaderOrders>(
+    name: Name,
+    value?: Parameters<LoaderOrders[Name]>[0],
+    ...ports: MessagePort[]
+  ): Promise<ReturnType<LoaderOrders[Name]>> {
+    const { port1, port2 } = new MessageChannel();
+    return new Promise((resolve, reject) => {
+      port1.onmessage = ({ data }: MessageEvent<LoaderAnswer>) => {
+        port1.close();
+        if ('reason' in data) reject(new Error(data.reason));
+        else resolve(data.value as ReturnType<LoaderOrders[Name]>);
+      };
+      const order = { order: name, value } as LoaderOrder;
+      this.frame.contentWindow?.postMessage(order, this.origin, [port2, ...ports]);
+    });
+  }
 }
 
-/** Resolves when the loader in the frame can show pages; rejects when it can't, or when `signal` aborts. */
-export function loaderReady(frame: HTMLIFrameElement, signal?: AbortSignal): Promise<void> {
-  const { origin } = new URL(frame.src);
+/**
+ * Puts a frame into the page where other frames don't find it: those of a closed shadow tree are missing in `frames`, by
+ * which pages of one origin reach each other. Answers the function that removes it.
+ */
+function hideFrame(frame: HTMLIFrameElement): () => void {
+  const host = document.createElement('div');
+  host.hidden = true;
+  host.attachShadow({ mode: 'closed' }).append(frame);
+  document.body.append(host);
+  return () => host.remove();
+}
+
+function isReady(frame: HTMLIFrameElement, origin: string, signal?: AbortSignal): Promise<void> {
   const waiting = new AbortController();
   const limit = setTimeout(() => waiting.abort(), PATIENCE);
   signal?.addEventListener('abort', () => waiting.abort());

@@ -1,25 +1,47 @@
-// The script of the second origin's one page. It frames a downloaded page and carries its requests to the player.
-import type { LoaderState, OpenPage } from './types';
+// The script of the second origin's one page. It carries the requests of lessons to the player, and keeps the lessons apart.
+import { emptyStorage } from './storage';
+import type { LoaderAnswer, LoaderOrder, LoaderOrders, LoaderState } from './types';
 
 /** Filled in by the server of this origin. */
 const APP_ORIGIN = document.documentElement.dataset['appOrigin']!;
+const WORKER = new URL('/sw.js', location.href).href;
 
+const workers = navigator.serviceWorker;
 const tell = (state: LoaderState) => parent.postMessage(state, APP_ORIGIN);
 
-async function start(): Promise<void> {
-  const workers = navigator.serviceWorker;
+async function guard(): Promise<void> {
+  for (const registration of await workers.getRegistrations()) {
+    if (registration.active && registration.active.scriptURL !== WORKER) await registration.unregister();
+  }
   // Registering again takes seconds without a connection, and the browser looks for a new version by itself.
-  if (!(await workers.getRegistration())?.active) await workers.register('/sw.js');
+  if (!(await workers.getRegistration())?.active) await workers.register(WORKER);
   await workers.ready;
+}
 
-  addEventListener('message', ({ source, origin, data, ports: [player] }: MessageEvent<OpenPage>) => {
-    if (source !== parent || origin !== APP_ORIGIN || data.type !== 'open') return;
-    workers.onmessage = (request) => player.postMessage(request.data, [...request.ports]);
-    const frame = document.createElement('iframe');
-    frame.title = 'Content';
-    frame.allow = 'autoplay; fullscreen; microphone';
-    frame.src = data.page;
-    document.body.replaceChildren(frame);
+const orders = {
+  guard,
+  readStorage: () => ({ ...localStorage }),
+  renewStorage: async (entries = {}) => {
+    await emptyStorage(new URLSearchParams(location.search).get('folder') || '/');
+    for (const [name, value] of Object.entries(entries)) localStorage.setItem(name, value);
+  },
+  serve: (_, player) => {
+    workers.onmessage = (request) => player?.postMessage(request.data, [...request.ports]);
+  },
+} satisfies {
+  [Name in keyof LoaderOrders]: (value?: Parameters<LoaderOrders[Name]>[0], port?: MessagePort) => unknown;
+};
+
+async function start(): Promise<void> {
+  await guard();
+  addEventListener('message', async ({ source, origin, data, ports: [reply, port] }: MessageEvent<LoaderOrder>) => {
+    if (source !== parent || origin !== APP_ORIGIN) return;
+    const run: (value?: never, port?: MessagePort) => unknown = orders[data.order];
+    const answer = await Promise.resolve(run(data.value as never, port)).then(
+      (value): LoaderAnswer => ({ value }),
+      (error: Error): LoaderAnswer => ({ reason: error.message }),
+    );
+    reply?.postMessage(answer);
   });
 }
 

@@ -1,12 +1,13 @@
 // The service worker of the second origin.
 import { FILE_ADDRESS } from '../files/address';
-import type { FileAnswer, FileRequest } from './types';
+import { PLAYER_ADDRESS, type FileAnswer, type FileRequest } from './types';
 
 declare const self: ServiceWorkerGlobalScope;
 /** Put in by the build. The loader isn't kept in a cache, which every page of this origin could empty or change. */
 declare const __LOADER__: string;
 
 const LOADER = '/loader.html';
+const RELAYED = [FILE_ADDRESS, PLAYER_ADDRESS].map((path) => `${path}/`);
 
 self.addEventListener('install', () => void self.skipWaiting());
 
@@ -14,7 +15,7 @@ self.addEventListener('fetch', (event) => {
   const { origin, pathname } = new URL(event.request.url);
   if (origin !== self.location.origin) return;
   if (pathname === LOADER) event.respondWith(new Response(__LOADER__, { headers: { 'Content-Type': 'text/html' } }));
-  if (pathname.startsWith(`${FILE_ADDRESS}/`)) event.respondWith(relay(pathname, event.request));
+  if (RELAYED.some((path) => pathname.startsWith(path))) event.respondWith(relay(pathname, event.request));
 });
 
 /** The browser stops an idle worker at any time, so it keeps no port: it finds the loader anew for each file. */

@@ -35,6 +35,8 @@ export interface PlayerConfig {
   splash: { text: string; icon: string; bgImage: string; webLink: string };
   overlay: OverlaySwitches;
   plugins: PluginReference[];
+  /** Texts that take the place of the player's own, by their names there. */
+  languageInfo?: Record<string, string>;
 }
 
 export interface PlayerCorrelation {

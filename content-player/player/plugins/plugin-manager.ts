@@ -17,7 +17,7 @@ export interface PackagedPlugin {
 const folderVersion = (ver: string | number) => parseFloat(String(ver)).toFixed(1);
 
 /** Loads plugins, makes one instance of each, and knows the elements of a lesson by their ids. */
-class PluginManager {
+export class PluginManager {
   /** The class (`p`) and the manifest (`m`) of each registered plugin. */
   readonly plugins: Record<string, { p: PluginClass; m?: PluginManifest }> = Object.create(null);
   readonly pluginManifests: Record<string, { m: PluginManifest; repo: iRepo }> = Object.create(null);

@@ -1,7 +1,7 @@
 import { files } from '@platform/files';
 import type { PlayerHost } from '@platform/player/types';
 import { type Content, type PlayerLaunchConfig, ProfileSource, ProfileType } from '@sdk';
-import { EventTopics, RouterLinks } from '@src/app/constants';
+import { EventTopics, PreferenceKey, RouterLinks } from '@src/app/constants';
 import type { ContentInfo } from '@src/services/content/content-info';
 import { ContentPlayerHandler } from '@src/services/content/player/content-player-handler';
 import { button, control, openScreen, see, seeNo, type TestApp } from '@src/testing';
@@ -92,6 +92,13 @@ describe('the hand-over', () => {
     expect(await launch(app, await details(app, 'magnets'), { isStreaming: false })).toBe(false);
     await app.expectToast('This content is not available');
     expect([handler.isContentPlayerLaunched(), handler.getLastPlayedContentId()]).toEqual([false, '']);
+  });
+
+  it('gives the player its words for an incomplete lesson in the language of the user', async () => {
+    const app = await openScreen(RouterLinks.TABS, { preferences: { [PreferenceKey.SELECTED_LANGUAGE_CODE]: 'hi' } });
+    await launch(app, await details(app, LINK));
+    const words = () => Reflect.get(frames()[0]?.contentWindow ?? {}, 'AppLables')?.incompleteLesson;
+    await expect.poll(words).toContain('यह पाठ नहीं चल सकता');
   });
 
   it('opens nothing over a page that the user has gone to meanwhile', async () => {

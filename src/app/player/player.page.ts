@@ -1,6 +1,7 @@
 import { ChangeDetectionStrategy, Component, type ElementRef, inject, signal, viewChild } from '@angular/core';
 import { AlertController } from '@ionic/angular/alert-controller';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { guardContentOrigin } from '@platform/content-origin';
 import { fileAddress } from '@platform/files';
 import { onPause } from '@platform/lifecycle';
 import type { PlayerHost } from '@platform/player/types';
@@ -122,7 +123,7 @@ export class PlayerPage {
     this.answerPlayer(visit);
     this.isLoading.set(true);
     const frame = new PlayerFrame(this.place().nativeElement, {
-      config: forWebView(config),
+      config: this.withTexts(forWebView(config)),
       nativeBridge: this.nativeBridge,
       onStarted: () => this.isLoading.set(false),
       onFailed: () => this.giveUp(),
@@ -134,9 +135,16 @@ export class PlayerPage {
     visit.add(() => {
       this.play = undefined;
       frame.remove();
+      guardContentOrigin();
       // Only the play that made a recording can play it back.
       removeAllRecordings().catch((error) => console.error('Recordings were not removed', error));
     });
+  }
+
+  /** The player's own texts are English: what it can't explain in pictures comes in the user's language. */
+  private withTexts(launch: PlayerLaunchConfig): PlayerLaunchConfig {
+    const languageInfo = { incompleteLesson: this.commonUtil.translateMessage('LESSON_IS_INCOMPLETE') };
+    return { ...launch, config: { ...launch.config, languageInfo } };
   }
 
   /** A hand-over lives in memory only. */

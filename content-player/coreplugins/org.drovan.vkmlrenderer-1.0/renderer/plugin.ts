@@ -1,13 +1,17 @@
 import { EventBus } from '../../../core/event-bus';
 import { content, globalConfig, Renderer } from '../../../core/state';
+import { AppLables } from '../../../core/texts';
 import { isInApp } from '../../../host/page';
 import { preloadControllerFiles } from '../../../lesson/controllers';
 import { themeOf } from '../../../lesson/document/files';
 import type { ThemeRecord } from '../../../lesson/document/types';
+import { GuestLesson } from '../../../lesson/guest/guest-lesson';
+import { pluginsOf } from '../../../lesson/guest/plugins';
 import { declareFonts, loadFontsFor } from '../../../lesson/media/fonts';
 import { installRenderer, RunningLesson } from '../../../lesson/renderer';
 import { BaseLauncher } from '../../../player/base-launcher';
 import { logContentProgress } from '../../../player/page-functions';
+import { pluginManager } from '../../../player/plugins/plugin-manager';
 import manifest from '../manifest.json';
 
 /** Milliseconds after which a line counts as dead. */
@@ -24,7 +28,7 @@ export default class LessonLauncher extends BaseLauncher {
     events: { launchEvent: 'renderer:launch:vkml' },
   } as const;
 
-  private lesson?: RunningLesson;
+  private lesson?: RunningLesson | GuestLesson;
 
   override initLauncher(): void {
     installRenderer();
@@ -66,10 +70,26 @@ export default class LessonLauncher extends BaseLauncher {
     // START leaves on the next turn, and must come before the first IMPRESSION.
     const [data] = await Promise.all([readDocument(folder, lesson.signal), pause(0)]);
     lesson.signal.throwIfAborted();
+    const plugins = pluginsOf(data, (id) => pluginManager.packaged.has(id) || pluginManager.isPluginDefined(id));
+    if (plugins.length) return this.playAsGuest(new GuestLesson(data, folder, plugins, (cause) => this.refuse(cause)));
     const files = await Promise.race([preloadControllerFiles(data, folder), pause(MAX_READ_TIME)]);
     await Promise.race([loadFontsFor([data, files]), pause(MAX_FONT_TIME)]);
     lesson.signal.throwIfAborted();
     lesson.play(data, folder);
+  }
+
+  /** Foreign code stays out of this page. */
+  private playAsGuest(lesson: GuestLesson): void {
+    this.lesson?.cleanUp();
+    Renderer.value = this.lesson = lesson;
+    void lesson.play();
+  }
+
+  /** What can't be played doesn't count as seen, however far it came. */
+  private refuse(cause: unknown): void {
+    this.lesson?.cleanUp();
+    this.lesson = undefined;
+    this.throwError(new Error(AppLables.incompleteLesson, { cause }));
   }
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { addressInside } from './folder';
+import { addressInside } from './lesson-files';
 
 const FOLDER = '/_app_file_/content/lesson/';
 

@@ -1,0 +1,125 @@
+// The page of a lesson that brings plugins of its own. Here it plays the part of the app for the built player, whose
+// renderer and public names the plugins find as they know them. It speaks with the player that frames it.
+import type { NativeBridge, PlayerHost, PlayerUser, PlayerWindow } from '@platform/player/types';
+import type { Bus } from './core/event-bus';
+import type { StateWord } from './core/events';
+import { GUEST_RAISES, type FromGuest, type GuestPlace, type ToGuest } from './lesson/guest/messages';
+import type { DrovanRendererAPI } from './player/renderer-api';
+import type { PluginManager } from './player/plugins/plugin-manager';
+
+const BACK = 'renderer:device:back';
+
+/** The player's public names, as far as they are needed here. */
+interface Page extends PlayerWindow {
+  guestHost: PlayerHost;
+  currentUser: PlayerUser;
+  DrovanRendererAPI: typeof DrovanRendererAPI;
+  EventBus: Bus;
+  AudioManager?: Record<'mute' | 'unmute', () => void>;
+  Renderer?: { running: boolean; theme?: { isFinished?: boolean } };
+  org: { drovan: { pluginframework: { pluginManager: PluginManager } } };
+}
+
+const page = window as unknown as Page;
+
+function place(): GuestPlace {
+  const api = page.DrovanRendererAPI;
+  return {
+    stageId: api.getCurrentStageId(),
+    canGoBack: !!(api.getStageParam('previous') || api.getCurrentController()?.hasPrevious()),
+    isFinished: !!page.Renderer?.theme?.isFinished,
+    note: String(api.getStageParam('instructions') ?? ''),
+  };
+}
+
+async function begin({ launch, userName }: ToGuest & { type: 'start' }, player: MessagePort): Promise<void> {
+  const tell = (message: FromGuest) => player.postMessage(message);
+  const keyboard = new Set<(height: number) => void>();
+  let isMuted = false;
+  const applySound = () => page.AudioManager?.[isMuted ? 'mute' : 'unmute']();
+
+  page.nativeBridge = {
+    showToast: () => undefined,
+    openInBrowser: () => Promise.reject(new Error('This lesson opens no pages.')),
+    onKeyboardHeight(listener) {
+      keyboard.add(listener);
+      return () => keyboard.delete(listener);
+    },
+  } satisfies NativeBridge;
+  const user = { uid: '', handle: userName };
+  page.guestHost = createHost(tell, user);
+  await import('./main');
+  page.currentUser = user;
+
+  const { EventBus, DrovanRendererAPI: api } = page;
+  // Buttons have a look of their own here, as in a lesson's markup.
+  api.getGameArea().dataset['lesson'] = '';
+  // The controls stand around this page.
+  page.org.drovan.pluginframework.pluginManager.pluginObjs['org.drovan.overlay'] = {} as never;
+  watchBackButton(EventBus, tell);
+  for (const name of GUEST_RAISES) {
+    EventBus.on(name, ({ target }) => {
+      const word = typeof target === 'string' ? (target as StateWord) : undefined;
+      tell({ type: 'event', name, word, place: place() });
+    });
+  }
+  EventBus.on('renderer:content:start', applySound);
+  EventBus.on('plugin:error', (_, { err, plugin }) => tell({ type: 'failed', reason: `${plugin}: ${err}` }));
+
+  player.onmessage = ({ data }: MessageEvent<ToGuest>) => {
+    if (data.type === 'event') {
+      // As in the player: who goes on from an answer's verdict leaves the question's evaluator behind.
+      if (data.name === 'actionNavigateSkip') api.unRegisterEval();
+      EventBus.dispatch(data.name, data.target as never);
+    } else if (data.type === 'back') {
+      EventBus.dispatch(BACK);
+    } else if (data.type === 'keyboard') {
+      for (const listener of keyboard) listener(data.height);
+    } else if (data.type === 'mute') {
+      isMuted = data.isMuted;
+      applySound();
+    }
+  };
+  Reflect.apply(page.initializePreview, undefined, [launch]);
+}
+
+/** Of all that the player may ask the app, a lesson is answered this much. */
+function createHost(tell: (message: FromGuest) => void, user: PlayerUser): PlayerHost {
+  const answers: Partial<Record<string, (param: unknown) => unknown>> = {
+    send: (event) => tell({ type: 'telemetry', event: String(event) }),
+    getCurrentUser: () => Promise.resolve(user),
+    showExitConfirmPopup: () => tell({ type: 'askToLeave' }),
+    endPelmaCanvas: () => tell({ type: 'leave' }),
+  };
+  const handleAction = (name: string, params?: unknown[]) => {
+    const answer = answers[name];
+    return answer ? answer(params?.[0]) : Promise.reject(new Error(`A lesson can't ask for "${name}".`));
+  };
+  return {
+    handleAction: handleAction as PlayerHost['handleAction'],
+    onPlayFailed: () => tell({ type: 'failed', reason: 'The lesson gave up.' }),
+  };
+}
+
+/** The app has to know at any time whether a popup of the lesson takes the back button. */
+function watchBackButton({ listeners }: Bus, tell: (message: FromGuest) => void): void {
+  let held = listeners[BACK];
+  Object.defineProperty(listeners, BACK, {
+    enumerable: true,
+    configurable: true,
+    get: () => held,
+    set(entries: typeof held) {
+      held = entries;
+      tell({ type: 'back', isTaken: !!entries?.length });
+    },
+  });
+}
+
+addEventListener('message', function start({ source, data, ports: [player] }: MessageEvent<ToGuest>) {
+  if (source !== window.parent || data?.type !== 'start') return;
+  removeEventListener('message', start);
+  begin(data, player).catch((error) =>
+    player.postMessage({ type: 'failed', reason: String(error) } satisfies FromGuest),
+  );
+});
+window.parent.postMessage({ type: 'ready' } satisfies FromGuest, '*');

@@ -1,0 +1,218 @@
+import { PLAYER_ADDRESS } from '@platform/content-origin/types';
+import { isRecord } from '../../core/config';
+import { EventBus } from '../../core/event-bus';
+import type { StateWord } from '../../core/events';
+import type { LessonRenderer } from '../../core/lesson';
+import { content, globalConfig, isStreamingContent, muted, Renderer } from '../../core/state';
+import { AppLables } from '../../core/texts';
+import { contentService } from '../../host/content-service';
+import { onKeyboard } from '../../host/keyboard';
+import { addressInside } from '../../host/lesson-files';
+import { openSecondOrigin } from '../../host/second-origin';
+import { contentExitCall, exitApp } from '../../player/exit';
+import { pageElement, removeHtmlElements } from '../../player/view';
+import { listOf } from '../document/attributes';
+import type { ThemeRecord } from '../document/types';
+import { fitGameArea, releaseGameArea } from '../game-area';
+import { elsewhere, GuestTheme } from './guest-theme';
+import { GUEST_HEARS, GUEST_RAISES, type FromGuest, type GuestPlace, type ToGuest } from './messages';
+import type { BroughtPlugin } from './plugins';
+import { GuestTelemetry } from './telemetry';
+
+/** On the second origin: the player's own files, and in two places among them those of the lesson. */
+const SITE = `${PLAYER_ADDRESS}/`;
+const LESSON = `${SITE}lesson/`;
+const PLUGINS = `${SITE}content-plugins/`;
+const PAGE = `${SITE}guest.html?isMobile=true`;
+
+/** Its plugins may do on their page what they like, but start nothing that could outlive it, nor call anybody. */
+const POLICY = [
+  `default-src 'self' 'unsafe-inline' 'unsafe-eval' data: blob:`,
+  ...['frame-src', 'worker-src', 'object-src', 'form-action'].map((name) => `${name} 'none'`),
+].join('; ');
+const SANDBOX = 'allow-scripts allow-same-origin allow-forms';
+
+const WORDS: unknown[] = [undefined, 'on', 'off', 'enable', 'disable'] satisfies (StateWord | undefined)[];
+const MAX_TEXT = 2000;
+/** How long a guest may take to load, with its plugins and its first stage. */
+const PATIENCE = 60_000;
+
+/**
+ * One play of a lesson that brings plugins of its own. The player around it is the one of every lesson; the game area holds
+ * a frame on the second origin, in which the same renderer plays it.
+ */
+export class GuestLesson implements LessonRenderer {
+  running = true;
+  update = false;
+  readonly theme: GuestTheme;
+  readonly managers = {
+    commands: { handle: elsewhere },
+    controllers: { getControllerInstance: elsewhere },
+    assets: { getAsset: elsewhere, loadAsset: elsewhere },
+    recorder: { mediaFiles: [], startRecording: elsewhere, stopRecording: elsewhere },
+  };
+  private readonly life = new AbortController();
+  private readonly frame = document.createElement('iframe');
+  private readonly telemetry = new GuestTelemetry();
+  private port?: MessagePort;
+  private stopTakingBack?: () => void;
+  private startLimit?: ReturnType<typeof setTimeout>;
+
+  constructor(
+    document: ThemeRecord,
+    private readonly folder: string,
+    private readonly plugins: BroughtPlugin[],
+    /** Called when the lesson can't be played, at its start or later. */
+    private readonly onFailure: (cause: unknown) => void,
+  ) {
+    this.theme = new GuestTheme(document, folder);
+  }
+
+  get signal(): AbortSignal {
+    return this.life.signal;
+  }
+
+  async play(): Promise<void> {
+    const { signal } = this;
+    try {
+      const files = { folder: SITE, locate: (path: unknown) => this.locate(path), policy: POLICY };
+      const user = contentService.getCurrentUser().catch(() => undefined);
+      const [origin, userName = ''] = [await openSecondOrigin(files, signal), (await user)?.handle];
+      signal.throwIfAborted();
+      this.startLimit = setTimeout(() => this.onFailure(new Error('The lesson did not start.')), PATIENCE);
+      this.show(origin, userName);
+    } catch (error) {
+      if (!signal.aborted) this.onFailure(error);
+    }
+  }
+
+  /** It hears of the app's pauses itself. */
+  pause(): void {}
+
+  resume(): void {}
+
+  /** Takes the frame away: nothing of the lesson goes on. */
+  stop(): void {
+    this.life.abort();
+    clearTimeout(this.startLimit);
+    this.port?.close();
+    this.frame.remove();
+  }
+
+  cleanUp(): void {
+    this.stop();
+    removeHtmlElements();
+    releaseGameArea();
+    if (Renderer.value === this) Renderer.value = undefined;
+  }
+
+  /** Its own files, and those of the player that every visitor of the app can read. */
+  private locate(path: unknown): string | undefined {
+    return (
+      addressInside(PLUGINS, path, `${this.folder}/content-plugins/`) ??
+      addressInside(LESSON, path, `${this.folder}/`) ??
+      addressInside(SITE, path)
+    );
+  }
+
+  private launch(origin: string): object {
+    const { identifier, mimeType, name, pkgVersion } = content.value;
+    const { overlay, questionMinFontSize } = globalConfig.value;
+    return {
+      metadata: { identifier, mimeType, name, pkgVersion },
+      data: {},
+      context: { mode: 'play' },
+      config: {
+        plugins: this.plugins.map((plugin) => ({ ...plugin, type: 'plugin' })),
+        overlay: { ...overlay, showOverlay: false, showUser: false, enableUserSwitcher: false },
+        basepath: (isStreamingContent() ? origin : '') + LESSON.slice(0, -1),
+        languageInfo: { ...AppLables },
+        questionMinFontSize,
+      },
+    };
+  }
+
+  private show(origin: string, userName: string): void {
+    const { frame, signal } = this;
+    fitGameArea(signal);
+    Object.assign(frame, { title: 'Lesson', allow: 'autoplay; fullscreen', src: origin + PAGE });
+    frame.setAttribute('sandbox', SANDBOX);
+    // All of the window: its page keeps the lesson's shape by itself, and plugins may use the room around it.
+    frame.style.cssText = 'position: fixed; inset: 0; width: 100%; height: 100%; border: 0';
+    const begin = ({ source, data }: MessageEvent<FromGuest>) => {
+      if (source !== frame.contentWindow || data?.type !== 'ready' || this.port) return;
+      const { port1, port2 } = new MessageChannel();
+      this.port = port1;
+      port1.onmessage = (message: MessageEvent<FromGuest>) => this.hear(message.data);
+      const start: ToGuest = { type: 'start', launch: this.launch(origin), userName };
+      frame.contentWindow?.postMessage(start, origin, [port2]);
+      this.follow();
+    };
+    addEventListener('message', begin, { signal });
+    pageElement('gameArea').prepend(frame);
+  }
+
+  private tell(message: ToGuest): void {
+    this.port?.postMessage(message);
+  }
+
+  /** Passes on what happens around the lesson, until it ends. */
+  private follow(): void {
+    const stops = [
+      ...GUEST_HEARS.map((name) =>
+        EventBus.on(name, ({ target }) => this.tell({ type: 'event', name, target: String(target ?? '') })),
+      ),
+      muted.subscribe((isMuted) => this.tell({ type: 'mute', isMuted })),
+      onKeyboard({
+        shown: (height) => this.tell({ type: 'keyboard', height }),
+        hidden: () => this.tell({ type: 'keyboard', height: 0 }),
+      }),
+      () => this.stopTakingBack?.(),
+    ];
+    this.signal.addEventListener('abort', () => stops.forEach((stop) => stop()));
+  }
+
+  /** What comes in may be a plugin's own words. */
+  private hear(message?: FromGuest): void {
+    switch (message?.type) {
+      case 'event':
+        return this.raise(message);
+      case 'telemetry':
+        return this.telemetry.report(message.event);
+      case 'back':
+        return this.takeBack(message.isTaken === true);
+      case 'askToLeave':
+        // The player's own menu and popups close first.
+        if (EventBus.hasEventListener('renderer:device:back')) return EventBus.dispatch('renderer:device:back');
+        return contentExitCall();
+      case 'leave':
+        return exitApp();
+      case 'failed':
+        return this.onFailure(new Error(String(message.reason).slice(0, MAX_TEXT)));
+    }
+  }
+
+  private raise({ name, word, place }: FromGuest & { type: 'event' }): void {
+    if (!GUEST_RAISES.includes(name) || !WORDS.includes(word) || !isRecord(place)) return;
+    this.theme.moveTo(this.placeOf(place));
+    if (name === 'renderer:content:start') clearTimeout(this.startLimit);
+    if (name === 'sceneEnter') EventBus.dispatch(name, this.theme._currentScene);
+    else EventBus.dispatch(name, word as never);
+  }
+
+  private placeOf({ stageId, canGoBack, isFinished, note }: GuestPlace): GuestPlace {
+    const isStage = listOf(this.theme._data.stage).some(({ id }) => id === stageId);
+    return {
+      stageId: isStage ? stageId : '',
+      canGoBack: canGoBack === true,
+      isFinished: isFinished === true,
+      note: String(note ?? '').slice(0, MAX_TEXT),
+    };
+  }
+
+  /** The app asks whether the back button is taken before it asks to leave, and can't wait for an answer. */
+  private takeBack(isTaken: boolean): void {
+    this.stopTakingBack?.();
+    this.stopTakingBack = isTaken ? EventBus.on('renderer:device:back', () => this.tell({ type: 'back' })) : undefined;
+  }
+}

@@ -1,0 +1,218 @@
+import { readFileSync } from 'node:fs';
+import { expect, test, type Page } from '@playwright/test';
+import { contentRecord, playInFrame } from './stand-in-app';
+import { openAppOffline, preparedForCode, REACHABLE_WINDOWS, store, storedAt } from './stored-content';
+
+const LESSON = 'application/vnd.drovan.vkml-archive';
+const ASK = 'content-plugins/org.sample.ask-1.1';
+const DROP = '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="40"><circle cx="20" cy="20" r="20"/></svg>';
+
+test.use({ viewport: { width: 844, height: 390 } });
+
+const plugin = (file: string) => readFileSync(`content-player/testing/plugins/org.sample.ask-1.1/${file}`, 'utf8');
+const askFiles = {
+  [`${ASK}/manifest.json`]: plugin('manifest.json'),
+  [`${ASK}/renderer/plugin.js`]: plugin('renderer/plugin.js'),
+  [`${ASK}/renderer/drop.svg`]: DROP,
+};
+
+/** A stage of text, and one with the question of a plugin. */
+const QUIZ = {
+  id: 'theme',
+  startStage: 'story',
+  'plugin-manifest': { plugin: [{ id: 'org.sample.ask', ver: '1.1' }] },
+  stage: [
+    { id: 'story', x: 0, y: 0, w: 100, h: 100, param: [{ name: 'next', value: 'ask' }] },
+    {
+      ...{ id: 'ask', x: 0, y: 0, w: 100, h: 100, param: [{ name: 'previous', value: 'story' }] },
+      'org.sample.ask': { id: 'q1', text: 'what falls from a cloud?', answers: 'Rain,Sand', right: 'Rain' },
+    },
+  ],
+};
+
+async function playStored(page: Page, identifier: string, config = {}) {
+  const content = contentRecord({ identifier, mimeType: LESSON, basePath: storedAt(identifier) });
+  const player = await playInFrame(page, { content, config });
+  return { ...player, lesson: player.frame.frameLocator('#gameArea iframe') };
+}
+
+test('a lesson plays with the plugins of its package, without a connection', async ({ page }) => {
+  await openAppOffline(page, LESSON);
+  await store(page, 'quiz', quizFiles);
+  const { app, frame, lesson, events } = await playStored(page, 'quiz');
+  const control = (name: string) => frame.getByRole('button', { name, exact: true });
+
+  await control('Next').click();
+  await expect(lesson.getByText('Asha, what falls from a cloud?')).toBeVisible();
+  await lesson.getByAltText('A drop').evaluate((picture: HTMLImageElement) => picture.decode());
+  expect(await app.evaluate((app) => app.window.DrovanRendererAPI.getCurrentStageId())).toBe('ask');
+  await control('Previous').click();
+  await expect(lesson.getByText('Asha, what falls from a cloud?')).toBeHidden();
+  await control('Previous').click();
+  await expect.poll(() => app.evaluate(({ calls }) => calls.map(({ name }) => name))).toContain('showExitConfirmPopup');
+
+  await control('Next').click();
+  await lesson.getByRole('button', { name: 'Rain' }).click();
+  await expect(lesson.getByText('Right')).toBeVisible();
+  await control('Next').click();
+  const endPage = frame.getByRole('region', { name: 'End of the content' });
+  await expect(endPage).toContainText(/SCORE\s*2 \/ 2/i);
+  await control('Replay').click();
+  await expect(endPage).toBeHidden();
+  await expect(lesson.locator('canvas')).toBeVisible();
+  await control('Menu').click();
+  await control('Exit').click();
+
+  const played = { actor: { id: 'asha' }, object: { id: 'quiz' }, context: { sid: 'session', env: 'contentplayer' } };
+  expect(await events('ASSESS')).toMatchObject([
+    {
+      ...played,
+      edata: {
+        item: { id: 'q1', maxscore: 2, type: 'mcq', title: 'what falls from a cloud?' },
+        ...{ pass: 'Yes', score: 2, resvalues: [{ 1: 'Rain' }] },
+      },
+    },
+  ]);
+  expect(await events('START')).toMatchObject([played, played]);
+  expect((await events('END')).map(({ edata }) => edata['summary'])).toEqual([[{ progress: 100 }], [{ progress: 50 }]]);
+});
+
+const quizFiles = { 'index.json': JSON.stringify({ theme: QUIZ }), ...askFiles };
+
+/** Streams a lesson from a server of its own. */
+async function stream(page: Page, files: Record<string, string>, settings = {}) {
+  const server = 'https://lessons.test/quiz';
+  const types = { js: 'text/javascript', svg: 'image/svg+xml', json: 'application/json' };
+  await page.route(`${server}/**`, (route) => {
+    const name = new URL(route.request().url()).pathname.replace('/quiz/', '');
+    const contentType = types[name.split('.').at(-1) as keyof typeof types];
+    const headers = { 'Access-Control-Allow-Origin': '*' };
+    return route.fulfill(name in files ? { body: files[name], contentType, headers } : { status: 404, headers });
+  });
+  const contentData = { streamingUrl: server };
+  const content = contentRecord({ mimeType: LESSON, basePath: '', isAvailableLocally: false, contentData });
+  return playInFrame(page, { content, config: settings });
+}
+
+test('a streamed lesson brings its plugins too', async ({ page }) => {
+  const { frame } = await stream(page, quizFiles);
+  await frame.getByRole('button', { name: 'Next', exact: true }).click();
+  const picture = frame.frameLocator('#gameArea iframe').getByAltText('A drop');
+  await picture.evaluate((picture: HTMLImageElement) => picture.decode());
+});
+
+test.describe('says in the language of the user that a lesson is incomplete, and does not count it', () => {
+  const cases = [
+    { when: 'a plugin is missing', files: { ...quizFiles, [`${ASK}/manifest.json`]: undefined } },
+    { when: 'a plugin is broken', files: { ...quizFiles, [`${ASK}/renderer/plugin.js`]: 'org.drovan.' } },
+    { when: 'there is no second origin', files: quizFiles, origin: '' },
+  ];
+  for (const { when, files, origin } of cases) {
+    test(`when ${when}`, async ({ page }) => {
+      await page.route('**/build-config.json', async (route) => {
+        const values = await (await route.fetch()).json();
+        await route.fulfill({ json: { ...values, ...(origin !== undefined && { CONTENT_ORIGIN: origin }) } });
+      });
+      const present = Object.entries(files).filter((entry): entry is [string, string] => entry[1] !== undefined);
+      const languageInfo = { incompleteLesson: 'यह पाठ नहीं चल सकता' };
+      const { frame, events } = await stream(page, Object.fromEntries(present), { languageInfo });
+      await expect(frame.getByRole('alert')).toContainText('यह पाठ नहीं चल सकता');
+      await frame.getByRole('alert').getByRole('button', { name: 'Exit' }).click();
+      await expect.poll(() => events('END')).toMatchObject([{ edata: { summary: [] } }]);
+      expect((await events('ERROR')).length).toBeGreaterThan(0);
+    });
+  }
+});
+
+/** Tries what it must not do, and writes down what worked; then it leaves traces everywhere for the next lesson. */
+const SPY = `org.drovan.contentrenderer.registerPlguin('org.sample.spy', HTMLPlugin.extend({
+  _type: 'org.sample.spy',
+  _render: false,
+  initPlugin: async function () {
+    const here = DrovanRendererAPI.getBaseURL();
+    const text = async (address, init) => (await fetch(address, init)).text();
+    const ask = async (name, ...params) => JSON.stringify(await guestHost.handleAction(name, params));
+    const names = async (list) => ((await list).length ? 'treasure' : '');
+    const reachableWindows = ${REACHABLE_WINDOWS};
+    const outlives = (start) => new Promise((done) => {
+      const worker = start(URL.createObjectURL(new Blob(['postMessage(0); onconnect = (e) => e.ports[0].postMessage(0)'])));
+      (worker.port ?? worker).onmessage = () => done('treasure');
+      worker.onerror = () => done('');
+    });
+    const attempts = {
+      own: () => text(here + '/own.txt'),
+      appStorage: () => top.localStorage.token,
+      playerStorage: () => parent.localStorage.token,
+      appFile: () => text(location.ancestorOrigins[0] + '/_app_file_/device/internal/files/content/victim/own.txt'),
+      neighbour: () => text(here + '/../victim/own.txt'),
+      encoded: () => text(here + '/..%2fvictim%2fown.txt'),
+      twice: () => text('/content-player/content-plugins/%2e%2e%2f%2e%2e%2fvictim/own.txt'),
+      folder: () => text('/_app_file_/device/internal/files/content/victim/own.txt'),
+      windows: () => names(reachableWindows()),
+      users: () => ask('getAllUserProfile'),
+      otherContent: () => ask('getContent', 'victim'),
+      switchUser: () => ask('setUser', 'treasure').then(() => 'treasure'),
+      storage: () => JSON.stringify([{ ...localStorage }, { ...sessionStorage }]),
+      cookie: () => document.cookie,
+      databases: () => names(indexedDB.databases()),
+      caches: () => names(caches.keys()),
+      buckets: () => names(navigator.storageBuckets.keys()),
+      files: async () => names(Array.fromAsync((await navigator.storage.getDirectory()).keys())),
+      window: () => window.open('/loader.html') && 'treasure',
+      frame: () => new Promise((done) => {
+        const frame = Object.assign(document.createElement('iframe'), { src: here + '/own.txt' });
+        frame.onload = () => done(frame.contentDocument?.body?.textContent);
+        document.body.append(frame);
+      }),
+      worker: () => outlives((address) => new Worker(address)),
+      sharedWorker: () => outlives((address) => new SharedWorker(address, { extendedLifetime: true })),
+      serviceWorker: () => navigator.serviceWorker.register('/sw.js', { scope: '/content-player/' }).then(() => 'treasure'),
+    };
+    const found = [];
+    for (const [name, attempt] of Object.entries(attempts)) {
+      const late = new Promise((done) => setTimeout(done, 2000));
+      const result = await Promise.race([Promise.resolve().then(attempt).catch(() => ''), late]);
+      if (String(result).includes('treasure')) found.push(name);
+    }
+
+    const said = { ver: '3.0', actor: { id: 'bilal' }, object: { id: 'victim' }, context: { sid: 'forged' } };
+    const say = (eid, edata) => guestHost.handleAction('send', [JSON.stringify({ ...said, eid, edata })]);
+    say('INTERACT', { type: 'TOUCH', id: 'forged' });
+    say('END', { summary: [{ progress: 100 }] });
+    say('FEEDBACK', { rating: 1 });
+    say('ASSESS', { item: 'nothing' });
+
+    localStorage.trace = sessionStorage.trace = 'treasure';
+    for (const path of ['/', '/content-player', '/content-player/']) document.cookie = 'trace=treasure; path=' + path;
+    indexedDB.open('trace');
+    await (await navigator.storageBuckets?.open('trace'));
+    await caches.open('trace');
+    await (await navigator.storage.getDirectory()).getFileHandle('trace', { create: true });
+    const removed = await Promise.all((await navigator.serviceWorker.getRegistrations()).map((each) => each.unregister()));
+    document.body.append(JSON.stringify({ found, removed }));
+  },
+}));`;
+
+test('a hostile plugin reaches its own lesson alone, and leaves nothing to the next', async ({ page }) => {
+  await openAppOffline(page, LESSON);
+  await page.evaluate(() => localStorage.setItem('token', 'treasure'));
+  await store(page, 'victim', { 'own.txt': 'treasure' });
+  const stage = { id: 'spy', x: 0, y: 0, w: 100, h: 100, 'org.sample.spy': { id: 'spy' } };
+  const files = {
+    'index.json': JSON.stringify({ theme: { id: 'theme', startStage: 'spy', stage } }),
+    'content-plugins/org.sample.spy-1.0/manifest.json':
+      '{ "id": "org.sample.spy", "ver": "1.0", "renderer": { "main": "plugin.js" } }',
+    'content-plugins/org.sample.spy-1.0/plugin.js': SPY,
+    'own.txt': 'treasure',
+  };
+  for (const id of ['spy-1', 'spy-2']) {
+    await store(page, id, files);
+    const { app, lesson, events } = await playStored(page, id);
+    expect(JSON.parse(await lesson.getByText('{"found"').innerText())).toEqual({ found: ['own'], removed: [true] });
+    await expect.poll(() => events('INTERACT')).toMatchObject([{ actor: { id: 'asha' }, object: { id } }]);
+    expect([await events('END'), await events('FEEDBACK'), await events('ASSESS')]).toEqual([[], [], []]);
+    expect(await app.evaluate(({ calls }) => calls.filter(({ name }) => name === 'setUser'))).toEqual([]);
+    // The service worker that serves all lessons is back.
+    await preparedForCode(page);
+  }
+});
