@@ -143,7 +143,7 @@ export class PlayerPage {
 
   /** The player's own texts are English: what it can't explain in pictures comes in the user's language. */
   private withTexts(launch: PlayerLaunchConfig): PlayerLaunchConfig {
-    const languageInfo = { incompleteLesson: this.commonUtil.translateMessage('LESSON_IS_INCOMPLETE') };
+    const languageInfo = { incompleteLesson: this.texts.translateMessage('LESSON_IS_INCOMPLETE') };
     return { ...launch, config: { ...launch.config, languageInfo } };
   }
 
