@@ -23,6 +23,10 @@ import { Shell } from './screens/shell';
 import { TextbookScreen } from './screens/textbook';
 import { GroupFormScreen, GroupScreen, MembersScreen, ShareUsersScreen, UsersScreen } from './screens/users';
 import { SignInCard, TeacherIdPopup, TermsScreen } from './screens/sign-in';
+import { until } from './until';
+
+/** Runs in the page, where the app leaves its SDK. */
+export const isInitialised = () => (window as unknown as { quorvel?: QuorvelSdk }).quorvel?.isInitialised;
 
 /** The built app in one browser profile, with a model of each screen. */
 export class App {
@@ -77,7 +81,7 @@ export class App {
   /** Starts in the library, past the first start: as a guest, or signed in as a copy of a sample account. */
   async startAs({ account, downloaded = [] }: { account?: string; downloaded?: string[] }): Promise<this> {
     await this.start();
-    await this.page.waitForFunction('window.quorvel?.isInitialised');
+    await until(this.page, isInitialised);
     await this.withSdk(passFirstStart, 'teacher');
     if (account) await this.withSdk(signIn, new URL(this.page.url()).origin, account);
     for (const id of downloaded) await this.withSdk(download, id);

@@ -1,6 +1,7 @@
 import { type ConsoleMessage, expect } from '@playwright/test';
 import type { QuorvelTelemetry } from '../sdk';
-import type { App } from './app';
+import { type App, isInitialised } from './app';
+import { until } from './until';
 
 type Event = QuorvelTelemetry.Telemetry;
 
@@ -32,7 +33,7 @@ export class Logbook {
   static async open(app: App): Promise<Logbook> {
     const logbook = new Logbook(app);
     if (app.page.url() === 'about:blank') await app.start();
-    await app.page.waitForFunction('window.quorvel?.isInitialised');
+    await until(app.page, isInitialised);
     await app.withSdk(
       ({ dbService }, statements) =>
         dbService.transaction(async (db) => {

@@ -5,8 +5,10 @@ import { type BrowserContext, chromium, type Page } from '@playwright/test';
 import type { QuorvelSdk } from '../sdk/quorvel-sdk';
 import { listAppFiles } from '../tools/app-files.mjs';
 import { esbuild, serviceWorker, startServer } from '../tools/pages.mjs';
+import { isInitialised } from './app';
 import { expect, test } from './fixtures';
 import { untilKept } from './kept';
+import { until } from './until';
 
 /** The app leaves its SDK in its window. */
 declare const window: { quorvel: QuorvelSdk };
@@ -19,7 +21,7 @@ test.afterEach(() => rmSync(folder, { recursive: true, force: true, maxRetries: 
 
 async function openApp(page: Page): Promise<void> {
   await page.goto('/');
-  await page.waitForFunction(() => window.quorvel?.isInitialised);
+  await until(page, isInitialised);
 }
 
 /** Writes without end, ten rows a round into the database, all of it into a file, and the round into the preferences. */
@@ -62,7 +64,7 @@ test('what is stored survives a browser that is killed while it writes, and a re
   };
   const [killed, writing] = await openPhone();
   await writing.evaluate(write);
-  await writing.waitForFunction(() => Number(document.title.replace('round ', '')) > 10);
+  await until(writing, () => Number(document.title.replace('round ', '')) > 10);
   const known = Number((await writing.title()).replace('round ', ''));
   const killer = await killed.browser()!.newBrowserCDPSession();
   await Promise.all([killed.waitForEvent('close'), killer.send('Browser.crash').catch(() => undefined)]);
@@ -93,7 +95,7 @@ test('an update of the app waits until no page needs the files of the old one', 
   writeFileSync(join(folder, 'build-config.json'), '{}');
   await esbuild.build(serviceWorker(true, listAppFiles(folder), join(folder, 'sw.js')));
   await other.reload();
-  await other.waitForFunction(async () => (await navigator.serviceWorker.getRegistration())?.waiting);
+  await until(other, async () => !!(await navigator.serviceWorker.getRegistration())?.waiting);
   await other.reload();
   await expect(other.getByRole('alert')).toContainText('already open');
   // A screen whose program is only loaded now.

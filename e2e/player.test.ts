@@ -3,7 +3,7 @@ import type { App } from './app';
 import { expect, test } from './fixtures';
 import { contentRecord, playInFrame } from './stand-in-app';
 
-const PDF_WORKER = '/content-player/coreplugins/org.drovan.pdfrenderer-1.0/renderer/libs/pdf.worker.min.mjs';
+const PDF_WORKER = '/content-player/coreplugins/org.drovan.pdfrenderer-1.0/renderer/libs/pdf.worker.min.js';
 
 test.use({ viewport: { width: 844, height: 390 } });
 

@@ -1,5 +1,6 @@
 import { expect, type Page } from '@playwright/test';
 import { startServer } from '../tools/pages.mjs';
+import { until } from './until';
 
 const CONTENT = 'device/internal/files/content';
 
@@ -20,7 +21,7 @@ export async function openAppOffline(page: Page, mimeType: string): Promise<void
 /** Opens the app and has it keep the player of this type, as a download does. */
 export async function openApp(page: Page, mimeType: string, url = '/'): Promise<void> {
   await page.goto(url);
-  await page.waitForFunction(() => navigator.serviceWorker.controller);
+  await until(page, () => !!navigator.serviceWorker.controller);
   const keep = async (group: string) => {
     const { port1, port2 } = new MessageChannel();
     navigator.serviceWorker.controller!.postMessage({ type: 'want', values: [group] }, [port2]);

@@ -12,7 +12,6 @@ const TYPES: Record<string, string> = {
   '.js': 'text/javascript; charset=utf-8',
   '.json': 'application/json; charset=utf-8',
   '.map': 'application/json; charset=utf-8',
-  '.mjs': 'text/javascript; charset=utf-8',
   '.mp3': 'audio/mpeg',
   '.png': 'image/png',
   '.svg': 'image/svg+xml',
@@ -26,6 +25,12 @@ const TYPES: Record<string, string> = {
 const PACKED = /^(text|application)\/(?!zip)|svg/;
 /** The build puts a hash into these names: a changed file has another name. */
 const HASHED = /-[A-Z0-9]{8}\.\w+$|chunk-[\w-]{8}\.js$/;
+/** What all of them say, as in the site of `deploy/`. */
+export const APP_HEADERS = {
+  'Content-Security-Policy': "frame-ancestors 'self'",
+  'Cross-Origin-Opener-Policy': 'same-origin-allow-popups',
+  'X-Content-Type-Options': 'nosniff',
+};
 
 /** The better one first. The build leaves copies of what the first screen needs, compressed with more patience. */
 const ENCODINGS = {
@@ -70,7 +75,7 @@ export class AppFiles {
 function load(file: string, encoding?: Encoding): FileReply {
   const type = TYPES[extname(file)] ?? 'application/octet-stream';
   const bytes = readFileSync(file);
-  const headers = { 'Cache-Control': HASHED.test(file) ? 'public, max-age=31536000, immutable' : 'no-cache' };
+  const headers = { ...APP_HEADERS, 'Cache-Control': HASHED.test(file) ? 'max-age=86400' : 'no-cache' };
   if (!encoding || !PACKED.test(type) || bytes.length < 1024) return new FileReply(bytes, type, headers);
   const packed = ENCODINGS[encoding](file, bytes);
   return new FileReply(packed, type, { ...headers, 'Content-Encoding': encoding, Vary: 'Accept-Encoding' });

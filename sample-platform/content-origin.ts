@@ -2,6 +2,7 @@ import { existsSync, readFileSync } from 'node:fs';
 import type { Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
+import { APP_HEADERS } from './app-files';
 import { FileReply, type Json, Reply, type Route } from './http';
 
 /** Listens on loopback and answers the port; 0 takes any free one. */
@@ -17,18 +18,15 @@ export const originAt = ({ protocol, hostname }: URL, port: number): string => `
 /** What this platform puts beside the built app: its build values and its data. */
 export const OWN_FILES = join(process.cwd(), 'sample-platform/app');
 
-/** Puts in what only the running server knows: its ports. */
-const filled = (text: string, type: string, gap: string, value: string): Reply =>
-  new FileReply(Buffer.from(text.replaceAll(gap, value)), `${type}; charset=utf-8`);
-
-/** The app's build values. They name this platform, and the second origin. */
+/** The app's build values. They name this platform, and the second origin, whose port only the running server knows. */
 export const buildValuesRoute = (appRoot: string): Route => [
   'GET /build-config.json',
   'open',
   ({ contentOrigin }) => {
     const files = [appRoot, OWN_FILES].map((folder) => join(folder, 'build-config.json')).filter(existsSync);
     const values = Object.assign({}, ...files.map((file) => JSON.parse(readFileSync(file, 'utf8')) as Json));
-    return filled(JSON.stringify(values), 'application/json', '${contentOrigin}', contentOrigin);
+    const text = JSON.stringify(values).replaceAll('${contentOrigin}', contentOrigin);
+    return new FileReply(Buffer.from(text), 'application/json; charset=utf-8', APP_HEADERS);
   },
 ];
 
@@ -38,8 +36,8 @@ const LOADER_FILES = new Map([
 ]);
 
 /** All that the second origin serves besides streamed lessons: the page that shows downloaded ones, and its service worker. */
-export function loaderFile(root: string | undefined, path: string, appOrigin: string): Reply {
+export function loaderFile(root: string | undefined, path: string): Reply {
   const type = LOADER_FILES.get(path);
   if (!root || !type || !existsSync(join(root, path))) return new Reply(404);
-  return filled(readFileSync(join(root, path), 'utf8'), type, '${appOrigin}', appOrigin);
+  return new FileReply(readFileSync(join(root, path)), `${type}; charset=utf-8`);
 }

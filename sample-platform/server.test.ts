@@ -382,7 +382,7 @@ test('the app is served beside the platform, and nothing outside its folder', as
     ]) {
       const script = await fetch(`${server.url}/main-ABCD1234.js`, { headers: { 'Accept-Encoding': accepted! } });
       expect(script.headers.get('content-encoding')).toBe(encoding);
-      expect(script.headers.get('cache-control')).toBe('public, max-age=31536000, immutable');
+      expect(script.headers.get('cache-control')).toBe('max-age=86400');
       expect(await script.text()).toBe('let a;'.repeat(1000));
     }
     for (const path of ['/missing.js', '/..%2fsecret.txt', '/_test/telemetry/x.y'])

@@ -80,8 +80,7 @@ export async function startSamplePlatform(options: SamplePlatformOptions): Promi
     const now = controls.now(device);
     const id = apiId(url);
     const isForeign = url.pathname.startsWith('/content-files/') || isOfVideoService(url.pathname);
-    if (request.socket.localPort === ports.content && !isForeign)
-      return loaderFile(options.contentRoot, url.pathname, originAt(url, ports.app));
+    if (request.socket.localPort === ports.content && !isForeign) return loaderFile(options.contentRoot, url.pathname);
     try {
       const found = find(method, url.pathname);
       const file = found || method !== 'GET' ? undefined : app?.find(url.pathname, header('accept-encoding'));
@@ -111,7 +110,9 @@ export async function startSamplePlatform(options: SamplePlatformOptions): Promi
   const serve = async (request: IncomingMessage, response: ServerResponse) => {
     allowOtherOrigins(request, response);
     if (request.method === 'OPTIONS') return void response.writeHead(204).end();
-    const address = `http://${request.headers.host ?? 'localhost'}${request.url}`;
+    // A server in front of this one may speak https.
+    const protocol = request.headers['x-forwarded-proto'] === 'https' ? 'https' : 'http';
+    const address = `${protocol}://${request.headers.host ?? 'localhost'}${request.url}`;
     if (!URL.canParse(address)) return void response.writeHead(400).end();
     const url = new URL(address);
     const fault = controls.takeFault(

@@ -40,6 +40,7 @@ async function buildApp(version: number): Promise<Map<string, string>> {
     [script]: `${main.outputFiles[0]!.text}; document.title = 'app ${version}';`,
     [`/late-AAAAAAA${version}.js`]: `export const version = ${version};`,
     '/font.woff2': 'the same in each version',
+    '/picture.png': `picture ${version}`,
     ...Object.fromEntries(['/pdf.js', '/video.js', '/scanner.js'].map((name) => [name, `${name} ${version}`])),
   };
   const appFiles = {
@@ -211,6 +212,47 @@ test("a file of the server's newer version is never kept for the older one, and 
   expect(await read(page, '/pdf.js')).toBe('none');
   await expect.poll(() => titleAt(page, '/')).toBe('app 2');
   expect(await read(page, '/pdf.js')).toBe('/pdf.js 2');
+});
+
+test('a group of a former version is found by its hash', async () => {
+  const page = await openApp();
+  await fetchUpdate(page);
+  const hash = hashOf('/pdf.js 1').replaceAll('/', '_');
+  served.set(`/by-hash/${hash}/pdf.js`, '/pdf.js 1');
+  await keepGroup(page, 'pdf');
+  isDown = true;
+  expect(await read(page, '/pdf.js')).toBe('/pdf.js 1');
+});
+
+test.each([
+  ['a picture', 'installed', '/picture.png'],
+  ['a script', 'redundant', '/late-AAAAAAA2.js'],
+])('an update with %s that was changed on the server is %s', async (_, outcome, address) => {
+  const page = await openApp();
+  deploy(1, 'first');
+  served.set(address, 'changed by hand');
+  const state = page.evaluate(async () => {
+    const registration = await (await navigator.serviceWorker.ready).update();
+    const next = (registration as unknown as ServiceWorkerRegistration).installing!;
+    await new Promise((resolve) => (next.onstatechange = resolve));
+    return next.state;
+  });
+  expect(await state).toBe(outcome);
+});
+
+test('wrong headers that an earlier version has kept are mended, also without a connection', async () => {
+  const page = await openApp();
+  await page.evaluate(async () => {
+    const cache = await caches.open('app-files');
+    for (const key of await cache.keys()) {
+      const headers = { 'Content-Type': 'application/octet-stream' };
+      await cache.put(key, new Response(await (await cache.match(key))!.blob(), { headers }));
+    }
+  });
+  isDown = true;
+  expect(await titleAt(page, '/')).toBe('app 1');
+  const framing = page.evaluate(async () => (await fetch('/')).headers.get('Content-Security-Policy'));
+  expect(await framing).toBe("frame-ancestors 'self'");
 });
 
 test('when the line breaks after the first screen, the app starts, and fetches the rest once it is back', async () => {

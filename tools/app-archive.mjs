@@ -6,8 +6,8 @@ import { LICENCES } from './licences.mjs';
 
 /** Compressed already: a second time would only cost time. */
 const PACKED = /\.(png|jpg|gif|woff2|mp3|bcmap)$/;
-/** They belong to the app, although its service worker doesn't keep them by their hash. */
-const UNLISTED = ['/sw.js', '/build-config.json', '/assets/data/files.json', LICENCES];
+/** They belong to the app, although it doesn't keep them by their hash. The build values don't: each platform has its own. */
+const UNLISTED = ['/sw.js', '/assets/data/files.json', LICENCES];
 
 /** @param {string} folder */
 export function writeAppArchive(folder, { compress = true } = {}) {

@@ -1,10 +1,13 @@
 // The list of the built app's files, from which the service worker learns what to keep, and when.
 import { createHash } from 'node:crypto';
-import { readdirSync, readFileSync, statSync } from 'node:fs';
+import { copyFileSync, mkdirSync, readdirSync, readFileSync, statSync } from 'node:fs';
+import { basename } from 'node:path';
 
 /** Set up beside the app and read from the server, or not needed by the app at all. */
 const NOT_KEPT =
-  /\.(map|br)$|^\/sw\.js$|^\/build-config\.json$|^\/assets\/data\/(files\.json$|\w+\/)|^\/quorvel-app\.zip$|3rdpartylicenses|prerendered/;
+  /\.(map|br)$|^\/sw\.js$|^\/build-config\.json$|^\/assets\/data\/(files\.json$|\w+\/)|^\/quorvel-app\.zip$|^\/by-hash\/|3rdpartylicenses|prerendered/;
+/** The build puts a hash into these names: a changed file has another one. */
+const HASHED = /-[A-Z0-9]{8}\.\w+$|chunk-[\w-]{8}\.js$/;
 /** These come last, in this order: when the line breaks, no language has its texts on the device without its letters. */
 const LATE = [/\.woff2$/, /\/i18n\//];
 
@@ -38,4 +41,17 @@ export function listAppFiles(folder, first = [], groups = {}) {
     first: encoded(first),
     groups: Object.fromEntries(Object.entries(groups).map(([name, list]) => [name, encoded(list)])),
   };
+}
+
+/**
+ * Leaves a copy of each file that has the same name in every version, under its hash. The service worker of a former version
+ * finds its files there, for as long as nobody deletes them from the server.
+ */
+export function copyByHash(folder, { hashes }) {
+  for (const [address, hash] of Object.entries(hashes)) {
+    if (HASHED.test(address)) continue;
+    const home = `${folder}/by-hash/${hash.replaceAll('/', '_')}`;
+    mkdirSync(home, { recursive: true });
+    copyFileSync(folder + decodeURI(address), `${home}/${basename(decodeURI(address))}`);
+  }
 }

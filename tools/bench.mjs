@@ -31,7 +31,12 @@ const server = await createServer({
 });
 await server.listen();
 const profile = mkdtempSync(join(tmpdir(), 'bench-'));
-const browser = await chromium.launchPersistentContext(profile, { ...launchOptions(), headless: true });
+// The benchmarks wait for the page with functions of their own, which its policy would refuse.
+const browser = await chromium.launchPersistentContext(profile, {
+  ...launchOptions(),
+  headless: true,
+  bypassCSP: true,
+});
 let failed = false;
 try {
   for (const file of files) await run(file);

@@ -2,7 +2,6 @@
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import esbuild from 'esbuild';
 
-/** Whoever serves this folder writes the app's origin in place of "${appOrigin}" in both files. */
 export const CONTENT_ORIGIN = 'dist/content-origin';
 const SOURCE = 'platform/content-origin';
 

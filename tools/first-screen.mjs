@@ -5,8 +5,10 @@ import { existsSync } from 'node:fs';
 import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { promisify } from 'node:util';
 import { brotliCompress } from 'node:zlib';
+import esbuild from 'esbuild';
 import { addressesIn } from './app-files.mjs';
 import { shrink } from './shrink.mjs';
+import { dictionary, LANGUAGES } from './texts.mjs';
 
 /** Bytes on the line: 15 s at 400 kbit/s. */
 export const BUDGET = 750_000;
@@ -40,20 +42,42 @@ export async function preloadFirstScreen(folder) {
 }
 
 /**
- * Has the splash in the first frame. Its logo stands in the page itself, as any picture comes later, and the program, which
- * would keep the browser from drawing, runs after that frame. A page that nobody sees has no frames to wait for.
+ * Has the splash in the first frame: its logo stands in the page itself, as any picture comes later, and so does the script that
+ * loads the program.
  */
 export async function drawSplash(folder) {
   const logo = await readFile(folder + LOGO, 'utf8');
   const drawn = logo.replace('<svg', '<svg width="96" height="96" aria-hidden="true"');
+  const page = await readFile(`${folder}/index.html`, 'utf8');
+  const [tag, program] = /<script src="([^"]+)" type="module"><\/script>/.exec(page);
+  const script = await bootScript(`/${program}`);
   await rewritePage(folder, (page) =>
     page
       .replace(/<img src="assets\/imgs\/logo\.svg"[^>]*>/, () => drawn)
-      .replace(
-        /<script src="([^"]+)" type="module"><\/script>/,
-        `<script>{const run=()=>import('/$1');document.hidden?run():requestAnimationFrame(()=>setTimeout(run))}</script>`,
-      ),
+      .replace(tag, () => `<script>${script}</script>`),
   );
+}
+
+/** It speaks before any dictionary is there. */
+async function bootScript(program) {
+  const texts = LANGUAGES.map((language) => {
+    const { APP_NOT_STARTED: failed, TRY_AGAIN: again } = dictionary(language);
+    return [language, { failed, again }];
+  });
+  const { outputFiles } = await esbuild.build({
+    entryPoints: ['platform/splash/boot.ts'],
+    define: { __PROGRAM__: JSON.stringify(program), __TEXTS__: JSON.stringify(Object.fromEntries(texts)) },
+    ...{
+      bundle: true,
+      minify: true,
+      write: false,
+      format: 'esm',
+      target: 'es2022',
+      charset: 'utf8',
+      external: [program],
+    },
+  });
+  return `(()=>{${outputFiles[0].text.trim()}})()`;
 }
 
 async function rewritePage(folder, rewritten) {

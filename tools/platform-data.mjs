@@ -132,7 +132,8 @@ export async function replaceData(app, files) {
   await rm(last, { recursive: true, force: true });
 }
 
-async function run(app) {
+/** Fetches the data for the app in this folder, and tells on the way what the platform lacks. */
+export async function fetchData(app) {
   const settings = `${app}/build-config.json`;
   if (!existsSync(settings)) throw new Error(`There is no ${settings}. Build the app first: npm run build`);
   const values = JSON.parse(readFileSync(settings, 'utf8'));
@@ -146,7 +147,7 @@ async function run(app) {
 }
 
 if (import.meta.url === pathToFileURL(resolve(process.argv[1] ?? '')).href) {
-  run(process.argv[2] ?? 'dist/app').catch((error) => {
+  fetchData(process.argv[2] ?? 'dist/app').catch((error) => {
     console.error(`${error.message}.\nNothing was changed.`);
     process.exitCode = 1;
   });

@@ -1,7 +1,7 @@
 // What a fresh clone needs before anything else runs. Uses nothing but Node itself.
 import { execFileSync } from 'node:child_process';
-import { accessSync, constants, existsSync, readFileSync } from 'node:fs';
-import { delimiter, join } from 'node:path';
+import { accessSync, constants, existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
+import { delimiter, join, resolve } from 'node:path';
 
 const fail = (text) => {
   console.error(`\n${text}\n`);
@@ -76,15 +76,16 @@ export const launchOptions = () => ({
   ],
 });
 
-/** Some systems have a program of that name that only says how to get the browser. */
-function starts(browser) {
+function runs(program, ...args) {
   try {
-    run(browser, ['--version'], { stdio: 'ignore' });
+    run(program, args, { stdio: 'ignore' });
     return true;
   } catch {
     return false;
   }
 }
+/** Some systems have a program of that name that only says how to get the browser. */
+const starts = (browser) => runs(browser, '--version');
 
 function installBySystem() {
   if (process.getuid?.() !== 0 || !onPath('apt-get')) return undefined;
@@ -122,4 +123,36 @@ export async function ensureChromium() {
     'The tests need Chromium or Chrome, and it could not be installed. Is there a connection?\n' +
       'You can also install it yourself, or name its full path in the variable CHROMIUM.',
   );
+}
+
+/** Debian's packages, unpacked here: installed, they would start a server on this machine. */
+const NGINX = resolve('node_modules/.cache/nginx');
+const NGINX_PACKAGES = ['nginx', 'nginx-common', 'libnginx-mod-http-brotli-static'];
+
+/** The unpacked nginx, when it is there and runs. */
+export function findNginx() {
+  const program = `${NGINX}/usr/sbin/nginx`;
+  const found = { program, modules: `${NGINX}/usr/lib/nginx/modules`, types: `${NGINX}/etc/nginx/mime.types` };
+  return existsSync(program) && runs(program, '-v') && runs('openssl', 'version') ? found : undefined;
+}
+
+/** Fetches the web server behind which one road walks through the app. It's the only one that does without. */
+export function ensureNginx() {
+  if (findNginx()) return;
+  const fetchPackages = () => run('apt-get', ['download', '-qq', ...NGINX_PACKAGES], { cwd: NGINX, stdio: 'ignore' });
+  mkdirSync(NGINX, { recursive: true });
+  try {
+    try {
+      fetchPackages();
+    } catch {
+      run('apt-get', ['update', '-qq'], { stdio: 'ignore' });
+      fetchPackages();
+    }
+    const packages = readdirSync(NGINX).filter((name) => name.endsWith('.deb'));
+    for (const name of packages) run('dpkg-deb', ['-x', name, '.'], { cwd: NGINX });
+  } catch {
+    // Said below.
+  }
+  if (!findNginx())
+    console.log("The road behind nginx is left out: it needs openssl, and nginx from Debian's packages.");
 }

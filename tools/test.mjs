@@ -1,7 +1,7 @@
 // `npm test`: installs what is missing, then checks the code, runs the unit tests, builds, and walks the app in a browser.
 import { spawn } from 'node:child_process';
 import { mkdirSync, readFileSync, rmSync } from 'node:fs';
-import { ensureChromium, ensurePackages } from './setup.mjs';
+import { ensureChromium, ensureNginx, ensurePackages } from './setup.mjs';
 
 const UNIT = '.out/unit.json';
 const ROADS = '.out/roads.json';
@@ -33,6 +33,7 @@ const report = (file) => {
 
 ensurePackages();
 await ensureChromium();
+ensureNginx();
 rmSync('.out', { recursive: true, force: true });
 mkdirSync('.out');
 await (await import('./pages.mjs')).staticFiles();

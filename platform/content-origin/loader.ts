@@ -1,13 +1,15 @@
 // The script of the second origin's one page. It carries the requests of lessons to the player, and keeps the lessons apart.
+//
+// The same file serves the app at any address, so it trusts whoever frames it, but for the lessons that it serves. That harms
+// nobody: it has no files and no secrets, and what is stored on this origin was left by lessons. The app, for its part, trusts
+// nothing that comes out of this frame.
 import { emptyStorage } from './storage';
 import type { LoaderAnswer, LoaderOrder, LoaderOrders, LoaderState } from './types';
 
-/** Filled in by the server of this origin. */
-const APP_ORIGIN = document.documentElement.dataset['appOrigin']!;
 const WORKER = new URL('/sw.js', location.href).href;
 
 const workers = navigator.serviceWorker;
-const tell = (state: LoaderState) => parent.postMessage(state, APP_ORIGIN);
+const tell = (state: LoaderState) => parent.postMessage(state, '*');
 
 async function guard(): Promise<void> {
   for (const registration of await workers.getRegistrations()) {
@@ -35,7 +37,7 @@ const orders = {
 async function start(): Promise<void> {
   await guard();
   addEventListener('message', async ({ source, origin, data, ports: [reply, port] }: MessageEvent<LoaderOrder>) => {
-    if (source !== parent || origin !== APP_ORIGIN) return;
+    if (source !== parent || origin === location.origin) return;
     const run: (value?: never, port?: MessagePort) => unknown = orders[data.order];
     const answer = await Promise.resolve(run(data.value as never, port)).then(
       (value): LoaderAnswer => ({ value }),

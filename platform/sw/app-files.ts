@@ -3,7 +3,7 @@ import { ask } from './messages';
 
 /** Of a browser's six connections to a server, two stay free for what the user does. */
 const LANES = 4;
-/** The pause after a failed attempt, unless the connection comes back sooner. */
+/** The pause after a failed attempt, unless the connection comes back sooner. Each further one is twice as long. */
 const RETRY = 60_000;
 
 /**
@@ -25,14 +25,14 @@ export async function keepAppFiles(group: string): Promise<void> {
  * `screens` are the first parts of the addresses that belong to the app; all other pages come from the server.
  */
 export async function keepApp(screens: string[]): Promise<void> {
-  while (navigator.serviceWorker) {
+  for (let pause = RETRY; navigator.serviceWorker; pause *= 2) {
     try {
       const worker = await activeWorker();
       await ask(worker, 'started', screens);
       return await fetchMissing(() => ask(worker, 'missing'));
     } catch (error) {
       console.warn("The app can't be used without a connection yet:", error);
-      await nextChance();
+      await nextChance(pause);
     }
   }
 }
@@ -62,9 +62,9 @@ async function activeWorker(): Promise<ServiceWorker> {
   return worker;
 }
 
-function nextChance(): Promise<void> {
+function nextChance(pause: number): Promise<void> {
   return new Promise((resolve) => {
-    const signal = AbortSignal.timeout(RETRY);
+    const signal = AbortSignal.timeout(pause);
     signal.onabort = () => resolve();
     addEventListener('online', () => resolve(), { once: true, signal });
   });

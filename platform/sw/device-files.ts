@@ -1,6 +1,6 @@
-import { lookup } from 'mrmime';
 import { FILE_ADDRESS } from '../files/address';
 import { readFile } from '../files/opfs';
+import { typeOf } from './headers';
 import { parseRange } from './range';
 
 export const isDeviceFile = ({ pathname }: URL) => pathname.startsWith(`${FILE_ADDRESS}/`);
@@ -46,9 +46,4 @@ function pathOf(url: string): string {
     // A "%" that stands for itself.
     return path;
   }
-}
-
-function typeOf(path: string): string {
-  const type = lookup(path) ?? 'application/octet-stream';
-  return type.startsWith('text/') ? `${type}; charset=utf-8` : type;
 }

@@ -12,6 +12,9 @@ export interface Messages {
   missing: () => string[];
 }
 
+/** What a service worker says to the pages: the server doesn't have a script any more that one of them needs. */
+export const OUTDATED = 'outdated';
+
 export type Answer<T> = { value: T } | { error: string };
 
 /** Sends a message and waits for its answer. */

@@ -9,13 +9,16 @@ const serverAnswers = (body: BodyInit) => vi.spyOn(window, 'fetch').mockResolved
 afterEach(() => vi.restoreAllMocks());
 
 test('the server’s build values count, also when they can’t be kept, and else the last ones', async () => {
-  serverAnswers('old');
-  expect(await readValues()).toBe('old');
+  serverAnswers('"old"');
+  expect(await readValues()).toBe('"old"');
+
+  serverAnswers('<!doctype html><title>Sign in to this network</title>');
+  expect(await readValues()).toBe('"old"');
 
   vi.spyOn(Cache.prototype, 'put').mockRejectedValueOnce(new DOMException('Full', 'QuotaExceededError'));
-  serverAnswers('new');
-  expect(await readValues()).toBe('new');
+  serverAnswers('"new"');
+  expect(await readValues()).toBe('"new"');
 
   serverAnswers(new ReadableStream({ start: (body) => body.error(new TypeError('The line broke.')) }));
-  expect(await readValues()).toBe('old');
+  expect(await readValues()).toBe('"old"');
 });

@@ -1,3 +1,4 @@
+import { headersOf } from './headers';
 import { appFile, isAppFile } from './store';
 
 /** What all versions of the app share. */
@@ -12,7 +13,7 @@ const PATIENCE = 3000;
 
 /** For a start without a connection. */
 export async function keepBuildValues(): Promise<void> {
-  await (await caches.open(COMMON)).add(BUILD_CONFIG).catch(() => undefined);
+  await latest(new Request(BUILD_CONFIG)).catch(() => undefined);
 }
 
 /** Remembers which addresses are screens of the app, by their first part. */
@@ -70,7 +71,10 @@ async function latest(request: Request): Promise<Response> {
   try {
     const response = await fetch(request, last && { signal: AbortSignal.timeout(PATIENCE) });
     if (!response.ok) return last ?? response;
-    const answer = new Response(await response.blob(), { headers: response.headers });
+    const text = await response.text();
+    // What isn't JSON comes from a public network's sign-in page, or from a server that answers everything with a page.
+    JSON.parse(text);
+    const answer = new Response(text, { headers: headersOf(new URL(request.url).pathname) });
     // With a full storage the answer can still be used now.
     await cache.put(request, answer.clone()).catch(() => undefined);
     return answer;

@@ -1,6 +1,7 @@
 // The app's own files on the device. Each is kept under its address and its hash, so that two versions of the app share
 // what hasn't changed, and neither ever gets a file of the other.
 import { inLanes } from '../files/in-lanes';
+import { headersOf } from './headers';
 
 export interface AppFiles {
   /** The beginning of each file's SHA-256 by its address, in the order in which they are fetched. */
@@ -19,7 +20,13 @@ const FILES = 'app-files';
 /** One empty entry for each group that the app has asked for, in whichever version. */
 const WANTED = 'wanted-groups';
 
+/** Without these the app doesn't run. A picture that somebody has changed on the server stops no version. */
+const PROGRAM = /\.(html|css|js|json|wasm)$/;
+
 const keyOf = (address: string) => `${location.origin}${address}?${hashes[address]}`;
+/** Where the build leaves a copy of each file whose name stays the same in other versions. */
+const copyOf = (address: string) =>
+  `/by-hash/${hashes[address].replaceAll('/', '_')}/${address.slice(address.lastIndexOf('/') + 1)}`;
 const markOf = (group: string) => `/${encodeURIComponent(group)}`;
 const underWay = new Map<string, Promise<Response>>();
 
@@ -28,30 +35,36 @@ export const isAppFile = (address: string) => Object.hasOwn(hashes, address);
 /** Answers from the device, or else from the server, and then keeps the file. */
 export async function appFile(address: string): Promise<Response> {
   const kept = await caches.match(keyOf(address), { cacheName: FILES });
-  if (kept) return kept;
+  if (kept) return hasHeadersOf(address, kept) ? kept : keepFile(address, kept);
   const response = underWay.get(address) ?? download(address).finally(() => underWay.delete(address));
   underWay.set(address, response);
   return (await response).clone();
 }
 
+/** An earlier version of the app kept what the server said, and so its mistakes. */
+const hasHeadersOf = (address: string, { headers }: Response) =>
+  Object.entries(headersOf(address)).every(([name, value]) => headers.get(name) === value);
+
 async function download(address: string): Promise<Response> {
-  let response = await fetch(address);
-  if (response.ok && !(await isOfThisVersion(response, address))) {
-    // The browser may have answered with an older file of this name.
-    response = await fetch(address, { cache: 'reload' });
-    if (!(await isOfThisVersion(response, address))) return response;
+  let response!: Response;
+  // The server may have a newer version of the app, and the browser an older file of this name.
+  for (const request of [address, copyOf(address), new Request(address, { cache: 'reload' })]) {
+    response = await fetch(request);
+    if (await isOfThisVersion(response, address)) return keepFile(address, response);
   }
-  if (!response.ok) return response;
-  // A page can't be opened from an answer that tells of a redirect.
-  const file = new Response(await response.blob(), { headers: response.headers });
-  // With a full storage the file can still be used now.
-  await (await caches.open(FILES)).put(keyOf(address), file.clone()).catch(() => undefined);
-  return file;
+  return response;
 }
 
 async function isOfThisVersion(response: Response, address: string): Promise<boolean> {
   const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', await response.clone().arrayBuffer()));
   return btoa(String.fromCharCode(...digest)).startsWith(hashes[address]);
+}
+
+async function keepFile(address: string, response: Response): Promise<Response> {
+  const file = new Response(await response.blob(), { headers: headersOf(address) });
+  // With a full storage the file can still be used now.
+  await (await caches.open(FILES)).put(keyOf(address), file.clone()).catch(() => undefined);
+  return file;
 }
 
 export async function want(group: string): Promise<string[]> {
@@ -81,7 +94,7 @@ export const keepAllWanted = async () => keep(await wantedFiles());
 
 async function keep(addresses: string[]): Promise<void> {
   await inLanes(await notKept(addresses), appFile, 4);
-  const [lacking] = await notKept(addresses);
+  const lacking = (await notKept(addresses)).find((address) => PROGRAM.test(address));
   if (lacking) throw new Error(`The app's file ${lacking} could not be kept.`);
 }
 

@@ -41,7 +41,7 @@ export class PdfPages {
 
   /** Resolves when the pages are laid out. `libraries` is the folder of the worker and the files that it may ask for. */
   load(url: string, libraries: string): Promise<void> {
-    GlobalWorkerOptions.workerSrc = `${libraries}pdf.worker.min.mjs`;
+    GlobalWorkerOptions.workerSrc = `${libraries}pdf.worker.min.js`;
     const loading = getDocument({
       url,
       // Only the parts that are looked at are fetched.

@@ -1,0 +1,77 @@
+// Puts the app where a web server finds it, for the first time and for each update: `node deploy/publish.mjs /srv/quorvel`.
+import * as fs from 'node:fs';
+import { dirname, join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { ensurePackages } from '../tools/setup.mjs';
+
+const { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } =
+  fs;
+const EXAMPLE = join(import.meta.dirname, 'settings.example.json');
+const SETTINGS = 'build-config.json';
+/** Written by the command that fetches the platform's data. */
+const DATA_LIST = join('assets', 'data', 'files.json');
+/** They name the other files, so they come after them. */
+const LAST = ['index.html.br', 'index.html', 'sw.js'];
+
+const readJson = (file) => JSON.parse(readFileSync(file, 'utf8'));
+
+/** A visitor gets the old file or the new one, never a part. */
+function replace(file, write) {
+  mkdirSync(dirname(file), { recursive: true });
+  write(`${file}.new`);
+  renameSync(`${file}.new`, file);
+}
+
+/** Copies the built folder over a live one. What the new version lacks stays: open pages and phones still ask for it. */
+function copyOver(built, live) {
+  const names = readdirSync(built, { recursive: true }).map(String);
+  const isOwn = (name) => name === SETTINGS || (name === DATA_LIST && existsSync(join(live, name)));
+  const files = names.filter((name) => !isOwn(name) && statSync(join(built, name)).isFile());
+  for (const name of files.sort((a, b) => LAST.indexOf(a) - LAST.indexOf(b))) {
+    const [from, to] = [join(built, name), join(live, name)];
+    replace(to, (file) => copyFileSync(from, file));
+    // The server would go on sending the former version's compressed copy.
+    if (!existsSync(`${from}.br`)) rmSync(`${to}.br`, { force: true });
+  }
+}
+
+/** `built` names the folders that the build has written. */
+export function publish(built, target) {
+  const values = { ...readJson(join(built.app, SETTINGS)), ...readJson(join(target, 'settings.json')) };
+  replace(join(target, 'app', SETTINGS), (file) => writeFileSync(file, JSON.stringify(values, null, 2)));
+  copyOver(built.contentOrigin, join(target, 'content-origin'));
+  copyOver(built.app, join(target, 'app'));
+}
+
+function fail(text) {
+  console.error(text);
+  process.exit(1);
+}
+
+async function run(target) {
+  if (!target) fail('Name the folder on the web server: node deploy/publish.mjs /srv/quorvel');
+  const file = join(target, 'settings.json');
+  if (!existsSync(file)) {
+    mkdirSync(target, { recursive: true });
+    copyFileSync(EXAMPLE, file);
+    fail(`Fill in ${file}, then run this again.`);
+  }
+  const [example, settings] = [EXAMPLE, file].map(readJson);
+  const open = Object.keys(example).filter((name) => !settings[name] || settings[name] === example[name]);
+  if (open.length) fail(`${file} still lacks your own ${open.join(', ')}.`);
+
+  ensurePackages();
+  const { APP, ensureBuilt } = await import('../tools/pages.mjs');
+  const { CONTENT_ORIGIN } = await import('../tools/content-origin.mjs');
+  ensureBuilt();
+  publish({ app: APP, contentOrigin: CONTENT_ORIGIN }, target);
+  console.log(`The app is in ${target}.`);
+  const { fetchData } = await import('../tools/platform-data.mjs');
+  await fetchData(join(target, 'app')).catch(({ message }) =>
+    fail(
+      `Without the platform's data, a first start needs a connection:\n${message}.\nMend that, then run this again.`,
+    ),
+  );
+}
+
+if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) await run(process.argv[2]);

@@ -1,0 +1,13 @@
+import { type Injector } from '@angular/core';
+import { appName } from '@platform/app-version';
+import { showNotice } from '@platform/lifecycle/notice';
+import { TextService } from '@src/services/text.service';
+
+/** Covers a page that can't go on, since the server has only a newer version of the app. */
+export async function offerNewVersion(injector: Injector): Promise<void> {
+  const texts = injector.get(TextService);
+  const title = texts.translateMessage('UPDATE_APP_TITLE', { app_name: await appName() });
+  const notice = showNotice(title, '', { label: texts.translateMessage('UPDATE'), run: () => location.reload() });
+  const { lang, dir } = document.documentElement;
+  Object.assign(notice, { lang, dir });
+}
