@@ -43,6 +43,39 @@ test('a question set is answered in a stream, and from the device without a conn
     'reorder',
     'sequence',
   ]);
+
+  // The play's time is stored last, and a new address would cut that short.
+  const plays = () => app.withSdk((sdk) => sdk.dbService.read({ table: 'learner_content_summary' }));
+  await expect.poll(plays).toHaveLength(1);
+  await app.goOnline();
+  await app.reports.open();
+  await app.reports.openUser('Guest1');
+  await app.reports.content('Every Drop').click();
+  await app.report.shown();
+  const results = (await app.report.rows()).map(([question, , result]) => [question, result]);
+  expect(results).toEqual(TAPS.map((_, index) => [`Q00${index + 1}`, '1/1']));
+  await app.report.tap('Q002');
+  await expect(app.report.popup).toContainText('Where does the vapour go?');
+});
+
+test('in a course it is counted, and the platform has each answer once', async ({ guest: app }) => {
+  const { courses, course } = app;
+  const received = course.watchPlatform();
+  await courses.openTab();
+  await courses.card('Popular courses', 'A Laboratory for Ten Rupees').click();
+  await course.join();
+  await course.signIn(await app.signInCard.newAccount('suresh.pillai'));
+  await expect(course.percent(0)).toBeVisible();
+  await course.lesson('every-drop').getByRole('button').click();
+  await app.lesson.play();
+  await answerAll(app);
+  await expect(app.player.endPage).toContainText('Your score is 5/5');
+  await course.leaveEndPage();
+  await expect(course.percent(50)).toBeVisible();
+  await expect.poll(() => received.attempts).toHaveLength(1);
+  expect(received.attempts[0]).toMatchObject({ contentId: 'every-drop', batchId: 'low-cost-lab-now' });
+  expect(received.attempts[0]!.events).toHaveLength(TAPS.length);
+  expect(received.states.map(({ contentId, status }) => `${contentId} ${status}`)).toContain('every-drop 2');
 });
 
 test('a question set is streamed', async ({ guest: app }) => {

@@ -11,6 +11,7 @@ import { findNginx, launchOptions } from '../tools/setup.mjs';
 
 const BUILT = { app: 'dist/app', contentOrigin: 'dist/content-origin' };
 const SETTINGS = {
+  ...JSON.parse(readFileSync('sample-platform/app/build-config.json', 'utf8')),
   BASE_URL: 'https://platform.example.org',
   MERGE_ACCOUNT_BASE_URL: 'https://platform.example.org',
   CONTENT_ORIGIN: 'https://content.example.org',
