@@ -1,7 +1,9 @@
 import type { HttpRequest } from './types';
 
+type Body = string | Uint8Array<ArrayBuffer>;
+
 /** The body as its serializer encodes it, and its content type where the serializer alone decides on it. */
-export function encodeBody(request: HttpRequest): { body?: BodyInit; contentType?: string } {
+export function encodeBody(request: HttpRequest): { body?: Body; contentType?: string } {
   const { method, body, serializer = 'json' } = request;
   if (method === 'GET' || body === undefined || body === null) return {};
   switch (serializer) {
@@ -12,9 +14,12 @@ export function encodeBody(request: HttpRequest): { body?: BodyInit; contentType
     case 'utf8':
       return { body: String(body) };
     case 'raw':
-      return { body: typeof body === 'string' ? bytesOf(body) : (body as BodyInit) };
+      return { body: typeof body === 'string' ? bytesOf(body) : (body as Uint8Array<ArrayBuffer>) };
   }
 }
+
+/** Bytes on the wire. */
+export const sizeOf = (body: Body = ''): number => new Blob([body]).size;
 
 function formFields(body: unknown): string {
   if (typeof body === 'string') return body;

@@ -93,6 +93,21 @@ test('gives up a connection on which nothing is heard any more, however long the
   vi.useRealTimers();
 });
 
+test('a slow line has time to take the whole body; a dead one still ends', async () => {
+  vi.useFakeTimers();
+  let hasEnded = false;
+  vi.spyOn(globalThis, 'fetch').mockImplementation(
+    (_, { signal } = {}) => new Promise((_, reject) => signal!.addEventListener('abort', () => reject(signal!.reason))),
+  );
+  const body = 'क'.repeat(134_000 / 3);
+  const sent = send({ method: 'PATCH', url: 'https://example.org/', body }).catch(() => (hasEnded = true));
+  await vi.advanceTimersByTimeAsync(134_000 + 50_000);
+  expect(hasEnded).toBe(false);
+  await vi.advanceTimersByTimeAsync(10 * 60_000);
+  expect(await sent).toBe(true);
+  vi.useRealTimers();
+});
+
 test('a reply that the browser keeps back is told from a broken line, once that is certain', async () => {
   const path = '/api/withheld';
   const headers = { 'Access-Control-Allow-Origin': 'https://another.example' };

@@ -1,4 +1,4 @@
-import { encodeBody } from './body';
+import { encodeBody, sizeOf } from './body';
 import { chunksOf } from './chunks';
 import { SilenceTimer } from './silence';
 import type { HttpReply, HttpRequest } from './types';
@@ -8,6 +8,8 @@ export * from './types';
 export { WithheldError };
 
 const PATIENCE = 60_000;
+/** Bytes per second. The browser doesn't tell how much of a body has left, so it gets the time that it takes on such a line. */
+const SLOWEST_LINE = 500;
 
 /** Sends one request. Rejects only when no reply came; with `WithheldError` when the browser keeps all such replies back. */
 export async function send(request: HttpRequest): Promise<HttpReply> {
@@ -16,7 +18,7 @@ export async function send(request: HttpRequest): Promise<HttpReply> {
   const given = headersOf(request.headers);
   const headers = isOpenForm(request, address, given) ? new Headers({ Accept: given.get('Accept') ?? '*/*' }) : given;
   if (contentType) headers.set('Content-Type', contentType);
-  const silence = new SilenceTimer(PATIENCE);
+  const silence = new SilenceTimer(PATIENCE, (sizeOf(body) / SLOWEST_LINE) * 1000);
   const question = { address, method: request.method, headers };
   try {
     const reply = await fetch(address, {
@@ -27,6 +29,7 @@ export async function send(request: HttpRequest): Promise<HttpReply> {
       cache: 'no-store',
       signal: silence.signal,
     });
+    silence.heard();
     replyArrived(question);
     return { status: reply.status, text: await readText(reply, silence) };
   } catch (error) {

@@ -4,23 +4,29 @@ export class SilenceTimer {
   private readonly controller = new AbortController();
   private timer?: ReturnType<typeof setTimeout>;
 
-  constructor(private readonly milliseconds: number) {
+  /** `sending`: the milliseconds that the request itself may take before anything can be heard. */
+  constructor(
+    private readonly milliseconds: number,
+    sending = 0,
+  ) {
     this.signal = this.controller.signal;
-    this.heard();
+    this.wait(milliseconds + sending);
   }
 
   /** Something came: the time begins anew. */
   heard(): void {
-    clearTimeout(this.timer);
-    this.timer = setTimeout(
-      () => this.end(`nothing was heard for ${this.milliseconds / 1000} seconds`),
-      this.milliseconds,
-    );
+    this.wait(this.milliseconds);
   }
 
   /** Ends the request if it still runs. */
   end(reason = 'it was ended'): void {
     clearTimeout(this.timer);
     this.controller.abort(new Error(reason));
+  }
+
+  private wait(milliseconds: number): void {
+    clearTimeout(this.timer);
+    const reason = `nothing was heard for ${Math.round(milliseconds / 1000)} seconds`;
+    this.timer = setTimeout(() => this.end(reason), milliseconds);
   }
 }

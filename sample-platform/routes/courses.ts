@@ -195,6 +195,8 @@ export function courseRoutes(content: Content, accounts: Accounts, credentials: 
         const named = [request, ...((request['assessments'] ?? []) as Json[])].map((each) => each['userId'] ?? userId);
         if (named.some((id) => id !== userId)) throw new Refusal(400, 'UNAUTHORIZED_USER', 'This is another user.');
         const own = enrolments.of(userId, now);
+        if (((request['assessments'] ?? []) as Json[]).some(({ batchId }) => !own.has(batchId)))
+          throw new Refusal(400, 'USER_NOT_ENROLLED_COURSE', 'The user does not take part in this batch.');
         const results = ((request['contents'] ?? []) as Json[]).map(({ contentId, batchId, status, progress }) => {
           const enrolment = own.get(batchId);
           if (!enrolment) return [contentId, 'FAILED'];

@@ -36,7 +36,7 @@ describe('replies', () => {
       'HTTP_CLIENT_ERROR',
     ],
     ['native', [500, {}], { code: 'HTTP_SERVER_ERROR', response: { responseCode: 500 } }, 'HTTP_SERVER_ERROR'],
-    ['native', [502, '<html>'], { code: 'NETWORK_ERROR' }],
+    ['native', [502, '<html>'], { code: 'NETWORK_ERROR', status: 502 }],
     ['web', [200, { a: 1 }], { responseCode: 200, body: { a: 1 } }],
     ['web', [200, 'plain text'], { code: 'NETWORK_ERROR' }],
     ['web', [204, ''], { code: 'NETWORK_ERROR' }],
@@ -186,10 +186,15 @@ describe('a server that always refuses', () => {
   const session = (mark: string) => ({ access_token: accessTokenOf('user-1', mark), refresh_token: mark });
 });
 
-it('sends nothing for a user while nobody is signed in', async () => {
-  const { api, calls } = startScripted(() => OK);
+it('sends nothing for a user while nobody or another one is signed in', async () => {
+  const { api, calls, preferences } = startScripted(() => OK);
   expect(await failure(api.fetch(bothTokens()))).toEqual(new Error('No Session Found'));
+  const session = { access_token: accessTokenOf('user-1'), refresh_token: 'any', userToken: 'user-1' };
+  preferences.values.set(AuthKeys.KEY_OAUTH_SESSION, JSON.stringify(session));
+  const ownedBy = (userId: string) => get().withSessionToken(true).withOwner(userId).build();
+  expect(await failure(api.fetch(ownedBy('user-2')))).toEqual(new Error('No Session Found'));
   expect(calls).toEqual([]);
+  expect(await failure(api.fetch(ownedBy('user-1')))).toBeUndefined();
 });
 
 it('speaks with the platform: registers the device and reads with its token', async () => {

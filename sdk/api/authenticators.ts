@@ -96,7 +96,7 @@ export class SessionAuthenticator extends TokenAuthenticator {
 
   async interceptRequest(request: Request): Promise<Request> {
     const session = await firstValueFrom(this.authService.getSession());
-    if (!session) throw new Error('No Session Found');
+    if (!session || (request.owner ?? session.userToken) !== session.userToken) throw new Error('No Session Found');
     request.headers['X-Authenticated-User-Token'] = session.access_token;
     return request;
   }

@@ -56,7 +56,7 @@ export class NativeHttpClient extends PlatformHttpClient {
   protected judge(url: string, { status, text }: HttpReply): Response {
     const body = parseJson(text);
     if (isSuccess(status)) return toResponse(status, body === undefined ? text : body);
-    if (body === undefined) throw new NetworkError(describe(url, text));
+    if (body === undefined) throw new NetworkError(describe(url, text), status);
     const response = toResponse(status, body, 'SERVER_ERROR');
     if (isRefusal(status)) return response;
     const ErrorClass = status >= 400 && status < 500 ? HttpClientError : HttpServerError;
@@ -68,7 +68,7 @@ export class NativeHttpClient extends PlatformHttpClient {
 export class WebHttpClient extends PlatformHttpClient {
   protected judge(url: string, { status, text }: HttpReply): Response {
     const body = parseJson(text);
-    if (typeof body !== 'object' || body === null) throw new NetworkError(describe(url, text));
+    if (typeof body !== 'object' || body === null) throw new NetworkError(describe(url, text), status);
     if (isSuccess(status)) return toResponse(status, body);
     const response = toResponse(status, body, 'SERVER_ERROR');
     if (isRefusal(status)) return response;

@@ -95,6 +95,11 @@ class RequestBuilder {
     this.request.withSessionToken = flag;
     return this;
   }
+  /** Lets the session token go along only while this user is signed in: what is hers never goes with another one's. */
+  withOwner(userId: string): this {
+    this.request.owner = userId;
+    return this;
+  }
   withSerializer(serializer: HttpSerializer): this {
     this.request.serializer = serializer;
     return this;
@@ -119,6 +124,8 @@ export class Request {
   parameters: Record<string, string> = {};
   withApiToken = false;
   withSessionToken = false;
+  /** The user's id on the platform; anybody's session will do when it is unset. */
+  owner?: string;
   authenticators: Authenticator[] = [];
   readonly requestInterceptors: RequestInterceptor[] = [];
   responseInterceptors: ResponseInterceptor[] = [];
@@ -147,7 +154,11 @@ export class RequestBuildError extends SdkError {
 
 /** No reply came, or one that can't be read. */
 export class NetworkError extends SdkError {
-  constructor(message: string) {
+  constructor(
+    message: string,
+    /** That of a reply that can't be read, such as a proxy's page. */
+    readonly status?: number,
+  ) {
     super(message, 'NETWORK_ERROR');
   }
 }

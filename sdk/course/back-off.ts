@@ -1,41 +1,44 @@
 import { firstValueFrom } from 'rxjs';
+import { isRefusedForGood } from '../api/refused-for-good';
 import { NetworkError } from '../api/types';
 import type { AuthService } from '../auth/types';
 
 const FIRST_PAUSE = 60_000;
 const LONGEST_PAUSE = 6 * 60 * 60_000;
 
-interface Refusal {
-  /** Who was signed in. What was refused to one user may well be taken from its owner. */
-  sender: string;
-  at: number;
-  pause: number;
-}
-
 /** Spaces out the attempts to deliver a user's data that the server refuses. A missing connection is no refusal. */
 export class BackOff {
-  private readonly refusals = new Map<string, Refusal>();
+  private readonly refusals = new Map<string, { at: number; pause: number }>();
 
   constructor(private readonly auth: AuthService) {}
 
-  /** Runs `send` when somebody is signed in and no pause holds. It answers whether all was taken, or fails. Never fails. */
-  async attempt(owner: string, send: () => Promise<boolean>): Promise<void> {
-    const sender = (await firstValueFrom(this.auth.getSession()).catch(() => undefined))?.userToken;
-    if (!sender) return;
-    const last = this.refusals.get(owner);
-    const pause = last?.sender === sender ? last.pause : 0;
+  /**
+   * Runs `send` for the user who is signed in, unless a pause holds: what others left behind waits for its owner.
+   * It answers whether all was taken, or fails. Never fails.
+   */
+  async attempt(send: (userId: string) => Promise<boolean>): Promise<void> {
+    const userId = await this.signedIn();
+    if (!userId) return;
+    const last = this.refusals.get(userId);
     // The clock may have been set back.
-    if (last && Math.abs(Date.now() - last.at) < pause) return;
+    if (last && Math.abs(Date.now() - last.at) < last.pause) return;
     try {
-      if (await send()) return this.forget(owner);
+      if (await send(userId)) return this.forget(userId);
     } catch (error) {
-      if (error instanceof NetworkError) return;
+      const hadNoReply = error instanceof NetworkError && !isRefusedForGood(error);
+      if (hadNoReply || (await this.signedIn()) !== userId) return;
+      console.warn('What was done in courses could not be delivered', error);
     }
-    this.refusals.set(owner, { sender, at: Date.now(), pause: Math.min(2 * pause || FIRST_PAUSE, LONGEST_PAUSE) });
+    const pause = Math.min(2 * (last?.pause ?? 0) || FIRST_PAUSE, LONGEST_PAUSE);
+    this.refusals.set(userId, { at: Date.now(), pause });
   }
 
   /** Ends the pause: new data doesn't wait because of what was refused before. */
-  forget(owner: string): void {
-    this.refusals.delete(owner);
+  forget(userId: string): void {
+    this.refusals.delete(userId);
+  }
+
+  private async signedIn(): Promise<string | undefined> {
+    return (await firstValueFrom(this.auth.getSession()).catch(() => undefined))?.userToken;
   }
 }

@@ -18,12 +18,16 @@ const keyOf = ({ userId, courseId, contentId, batchId }: Update) =>
 export class ContentStatesSyncer {
   private readonly inTurn = serialQueue();
 
-  /** Sends what is waiting, in one request for each user. Fails only when the queue can't be read. */
+  /** Sends what is waiting for the user who is signed in. Fails only when the queue can't be read. */
   readonly sendAll = singleFlight(() =>
     this.inTurn(async () => {
-      for (const [userId, updates] of groupBy(await this.waiting(), (update) => update.userId)) {
-        await this.backOff.attempt(userId, () => this.sendOf(userId, updates));
-      }
+      const waiting = await this.waiting();
+      await this.backOff.attempt((userId) =>
+        this.sendOf(
+          userId,
+          waiting.filter((update) => update.userId === userId),
+        ),
+      );
     }),
   );
 
@@ -64,10 +68,14 @@ export class ContentStatesSyncer {
   }
 
   private async sendOf(userId: string, updates: Update[]): Promise<boolean> {
-    const verdicts = await this.requests.updateContentStates(userId, updates);
-    const accepted = updates.filter(({ contentId }) => (verdicts[contentId] ?? FAILED) !== FAILED);
-    await this.remove(accepted);
-    return accepted.length === updates.length;
+    let areAllTaken = true;
+    for (const request of withEachContentOnce(updates)) {
+      const verdicts = await this.requests.updateContentStates(userId, request);
+      const accepted = request.filter(({ contentId }) => (verdicts[contentId] ?? FAILED) !== FAILED);
+      await this.remove(accepted);
+      areAllTaken &&= accepted.length === request.length;
+    }
+    return areAllTaken;
   }
 
   /** A newer update that has taken the key meanwhile stays. */
@@ -77,4 +85,14 @@ export class ContentStatesSyncer {
       updates.map((update) => [keyOf(update), JSON.stringify(update)]),
     );
   }
+}
+
+/** One request as a rule. A lesson that was done in two batches needs two: the server's verdicts name nothing but contents. */
+function withEachContentOnce(updates: Update[]): Iterable<Update[]> {
+  const times = new Map<string, number>();
+  return groupBy(updates, ({ contentId }) => {
+    const time = times.get(contentId) ?? 0;
+    times.set(contentId, time + 1);
+    return String(time);
+  }).values();
 }

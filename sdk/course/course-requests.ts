@@ -80,11 +80,11 @@ export class CourseRequests {
       ...{ contentId, courseId, batchId, status, progress },
       ...{ result: result || undefined, grade: grade || undefined, score: score || undefined },
     }));
-    return (await this.patchStates({ userId, contents }))?.result ?? {};
+    return (await this.patchStates(userId, { userId, contents }))?.result ?? {};
   }
 
-  async uploadAssessments(assessments: Assessment[]): Promise<void> {
-    await this.patchStates({ assessments });
+  async uploadAssessments(userId: string, assessments: Assessment[]): Promise<void> {
+    await this.patchStates(userId, { assessments });
   }
 
   /** Answers an address under which the certificate can be downloaded for a while. */
@@ -93,8 +93,9 @@ export class CourseRequests {
     return (await this.send<{ signedUrl: string }>(post.withBody({ request: { pdfUrl } }).build())).result.signedUrl;
   }
 
-  private patchStates(request: object): Promise<Answer<Record<string, string>>> {
-    return this.send(this.asUser(HttpRequestType.PATCH, UPDATE_CONTENT_STATE_ENDPOINT).withBody({ request }).build());
+  private patchStates(userId: string, request: object): Promise<Answer<Record<string, string>>> {
+    const patch = this.asUser(HttpRequestType.PATCH, UPDATE_CONTENT_STATE_ENDPOINT).withOwner(userId);
+    return this.send(patch.withBody({ request }).build());
   }
 
   private post<Result>(path: string, request: object): Promise<Answer<Result>> {

@@ -4,6 +4,7 @@ import type { SharedPreferences } from '../preferences/types';
 import { ObjectUtil } from '../profile/object-util';
 import type { ProfileService } from '../profile/types';
 import type { QuorvelTelemetry } from '../telemetry/types';
+import { soon } from '../util/soon';
 import type { CertificateDownload } from './certificate-download';
 import type { ContentStatesSyncer } from './content-states-syncer';
 import { type CourseCache, withUpdate } from './course-cache';
@@ -94,7 +95,7 @@ export class CourseServiceImpl implements CourseService {
       // The device comes first: a bad line can hold the request for a minute, and the app may be closed meanwhile.
       await this.updates.add(request);
       const hasChanged = await this.cache.apply(request);
-      await this.updates.send(request);
+      await soon(this.updates.send(request));
       return hasChanged;
     });
   }
@@ -147,7 +148,7 @@ export class CourseServiceImpl implements CourseService {
       if (persistedOnly) return this.assessments.uploadKept();
       const captured = [...this.capturedAssessmentEvents.values()];
       this.resetCapturedAssessmentEvents();
-      return this.assessments.uploadCaptured(captured);
+      return this.assessments.submit(captured);
     }).pipe(map(() => undefined));
   }
 

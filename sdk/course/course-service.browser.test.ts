@@ -36,9 +36,16 @@ async function states(returnRefreshedContentStates = false, batch = batchId) {
   return contentList.map(({ contentId, status }) => `${contentId} ${status}`);
 }
 
-function capture(contentId: string, times: number[], context: CourseContext = {}) {
+const fault = (settings: object) =>
+  fetch(`${inject('platformUrl')}/_test/faults`, { method: 'POST', body: JSON.stringify(settings) });
+/** What the platform does with this phone's next update. */
+const updateFault = (settings: object) =>
+  fault({ path: '/api/course/v1/content/state/update', device: sdk.deviceInfo.getDeviceID(), ...settings });
+
+function capture(contentId: string, times: number[], context: CourseContext = {}, attempt = contentId) {
   for (const ets of times) {
-    const event = { ets, object: { id: contentId } } as QuorvelTelemetry.Telemetry;
+    const cdata = [{ type: 'Other' }, { type: 'AttemptId', id: attempt }];
+    const event = { ets, object: { id: contentId }, context: { cdata } } as QuorvelTelemetry.Telemetry;
     const courseContext = { userId, courseId, batchId, batchStatus: 1, ...context };
     sdk.courseService.captureAssessmentEvent({ event, courseContext });
   }
@@ -156,8 +163,11 @@ test("what one user left behind waits for her, and doesn't hold up the next one"
   const keptFor = () => sdk.dbService.read({ table: 'course_assessment', columns: ['user_id'] });
   expect((await courses())[0].progress).toBe(2);
   expect(await keptFor()).toEqual([{ user_id: meera }]);
-
+  const next = userId;
   userId = meera;
+  await update('story-check', 1);
+  expect(line.patches).toMatchObject([{ assessments: [{ userId: next }] }]);
+
   await firstValueFrom(sdk.authService.setSession({ provide: () => Promise.resolve(herSession) }));
   expect((await courses())[0].progress).toBe(3);
   expect(await keptFor()).toEqual([]);
@@ -225,10 +235,67 @@ test('answers that could not be sent follow in portions, once, but not those of 
   );
 });
 
+test('answers and lessons on a line that says nothing outlast the app, and arrive once', async () => {
+  const dbName = `silent-${crypto.randomUUID()}.db`;
+  sdk = await startSdk(inject('platformUrl'), dbName);
+  line.held = new Promise(() => undefined);
+  await update('grandmother', 2);
+  capture('story-check', [1, 2]);
+  void syncAnswers();
+  await expect.poll(() => sdk.dbService.read({ table: 'course_assessment' })).toHaveLength(2);
+
+  sdk = await startSdk(inject('platformUrl'), dbName);
+  line.held = Promise.resolve();
+  for (let i = 0; i < 2; i++) await Promise.all([syncAnswers(true), sync()]);
+  expect(line.states()).toEqual(['grandmother 2']);
+  expect(line.assessments()).toMatchObject([{ contentId: 'story-check', events: [{ ets: 1 }, { ets: 2 }] }]);
+});
+
+test('each attempt arrives as one, and keeps its id when the platform took it but its reply was lost', async () => {
+  line.isCut = true;
+  for (const [time, attempt] of ['first', 'second'].entries()) {
+    capture('story-check', [10 * time, 10 * time + 1], {}, attempt);
+    await syncAnswers();
+  }
+  line.isCut = false;
+  await updateFault({ method: 'PATCH', cutAfter: 5 });
+  await syncAnswers(true);
+  await syncAnswers(true);
+  const attempts = [
+    { attemptId: 'first', assessmentTs: 0, events: [{ ets: 0 }, { ets: 1 }] },
+    { attemptId: 'second', assessmentTs: 10, events: [{ ets: 10 }, { ets: 11 }] },
+  ];
+  expect(line.assessments()).toMatchObject([...attempts, ...attempts]);
+});
+
+test('long attempts go one by one, and one that is refused, by whomever, holds up no others', async () => {
+  line.isCut = true;
+  const attempts = ['refused', 'second', 'third'];
+  attempts.forEach((attempt, i) => capture('story-check', [i], {}, attempt));
+  capture('story-check', [3], {}, 'long'.repeat(10_000));
+  await syncAnswers();
+  line.isCut = false;
+  await updateFault({ status: 413, body: '<html>Too large</html>', times: 2 });
+  await syncAnswers(true);
+  const sent = line.patches.map(({ assessments }) => assessments!.map(({ attemptId }) => attemptId.slice(0, 8)).join());
+  expect(sent).toEqual([attempts.join(), ...attempts, 'longlong']);
+  const left = await sdk.dbService.read<{ assessment_event: string }>({ table: 'course_assessment' });
+  expect(left.map(({ assessment_event: event }) => JSON.parse(event).ets)).toEqual([0]);
+});
+
+test('a lesson that is refused in one batch stays queued, though another batch has taken it', async () => {
+  line.isCut = true;
+  await update('grandmother', 2, { batchId: 'not-joined' });
+  await update('grandmother', 2);
+  line.isCut = false;
+  await sync();
+  const queued = await sdk.dbService.read({ table: 'no_sql', selection: "key LIKE 'updateContentState%'" });
+  expect(queued).toMatchObject([{ key: expect.stringContaining('not-joined') }]);
+});
+
 test('a certificate that the server does not hand out fails instead of waiting for ever', async () => {
   await Promise.all([update('grandmother', 2), update('story-check', 2)]);
-  const fault = { path: `/certificates/${userId}`, status: 404, times: 10 };
-  await fetch(`${inject('platformUrl')}/_test/faults`, { method: 'POST', body: JSON.stringify(fault) });
+  await fault({ path: `/certificates/${userId}`, status: 404, times: 10 });
   const download = sdk.courseService.downloadCurrentProfileCourseCertificate({ courseId });
   await expect(firstValueFrom(download)).rejects.toThrow(CertificateDownloadError);
 });

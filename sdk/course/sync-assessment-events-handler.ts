@@ -1,3 +1,4 @@
+import { isRefusedForGood } from '../api/refused-for-good';
 import { oneOf } from '../db/conditions';
 import { CourseAssessmentEntry } from '../db/schema';
 import type { DbService } from '../db/types';
@@ -5,17 +6,27 @@ import type { QuorvelTelemetry } from '../telemetry/types';
 import { singleFlight } from '../util/concurrency';
 import { digest } from '../util/hash';
 import type { BackOff } from './back-off';
-import type { Assessment, CourseRequests } from './course-requests';
+import type { CourseRequests } from './course-requests';
 import { type CourseContext, type GenerateAttemptIdRequest, LearningStatus } from './types';
 
 const table = CourseAssessmentEntry.TABLE_NAME;
-const ASSESSMENTS_AT_ONCE = 25;
+const ATTEMPTS_AT_ONCE = 25;
+/** Characters. What a request has carried over a slow line isn't sent again when the next one fails. */
+const LARGEST_PORTION = 30_000;
 
-const OLDEST_ASSESSMENTS = `SELECT user_id AS userId, content_id AS contentId, course_id AS courseId, batch_id AS batchId,
+const OLDEST_ATTEMPTS = `SELECT user_id AS userId, content_id AS contentId, course_id AS courseId, batch_id AS batchId,
+    (SELECT value ->> 'id' FROM json_each(assessment_event, '$.context.cdata') WHERE value ->> 'type' = 'AttemptId')
+      AS attemptId,
     MIN(created_at) AS firstTs, group_concat(assessment_event, ',' ORDER BY _id) AS events, group_concat(_id) AS ids
-  FROM ${table} WHERE user_id = ? GROUP BY content_id, course_id, batch_id ORDER BY firstTs LIMIT ?`;
+  FROM ${table} WHERE user_id = ?
+  GROUP BY content_id, course_id, batch_id, attemptId ORDER BY firstTs, MIN(_id) LIMIT ? OFFSET ?`;
 
-type KeptAssessment = GenerateAttemptIdRequest & { firstTs: number; events: string; ids: string };
+type StoredAttempt = GenerateAttemptIdRequest & {
+  attemptId: string | null;
+  firstTs: number;
+  events: string;
+  ids: string;
+};
 
 /** The answers that were given under one course context, in their order; never none. */
 export interface CapturedAnswers {
@@ -31,17 +42,10 @@ export function generateAttemptId({ courseId, batchId, contentId, userId }: Gene
   return digest([courseId, batchId, contentId, userId, lastAttemptTime].join('-'));
 }
 
-/** Sends the answers given in courses to the platform, and keeps those that it can't deliver. Nothing here fails. */
+/** Stores the answers given in courses, and sends them to the platform until it has taken them. Nothing here fails. */
 export class SyncAssessmentEventsHandler {
-  /** Sends what earlier uploads left behind, user by user: one whose answers are refused holds up nobody else. */
-  readonly uploadKept = singleFlight(async () => {
-    try {
-      const users = await this.db.execute<{ id: string }>(`SELECT DISTINCT user_id AS id FROM ${table}`);
-      for (const { id } of users) await this.backOff.attempt(id, () => this.uploadKeptOf(id));
-    } catch (error) {
-      console.error('The kept answers could not be read', error);
-    }
-  });
+  /** Sends what is stored for the user who is signed in. */
+  readonly uploadKept = singleFlight(() => this.backOff.attempt((userId) => this.uploadOf(userId)));
 
   constructor(
     private readonly db: DbService,
@@ -49,26 +53,21 @@ export class SyncAssessmentEventsHandler {
     private readonly backOff: BackOff,
   ) {}
 
-  /** Settles when the answers are delivered or kept. After a delivery the kept ones follow. */
-  async uploadCaptured(captured: CapturedAnswers[]): Promise<void> {
-    const assessments = captured.map(({ context, events }) =>
-      toAssessment(idsOf(context, events[0]), Math.min(...events.map(({ ets }) => ets)), events),
+  /** Answers in a batch that has ended are offered once and not stored: the server may refuse them for good. */
+  async submit(captured: CapturedAnswers[]): Promise<void> {
+    const open = captured.filter(({ context }) => context.batchStatus !== LearningStatus.COMPLETED);
+    const areStored = await this.store(open).then(
+      () => true,
+      (error) => console.error('Answers could not be stored', error),
     );
-    try {
-      if (assessments.length) await this.requests.uploadAssessments(assessments);
-    } catch {
-      return this.keep(captured).catch((error) => console.error('Answers could not be kept', error));
-    }
-    void this.uploadKept();
+    const others = captured.filter((each) => !areStored || !open.includes(each));
+    await Promise.all([this.uploadKept(), ...others.map((each) => this.offer(each))]);
   }
 
-  private async keep(captured: CapturedAnswers[]): Promise<void> {
-    // Answers in a batch that has ended are offered once and not kept: the server may refuse them for good.
-    const open = captured.filter(({ context }) => context.batchStatus !== LearningStatus.COMPLETED);
-    const rows = open.flatMap(({ context, events }) =>
+  private async store(captured: CapturedAnswers[]): Promise<void> {
+    const rows = captured.flatMap(({ context, events }) =>
       events.map((event) => {
         const { userId, contentId, courseId, batchId } = idsOf(context, event);
-        this.backOff.forget(userId);
         return [JSON.stringify(event), event.ets, userId, contentId, courseId, batchId];
       }),
     );
@@ -77,16 +76,32 @@ export class SyncAssessmentEventsHandler {
         VALUES (?, ?, ?, ?, ?, ?)`,
       rows,
     );
+    for (const { context } of captured) this.backOff.forget(context.userId ?? '');
   }
 
-  private async uploadKeptOf(userId: string): Promise<boolean> {
+  private async offer({ context, events }: CapturedAnswers): Promise<void> {
+    const ids = idsOf(context, events[0]);
+    const attemptId = events[0].context.cdata?.find(({ type }) => type === 'AttemptId')?.id ?? generateAttemptId(ids);
+    const assessment = { assessmentTs: Math.min(...events.map(({ ets }) => ets)), ...ids, attemptId, events };
+    await this.requests.uploadAssessments(ids.userId, [assessment]).catch(() => undefined);
+  }
+
+  /** False when the platform refused some: these stay, and hold up no others. */
+  private async uploadOf(userId: string): Promise<boolean> {
+    let [refused, atOnce] = [0, ATTEMPTS_AT_ONCE];
     for (;;) {
-      const kept = await this.db.execute<KeptAssessment>(OLDEST_ASSESSMENTS, false, [userId, ASSESSMENTS_AT_ONCE]);
-      if (!kept.length) return true;
-      await this.requests.uploadAssessments(
-        kept.map((each) => toAssessment(each, each.firstTs, JSON.parse(`[${each.events}]`))),
-      );
-      await this.db.delete({ table, selection: oneOf('_id'), selectionArgs: [`[${kept.map(({ ids }) => ids)}]`] });
+      const attempts = await this.db.execute<StoredAttempt>(OLDEST_ATTEMPTS, false, [userId, atOnce, refused]);
+      if (!attempts.length) return !refused;
+      const portion = portionOf(attempts);
+      try {
+        await this.requests.uploadAssessments(userId, portion.map(toAssessment));
+        await this.db.delete({ table, selection: oneOf('_id'), selectionArgs: [`[${portion.map(({ ids }) => ids)}]`] });
+      } catch (error) {
+        if (!isRefusedForGood(error)) throw error;
+        // From here on one by one, to find those that are meant.
+        if (portion.length === 1) refused++;
+        atOnce = 1;
+      }
     }
   }
 }
@@ -96,7 +111,18 @@ function idsOf(context: CourseContext, event: QuorvelTelemetry.Telemetry): Gener
   return { userId, contentId: event.object?.id ?? '', courseId, batchId };
 }
 
-function toAssessment(ids: GenerateAttemptIdRequest, assessmentTs: number, events: Assessment['events']): Assessment {
-  const { userId, contentId, courseId, batchId } = ids;
-  return { assessmentTs, userId, contentId, courseId, batchId, attemptId: generateAttemptId(ids), events };
+/** The first ones, as many as are few enough for a slow line. */
+function portionOf(attempts: StoredAttempt[]): StoredAttempt[] {
+  let size = 0;
+  return attempts.filter(({ events }, index) => (size += events.length) <= LARGEST_PORTION || index === 0);
+}
+
+/** The attempt keeps its id however often it is sent, so that the platform knows it again when an answer was lost. */
+function toAssessment({ firstTs, attemptId, events, ids: _, ...ids }: StoredAttempt) {
+  return {
+    assessmentTs: firstTs,
+    ...ids,
+    attemptId: attemptId ?? generateAttemptId(ids),
+    events: JSON.parse(`[${events}]`),
+  };
 }

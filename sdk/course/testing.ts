@@ -35,9 +35,9 @@ export function watchLine() {
 }
 
 /** Stores the events of one content as the player sends them from a course. */
-export function playerOf({ telemetryService }: QuorvelSdk, contentId: string, uid?: string) {
+export function playerOf({ telemetryService }: QuorvelSdk, contentId: string, uid?: string, attempt = 'attempt') {
   const save = (eid: string, edata: object) => {
-    const context = { pdata: { pid: 'app.contentplayer' }, cdata: [{ type: 'AttemptId', id: 'attempt' }] };
+    const context = { pdata: { pid: 'app.contentplayer' }, cdata: [{ type: 'AttemptId', id: attempt }] };
     const event = { eid, ets: Date.now(), actor: { id: uid }, context, object: { id: contentId }, edata };
     return firstValueFrom(telemetryService.saveTelemetry(JSON.stringify(event)));
   };

@@ -167,7 +167,7 @@ export const lastReadContentKey = ({ userId, courseId, batchId }: CourseContext)
 
 export interface CourseService {
   getBatchDetails(request: CourseBatchDetailsRequest): Observable<CourseBatch>;
-  /** Never fails because of the server: an update that can't be delivered is kept and sent later. */
+  /** Emits once the update is stored and shown, also on a line that says nothing. It is sent until the server takes it. */
   updateContentState(request: UpdateContentStateRequest): Observable<boolean>;
   getCourseBatches(request: CourseBatchesRequest): Observable<CourseBatch[]>;
   /** Sends what is waiting first. The list kept on the device is answered unless a fresh one is asked for. */
@@ -182,9 +182,9 @@ export interface CourseService {
   downloadCurrentProfileCourseCertificate(request: CourseCertificateRequest): Observable<{ path: string }>;
   hasCapturedAssessmentEvent(request: { courseContext: CourseContext }): boolean;
   captureAssessmentEvent(capture: { event: QuorvelTelemetry.Telemetry; courseContext: CourseContext }): void;
-  /** Uploads the captured answers, then those that an earlier upload left behind; or only these. */
+  /** Stores the captured answers, and uploads all that is stored for the user who is signed in; or only does the latter. */
   syncAssessmentEvents(options?: { persistedOnly: boolean }): Observable<undefined>;
-  /** Sends the updates that `updateContentState` had to keep, of every user; refused ones less and less often. */
+  /** Sends the stored updates of the user who is signed in; refused ones less and less often. */
   syncContentStates(): Observable<undefined>;
   resetCapturedAssessmentEvents(): void;
   /** A new id at each call. */

@@ -1,6 +1,6 @@
 import { firstValueFrom, of, throwError } from 'rxjs';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import type { Request } from '../api/types';
+import { NetworkError, type Request } from '../api/types';
 import type { SdkConfig } from '../config';
 import { DbServiceImpl } from '../db/db-service-impl';
 import { migrations } from '../db/migrations';
@@ -25,6 +25,7 @@ let network: NetworkStatus;
 let batches: Log[][];
 let requests: Request[];
 let failsAt: number | undefined;
+let failure: Error;
 let answer: object | string;
 
 beforeAll(() => db.init());
@@ -37,10 +38,11 @@ beforeEach(async () => {
   batches = [];
   requests = [];
   failsAt = undefined;
+  failure = new Error('refused');
   answer = {};
   const appInfo = { getVersionName: () => '1.2' } as never;
   const fetch = (request: Request) => {
-    if (requests.length === failsAt) return throwError(() => new Error('refused'));
+    if (requests.length === failsAt) return throwError(() => failure);
     requests.push(request);
     batches.push((request.body as { request: { logs: Log[] } }).request.logs);
     return of({ responseCode: 200, body: answer });
@@ -118,6 +120,14 @@ test('errors logged at the same time are sent once', async () => {
   const sent = batches.flat().map(({ log }) => log);
   expect(new Set(sent).size).toBe(sent.length);
   expect(sent.length + (await stored())).toBe(5);
+});
+
+test('a batch that the server would never take holds up no others', async () => {
+  await logErrors(24);
+  [failsAt, failure] = [0, new NetworkError('<html>Too large</html>', 413)];
+  attemptedAgo(61);
+  await logErrors(1);
+  expect(await stored()).toBe(15);
 });
 
 test.each([

@@ -1,5 +1,6 @@
 import { firstValueFrom } from 'rxjs';
 import { askPlatform } from '../api/ask-platform';
+import { isRefusedForGood } from '../api/refused-for-good';
 import { type ApiService, HttpRequestType, Request } from '../api/types';
 import type { SdkConfig } from '../config';
 import { oneOf } from '../db/conditions';
@@ -20,7 +21,7 @@ export class ErrorStackSyncHandler {
     private readonly networkInfo: NetworkInfoService,
   ) {}
 
-  /** Fails when offline and when a batch isn't taken; what wasn't sent stays stored. */
+  /** Fails when offline and when a batch isn't taken; what wasn't sent stays stored, unless it never will be taken. */
   async handle(batchSize: number): Promise<void> {
     for (;;) {
       const rows = await this.db.read<ErrorStackRow>({
@@ -30,13 +31,22 @@ export class ErrorStackSyncHandler {
       });
       if (!rows.length) return;
       if ((await firstValueFrom(this.networkInfo.networkStatus$)) === NetworkStatus.OFFLINE) throw new Error('Offline');
-      await this.post(rows);
-      await this.db.delete({
-        table: ErrorStackEntry.TABLE_NAME,
-        selection: oneOf('_id'),
-        selectionArgs: [JSON.stringify(rows.map(({ _id }) => _id))],
-      });
+      try {
+        await this.post(rows);
+      } catch (error) {
+        if (isRefusedForGood(error)) await this.remove(rows);
+        throw error;
+      }
+      await this.remove(rows);
     }
+  }
+
+  private remove(rows: ErrorStackRow[]): Promise<void> {
+    return this.db.delete({
+      table: ErrorStackEntry.TABLE_NAME,
+      selection: oneOf('_id'),
+      selectionArgs: [JSON.stringify(rows.map(({ _id }) => _id))],
+    });
   }
 
   private async post(rows: ErrorStackRow[]): Promise<void> {

@@ -1,4 +1,4 @@
-import { of, Subject } from 'rxjs';
+import { type Observable, of, Subject, throwError } from 'rxjs';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { MemoryPreferences } from '../api/testing/memory-preferences';
 import { MimeType } from '../content/types';
@@ -27,7 +27,8 @@ function setUp({ context = COURSE as CourseContext, status = 0, content = {} }) 
     resetCapturedAssessmentEvents: () => captured.splice(0),
   };
   const contents = {
-    getContentDetails: () => of({ contentType: 'Resource', mimeType: 'application/pdf', ...content }),
+    getContentDetails: (): Observable<object> =>
+      of({ contentType: 'Resource', mimeType: 'application/pdf', ...content }),
   };
   const progress = new CourseProgress(
     courses as never,
@@ -43,7 +44,7 @@ function setUp({ context = COURSE as CourseContext, status = 0, content = {} }) 
     await vi.runAllTimersAsync();
     return { updates, lastRead: lastRead || undefined };
   };
-  return { progress, captured, stopped$, settle };
+  return { progress, captured, contents, stopped$, settle };
 }
 
 test.each([
@@ -95,11 +96,22 @@ test.each([
   expect([captured.length, lastRead]).toEqual(goesOn ? [1, 'next'] : [0, 'a']);
 });
 
+test('a film counts at once, also when the line went while it was played', async () => {
+  const { progress, contents, settle } = setUp({ content: { mimeType: MimeType.VIDEO } });
+  await progress.start('a');
+  contents.getContentDetails = () => throwError(() => new Error('offline'));
+  await progress.end('a', ending([{ progress: 100 }]));
+  expect(vi.getTimerCount()).toBe(0);
+  expect((await settle()).updates).toEqual(['a 1 5', 'a 2 100']);
+});
+
 test('a stopped SDK leaves no timer and completes nothing', async () => {
-  const { progress, stopped$, settle } = setUp({});
+  const { progress, stopped$, settle } = setUp({ content: QUIZ });
+  await progress.start('a');
+  await progress.answer('a', answer);
   void progress.end('a', ending([{ progress: 100 }]));
   await vi.advanceTimersByTimeAsync(1000);
   stopped$.next();
   expect(vi.getTimerCount()).toBe(0);
-  expect((await settle()).updates).toEqual([]);
+  expect((await settle()).updates).toEqual(['a 1 5']);
 });

@@ -1,4 +1,4 @@
-import { firstValueFrom, type Observable, takeUntil, timer } from 'rxjs';
+import { filter, firstValueFrom, merge, type Observable, takeUntil, timer } from 'rxjs';
 import { type Content, ContentEventType, type ContentService, MimeType } from '../content/types';
 import { type CourseContext, type CourseService, lastReadContentKey, LearningStatus } from '../course/types';
 import { EventNamespace, type EventsBusService } from '../events/types';
@@ -6,9 +6,11 @@ import { ContentKeys } from '../preference-keys';
 import type { SharedPreferences } from '../preferences/types';
 import type { QuorvelTelemetry } from '../telemetry/types';
 import { parseRecord } from '../util/parse-record';
+import { soon } from '../util/soon';
 
-/** After its end a content has this long to submit its score. */
+/** After its end an assessment has this long to submit its score. */
 const TIME_TO_SUBMIT = 2000;
+const LOOKS_EVERY = 100;
 /** Content types that are complete only when their answers have been submitted. */
 const ASSESSMENTS = ['selfassess', 'onboardingresource'];
 /** The percentage at which a content counts as done, where it is less than all. */
@@ -26,6 +28,9 @@ type Course = CourseContext & Required<Pick<CourseContext, 'userId' | 'courseId'
 interface Play {
   contentId?: string;
   course?: Course;
+  /** Read while it is played: when it ends, the line may be gone. */
+  content?: Promise<Content | undefined>;
+  hasEnded?: boolean;
   /** Known once the next play has begun, which forgets the captured answers. */
   leftAnswersUnsent?: boolean;
 }
@@ -48,8 +53,11 @@ export class CourseProgress {
     const play: Play = (this.play = { contentId });
     const course = (play.course = await this.readCourse());
     if (course?.batchStatus !== LearningStatus.IN_PROGRESS) return;
+    play.content = this.readContent(contentId).catch(() => undefined);
     await this.noteLastRead(course, contentId);
-    if ((await this.statusOf(course, contentId)) !== LearningStatus.NOT_STARTED) return;
+    const status = await this.statusOf(course, contentId);
+    // On a bad line that can take longer than the play.
+    if (status !== LearningStatus.NOT_STARTED || play.hasEnded) return;
     await this.update(course, contentId, LearningStatus.IN_PROGRESS, 5);
   }
 
@@ -62,19 +70,18 @@ export class CourseProgress {
 
   async end(contentId: string, event: QuorvelTelemetry.Telemetry): Promise<void> {
     const { play } = this;
-    const course = await this.readCourse();
+    const isOfPlay = play.contentId === contentId;
+    play.hasEnded ||= isOfPlay;
+    const course = (isOfPlay && play.course) || (await this.readCourse());
     if (course?.batchStatus !== LearningStatus.IN_PROGRESS) return;
-    // Not after the wait below: by then the learner may be in the next content.
     if (play === this.play) await this.noteLastRead(course, contentId);
-    if ((await this.statusOf(course, contentId)) === LearningStatus.COMPLETED) return;
+    // What isn't known in a moment counts as new: the platform takes a lesson twice, but a lost one never comes back.
+    if ((await soon(this.statusOf(course, contentId))) === LearningStatus.COMPLETED) return;
 
-    const content = await firstValueFrom(this.contents.getContentDetails({ contentId }));
-    const waited = timer(TIME_TO_SUBMIT).pipe(takeUntil(this.stopped$));
-    if ((await firstValueFrom(waited, { defaultValue: 'stopped' })) === 'stopped') return;
-    const hasUnsentAnswers = play.leftAnswersUnsent ?? this.hasUnsentAnswers(course);
-    // Once the next content has begun, the captured answers are its own.
-    if (play === this.play) this.courses.resetCapturedAssessmentEvents();
-    if (!isCompleted(content, event.edata['summary'], hasUnsentAnswers)) return;
+    const content = (isOfPlay && (await play.content)) || (await this.readContent(contentId));
+    const isAssessment = ASSESSMENTS.includes(content.contentType?.toLowerCase());
+    if (isAssessment && !(await this.isSubmitted(play, course))) return;
+    if (!isCompleted(content, event.edata['summary'])) return;
 
     await this.update(course, contentId, LearningStatus.COMPLETED, 100);
     this.eventsBus.emit({
@@ -92,6 +99,21 @@ export class CourseProgress {
     const text = await firstValueFrom(this.preferences.getString(ContentKeys.COURSE_CONTEXT));
     const course = parseRecord<Course>(text);
     return course?.userId && course.courseId && course.batchId ? course : undefined;
+  }
+
+  private readContent(contentId: string): Promise<Content> {
+    return firstValueFrom(this.contents.getContentDetails({ contentId }));
+  }
+
+  private async isSubmitted(play: Play, course: Course): Promise<boolean> {
+    const submitted$ = timer(0, LOOKS_EVERY).pipe(
+      filter(() => !(play.leftAnswersUnsent ?? this.hasUnsentAnswers(course))),
+      takeUntil(merge(timer(TIME_TO_SUBMIT), this.stopped$)),
+    );
+    const isSubmitted = (await firstValueFrom(submitted$, { defaultValue: undefined })) !== undefined;
+    // Once the next content has begun, the captured answers are its own.
+    if (play === this.play) this.courses.resetCapturedAssessmentEvents();
+    return isSubmitted;
   }
 
   private hasUnsentAnswers(courseContext: Course | undefined): boolean {
@@ -113,9 +135,8 @@ export class CourseProgress {
   }
 }
 
-function isCompleted({ contentType, mimeType }: Content, summary: unknown, hasUnsentAnswers: boolean): boolean {
+function isCompleted({ contentType, mimeType }: Content, summary: unknown): boolean {
   if (!contentType || !Array.isArray(summary)) return false;
-  if (hasUnsentAnswers && ASSESSMENTS.includes(contentType.toLowerCase())) return false;
   const enough = ENOUGH_PROGRESS[mimeType] ?? 100;
   return summary.some((entry: { progress?: number } | null) => (entry?.progress ?? -1) >= enough);
 }

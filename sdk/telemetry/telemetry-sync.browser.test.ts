@@ -102,20 +102,22 @@ test('450 events arrive as 200, 200 and 50, oldest first and unchanged', async (
 });
 
 test.each([
-  { status: 400, does: 'drops the packet', keeps: [200, 50] },
-  { status: 500, does: 'keeps it', keeps: [200, 200, 50] },
-])('an answer of $status $does and ends the upload; the next sync goes on', async ({ status, keeps }) => {
+  { status: 400, body: {}, does: 'drops the packet', keeps: [200, 50] },
+  { status: 413, body: '<html>Too large</html>', does: 'drops the packet', keeps: [200, 50] },
+  { status: 500, body: {}, does: 'keeps it', keeps: [200, 200, 50] },
+  { status: 502, body: '<html>Bad gateway</html>', does: 'keeps it', keeps: [200, 200, 50] },
+])('an answer of $status with $body $does and ends the upload; the next sync goes on', async ({ keeps, ...reply }) => {
   const platform = `${inject('platformUrl')}/_test`;
   const packets = `${platform}/telemetry/${DEVICE_ID}`;
   const { api } = createServices(inject('platformUrl'));
   surroundings.fetch = (request) => api.fetch(request);
   await fetch(packets, { method: 'DELETE' });
-  const fault = { path: '/api/data/v1/telemetry', device: 'device-1', status, body: {} };
+  const fault = { path: '/api/data/v1/telemetry', device: 'device-1', status: reply.status, body: reply.body };
   await fetch(`${platform}/faults`, { method: 'POST', body: JSON.stringify(fault) });
 
   const texts = await storeEvents(450);
   const stat = await sync();
-  expect(stat).toMatchObject({ syncedEventCount: 0, error: { response: { responseCode: status } } });
+  expect(stat).toMatchObject({ syncedEventCount: 0, error: { message: expect.stringContaining('/telemetry') } });
   expect(await storedPackets()).toEqual(keeps);
   expect(surroundings.preferences['telemetry_last_synced_time_stamp']).toBeUndefined();
 

@@ -2,7 +2,8 @@ import { type ConnectionType, countsAsWifi } from '@platform/network';
 import { strToU8 } from 'fflate';
 import { firstValueFrom } from 'rxjs';
 import { askPlatform } from '../api/ask-platform';
-import { type ApiService, HttpClientError, HttpRequestType, HttpSerializer, Request, ResponseCode } from '../api/types';
+import { isRefusedForGood } from '../api/refused-for-good';
+import { type ApiService, HttpRequestType, HttpSerializer, Request } from '../api/types';
 import type { SdkConfig } from '../config';
 import { ProcessedTelemetryEntry } from '../db/schema';
 import type { DbService, Row } from '../db/types';
@@ -12,9 +13,6 @@ import { isSendable, type Packet } from './packets';
 import { TelemetryAutoSyncModes, type TelemetrySyncStat } from './types';
 
 type StoredRow = Row & { _id: number };
-
-/** The server will say the same of this packet next time. */
-const NEVER_TAKEN = [ResponseCode.HTTP_BAD_REQUEST, ResponseCode.HTTP_TOO_LARGE];
 
 /** Posts the waiting packets one by one. A packet stays until the server has taken it, unless it never will. */
 export class TelemetryUploader {
@@ -87,8 +85,7 @@ export class TelemetryUploader {
     try {
       return (await askPlatform<{ ets?: string | number } | undefined>(this.api, request))?.ets;
     } catch (error) {
-      if (error instanceof HttpClientError && NEVER_TAKEN.includes(error.response.responseCode))
-        await this.remove(packet);
+      if (isRefusedForGood(error)) await this.remove(packet);
       throw error;
     }
   }
