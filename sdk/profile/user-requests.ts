@@ -69,12 +69,13 @@ export class UserRequests {
       const request = this.asUser(HttpRequestType.GET, path).withParameters({ fields });
       return (await this.send<{ result: { response: ServerProfile } }>(request.build())).result.response;
     };
-    return this.cachedItems.getFrom(from, {
+    const record = await this.cachedItems.getFrom(from, {
       id: userId,
       itemKey: USER_PROFILE_DETAILS_KEY_PREFIX,
       timeKey: USER_PROFILE_DETAILS_KEY_PREFIX,
       fromServer: read,
     });
+    return withoutNulls(record);
   }
 
   /** One stored record serves all callers: who needs no field in particular asks for those that were needed last. */
@@ -172,4 +173,9 @@ export class UserRequests {
   private send<T>(request: Request): Promise<T> {
     return askPlatform(this.api, request);
   }
+}
+
+/** The platform sends `null` for what a user has left empty, which no reader expects. */
+function withoutNulls<T>(record: T): T {
+  return JSON.parse(JSON.stringify(record), (_, value) => value ?? undefined);
 }

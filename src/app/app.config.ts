@@ -29,6 +29,7 @@ import { sdkDriverFactory } from '@src/config/sdk-tokens';
 import { reportWithheldReplies } from '@src/config/withheld-replies';
 import { ApiInterceptor } from '@src/services/api-interceptor';
 import { CrashAnalyticsErrorLogger } from '@src/services/crash-analytics-error-logger';
+import { PhoneUserService } from '@src/services/user-groups/phone-user.service';
 import { firstValueFrom } from 'rxjs';
 import { PageHistory } from './page-history';
 import { provideIonic } from './provide-ionic';
@@ -73,8 +74,12 @@ export const appConfig: ApplicationConfig = {
       const injector = inject(Injector);
       await quorvelSdkFactory();
       reportWithheldReplies(injector);
-      // A screen expects what the one before hands it. Only a reload brings that back; a typed address begins at the start.
-      if (!location.getState() && !(await mayBeTyped(location.path()))) location.replaceState('/');
+      // The screens of the last run were another user's.
+      const isNewUser = await injector
+        .get(PhoneUserService)
+        .settle()
+        .catch((error) => console.error('It is not certain who uses the phone', error));
+      if (isNewUser || !(await mayStay(location))) location.replaceState('/');
       await useSelectedLanguage(translate);
     }),
   ],
@@ -96,14 +101,18 @@ function addressesOf(family: Routes, parent = ''): string[] {
   });
 }
 
-async function mayBeTyped(address: string): Promise<boolean> {
-  if (!address) return false;
-  if (developmentRoutes.some(({ path }) => address === `/${path}`)) return true;
+/** A screen expects what the one before hands it. Only a reload brings that back; a typed address begins at the start. */
+async function mayStay(location: Location): Promise<boolean> {
+  // A bookmark has the mark that tells one page of a screen from another.
+  const [address] = location.path().split(';');
   const { sharedPreferences, authService } = QuorvelSdk.instance;
   const isSignedIn = !!(await firstValueFrom(authService.getSession()).catch(() => undefined));
-  const profileTab = isSignedIn ? RouterLinks.PROFILE_TAB : RouterLinks.GUEST_PROFILE_TAB;
-  // A bookmark has the mark that tells one page of a screen from another.
-  if (![...OWN_ADDRESSES, profileTab].includes(address.split(';')[0])) return false;
+  const profileTabs = [RouterLinks.GUEST_PROFILE_TAB, RouterLinks.PROFILE_TAB];
+  const [profileTab, othersTab] = isSignedIn ? profileTabs.reverse() : profileTabs;
+  // The app may have been closed between a sign-in and the tabs that follow it.
+  if (location.getState()) return address !== othersTab;
+  if (developmentRoutes.some(({ path }) => address === `/${path}`)) return true;
+  if (![...OWN_ADDRESSES, profileTab].includes(address)) return false;
   const isOnboarded = await firstValueFrom(sharedPreferences.getString(PreferenceKey.IS_ONBOARDING_COMPLETED));
   return isSignedIn || isOnboarded === 'true';
 }

@@ -107,6 +107,35 @@ describe('a sign-in', () => {
     expect(await app.preference(PreferenceKey.SELECTED_LANGUAGE_CODE)).toBe('en');
   });
 
+  test('takes a record with gaps', async () => {
+    const app = await openScreen(RouterLinks.TABS);
+    const id = await willLogIn('meera.joshi');
+    const framework = { id: ['vasantpur-board'], medium: ['English'], gradeLevel: ['Class 6'], subject: null };
+    const gaps = { lastName: null, rootOrg: null, organisations: null, roleList: null, userLocations: null };
+    server.answer(READ_USER, { result: { response: { id, firstName: 'Meera', framework, ...gaps } } });
+    expect(await signIn(app)).toBe('signed-in');
+    await expectWhole(app, 'user', id);
+    const user = () => app.inject(AppGlobalService).getCurrentUser();
+    await expect.poll(user).toMatchObject({ handle: 'Meera', medium: ['english'], grade: ['class6'], subject: [] });
+  });
+
+  test('covers the screen for as long as the record is on its way', async () => {
+    const app = await openScreen(RouterLinks.TABS);
+    await willLogIn('meera.joshi');
+    const release = server.hold(READ_USER);
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+    const outcome = signIn(app);
+    await expect.poll(() => server.requests(READ_USER)).not.toEqual([]);
+    const loader = document.querySelector('ion-loading')!;
+    const closes = vi.fn();
+    loader.addEventListener('ionLoadingWillDismiss', closes);
+    await vi.advanceTimersByTimeAsync(33_000);
+    vi.useRealTimers();
+    expect(closes).not.toHaveBeenCalled();
+    release();
+    expect(await outcome).toBe('signed-in');
+  });
+
   test('reopens the quiz that has waited for it', async () => {
     const app = await openScreen(RouterLinks.TABS);
     await willLogIn('meera.joshi');
@@ -170,7 +199,11 @@ describe('a guest stays a guest, also after a reload,', () => {
       [expect.stringContaining('missing: refresh_token.')],
     ],
     ['when the user can not be read', () => server.fail(READ_USER), [FAILED]],
-    ['when the browser refuses the window', () => vi.spyOn(window, 'open').mockReturnValueOnce(null), [FAILED]],
+    [
+      'when the browser refuses the window',
+      () => vi.spyOn(window, 'open').mockReturnValueOnce(null),
+      [expect.stringContaining('Allow pop-ups for this app')],
+    ],
   ])('%s', async (_, disturb, toasts) => {
     const app = await openScreen(RouterLinks.TABS);
     const guest = await activeUid(app);

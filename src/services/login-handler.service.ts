@@ -8,12 +8,14 @@ import {
   type Profile,
   ProfileSource,
   ProfileType,
+  type ServerProfile,
   SignInError,
   SignInUnderWay,
   WebviewLoginSessionProvider,
 } from '@sdk';
+import { logFailure } from '@sdk/util/log-failure';
 import { Environment, EventTopics, InteractSubtype, InteractType, PageId, PreferenceKey } from '@src/app/constants';
-import { AUTH_SERVICE, GROUP_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import { AUTH_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { serverText } from '@src/texts';
 import { activeProfile, serverProfile } from '@src/util/active-profile';
 import { screenTelemetry } from '@src/util/screen-telemetry';
@@ -22,12 +24,15 @@ import { AppGlobalService } from './app-global.service';
 import { ContainerService, initTabs, LOGIN_TEACHER_TABS } from './container.service';
 import { Events } from './events.service';
 import { FormAndFrameworkUtilService } from './form-and-framework-util.service';
-import { LogoutHandlerService } from './handlers/logout-handler.service';
-import { LoaderService } from './loader.service';
+import { LoaderService, UNTIL_DONE } from './loader.service';
 import { NetworkService } from './network.service';
 import { TextService } from './text.service';
 import { ToastService } from './toast.service';
 import type { TabAfterSignIn } from './topics';
+import { PhoneUserService } from './user-groups/phone-user.service';
+
+/** It says what to do. */
+const REASON_SHOWN_FOR = 6000;
 
 export interface SignInOptions {
   /** What the caller has stored to be resumed afterwards. All else that waits is forgotten: it may be somebody else's. */
@@ -45,7 +50,6 @@ export type SignInOutcome = 'signed-in' | 'offline' | 'cancelled' | 'failed';
 @Injectable({ providedIn: 'root' })
 export class LoginHandlerService {
   private readonly auth = inject(AUTH_SERVICE);
-  private readonly groups = inject(GROUP_SERVICE);
   private readonly profiles = inject(PROFILE_SERVICE);
   private readonly preferences = inject(SHARED_PREFERENCES);
   private readonly appGlobal = inject(AppGlobalService);
@@ -56,7 +60,7 @@ export class LoginHandlerService {
   private readonly container = inject(ContainerService);
   private readonly events = inject(Events);
   private readonly forms = inject(FormAndFrameworkUtilService);
-  private readonly logoutHandler = inject(LogoutHandlerService);
+  private readonly phoneUser = inject(PhoneUserService);
   private readonly telemetry = screenTelemetry(PageId.LOGIN, Environment.HOME);
 
   private running?: { window: ReservedWindow; outcome: Promise<SignInOutcome> };
@@ -88,7 +92,10 @@ export class LoginHandlerService {
       this.running = { window, outcome: this.run(window).catch((error) => this.explain(error)) };
       return await this.running.outcome;
     } catch (error) {
-      return this.explain(error);
+      // Nothing but the window can fail here.
+      console.error('The browser refused the login window', error);
+      this.toasts.showToast('POP_UPS_BLOCKED', { duration: REASON_SHOWN_FOR });
+      return 'failed';
     } finally {
       this.running = undefined;
     }
@@ -134,13 +141,15 @@ export class LoginHandlerService {
   }
 
   private async enter(session: OAuthSession): Promise<void> {
+    // For as long as it takes: under a screen that is free, a guest would go on with what is about to be replaced.
+    const loader = await this.loaders.getLoader(UNTIL_DONE);
+    await loader.present();
     try {
-      await this.showLoader();
       await this.rememberGuest();
       await this.becomeUser(session);
-    } catch (error) {
-      await this.appGlobal.closeSigninOnboardingLoader();
-      throw error;
+      await this.showOnboardingLoader();
+    } finally {
+      await loader.dismiss();
     }
     initTabs(this.container, LOGIN_TEACHER_TABS);
     this.events.publish(EventTopics.SIGN_IN_RELOAD, this.tab);
@@ -167,7 +176,7 @@ export class LoginHandlerService {
   }
 
   /** The checks that follow a sign-in close it. */
-  private async showLoader(): Promise<void> {
+  private async showOnboardingLoader(): Promise<void> {
     await this.appGlobal.closeSigninOnboardingLoader();
     const loader = await this.loaders.getLoader();
     this.appGlobal.signinOnboardingLoader.set(loader);
@@ -194,30 +203,29 @@ export class LoginHandlerService {
   }
 
   private async becomeUser(session: OAuthSession): Promise<void> {
-    await this.store(PreferenceKey.IS_SIGN_IN_UNFINISHED, 'true');
-    try {
-      await firstValueFrom(this.auth.setSession({ provide: async () => session }));
-      const { slug, title } = await this.refreshProfileData(session.userToken);
-      await this.store(PreferenceKey.IS_SIGN_IN_UNFINISHED, '');
-      await this.refreshTenantData(slug, title).catch((error) => console.warn('The tenant was not read', error));
-      await this.store('SHOW_WELCOME_TOAST', 'true');
-    } catch (error) {
-      await this.logoutHandler.abandonSignIn();
+    const user = await this.refreshProfileData(session).catch(async (error) => {
+      // The guest is still the active user, and the session goes.
+      await this.phoneUser.settle();
+      this.events.publish(AppGlobalService.USER_INFO_UPDATED);
       throw error;
-    }
+    });
+    const { slug = '', orgName = '' } = user.rootOrg ?? {};
+    await this.refreshTenantData(slug, orgName).catch((error) => console.warn('The tenant was not read', error));
+    await this.store('SHOW_WELCOME_TOAST', 'true').catch((error) => console.warn('Nobody will be greeted', error));
   }
 
-  /** Makes the platform's record the active profile, and answers the user's organisation. */
-  private async refreshProfileData(userId: string): Promise<{ slug: string; title: string }> {
-    const user = await serverProfile(this.profiles, userId);
-    this.generateLoginInteractTelemetry(InteractType.OTHER, InteractSubtype.LOGIN_SUCCESS, user.id);
+  /** Makes the user's record on the platform the active profile. */
+  private async refreshProfileData(session: OAuthSession): Promise<ServerProfile> {
+    await firstValueFrom(this.auth.setSession({ provide: async () => session }));
+    const uid = session.userToken;
+    const user = await serverProfile(this.profiles, uid);
+    this.generateLoginInteractTelemetry(InteractType.OTHER, InteractSubtype.LOGIN_SUCCESS, uid);
     const source = ProfileSource.SERVER;
-    const request = { uid: user.id, handle: user.id, profileType: ProfileType.TEACHER, source, serverProfile: user };
+    const request = { uid, handle: uid, profileType: ProfileType.TEACHER, source, serverProfile: user };
     const profile = await firstValueFrom(this.profiles.createProfile(request, source));
-    await firstValueFrom(this.profiles.setActiveSessionForProfile(profile.uid));
-    await firstValueFrom(this.groups.removeActiveGroupSession()).catch((error) => console.warn(error));
-    await this.forms.updateLoggedInUser(user, profile);
-    return { slug: user.rootOrg?.slug ?? '', title: user.rootOrg?.orgName ?? '' };
+    await this.phoneUser.become(profile);
+    await this.forms.updateLoggedInUser(user, profile).catch((error) => logFailure('The class was not read', error));
+    return user;
   }
 
   private async refreshTenantData(slug: string, organisation: string): Promise<void> {

@@ -32,8 +32,6 @@ export const PreferenceKey = {
   KEY_QUORVEL_SUPPORT_FILE_PATH: 'quorvelquorvel_support_file_path',
   KEY_DATA_SYNC_TYPE: 'quorvelsync_config',
   KEY_DATA_SYNC_TIME: 'quorveldata_sync_time',
-  /** "true" while a session is stored whose user isn't the active one yet. */
-  IS_SIGN_IN_UNFINISHED: 'is_sign_in_unfinished',
   APP_LOGO: 'app_logo',
   APP_NAME: 'app_name',
   APP_RATING_DATE: 'app_rating_date',

@@ -14,6 +14,7 @@ import { AppGlobalService } from '@src/services/app-global.service';
 import { Events } from '@src/services/events.service';
 import { LogoutHandlerService } from '@src/services/handlers/logout-handler.service';
 import { ToastService } from '@src/services/toast.service';
+import { PhoneUserService } from '@src/services/user-groups/phone-user.service';
 import { defer, of } from 'rxjs';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { SignInService } from './sign-in.service';
@@ -65,6 +66,7 @@ beforeEach(() => {
       { provide: AppGlobalService, useValue: { limitedShareQuizContent: () => undefined } },
       { provide: ToastService, useValue: {} },
       { provide: LogoutHandlerService, useValue: { onLogout } },
+      { provide: PhoneUserService, useValue: {} },
     ],
   });
 });

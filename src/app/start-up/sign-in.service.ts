@@ -14,8 +14,13 @@ import { LogoutHandlerService } from '@src/services/handlers/logout-handler.serv
 import { NavigationService } from '@src/services/navigation.service';
 import { ToastService } from '@src/services/toast.service';
 import type { TabAfterSignIn } from '@src/services/topics';
+import { PhoneUserService } from '@src/services/user-groups/phone-user.service';
 import { signedInUserId } from '@src/util/active-profile';
+import { oneAtATime } from '@src/util/one-at-a-time';
 import { firstValueFrom } from 'rxjs';
+
+/** It comes unasked, while the user looks at something else. */
+const NEWS_SHOWN_FOR = 8000;
 
 interface AccessAnswer {
   result?: { isAllowed: boolean; organisationId: string; validationMessage: string };
@@ -33,6 +38,7 @@ export class SignInService {
   private readonly preferences = inject(SHARED_PREFERENCES);
   private readonly events = inject(Events);
   private readonly navigation = inject(NavigationService);
+  private readonly phoneUser = inject(PhoneUserService);
   private readonly appGlobal = inject(AppGlobalService);
   private readonly app = inject(ApplicationRef);
 
@@ -75,10 +81,11 @@ export class SignInService {
     });
   }
 
-  /** Signs the user out when the session can't be renewed. */
+  /** Signs out a user whose session can't be renewed. They are told, and also when it was lost since the last start. */
   handleAuthErrors(): void {
+    if (this.phoneUser.hasLostSession()) this.tellSessionEnded();
     this.sdkEvents.events(EventNamespace.ERROR).subscribe(({ type }) => {
-      if (type === ErrorEventType.AUTH_TOKEN_REFRESH_ERROR) void this.logoutHandler.onLogout();
+      if (type === ErrorEventType.AUTH_TOKEN_REFRESH_ERROR) void this.endExpiredSession();
     });
   }
 
@@ -94,6 +101,19 @@ export class SignInService {
     if (!result.isAllowed) return this.unAutherizedAlert(result.validationMessage);
     await webStorage.setItem('subOrgIds', JSON.stringify([result.organisationId]));
     this.events.publish('subOrgIds:update');
+  }
+
+  private readonly endExpiredSession = oneAtATime(async () => {
+    // The first screen of a start must not open over the tabs.
+    await this.navigation.settled();
+    // While somebody else plays, the phone is theirs already, and the play goes on.
+    await this.phoneUser.settle();
+    if (!(await signedInUserId(this.auth))) return;
+    if (await this.logoutHandler.onLogout()) this.tellSessionEnded();
+  });
+
+  private tellSessionEnded(): void {
+    this.toasts.showToast('SESSION_ENDED', { duration: NEWS_SHOWN_FOR });
   }
 
   /** Builds every screen anew for the new user, unless a course or a quiz waits on the present one. */

@@ -12,7 +12,6 @@ import { CourseContextService } from '@src/services/courses/course-context.servi
 import { DeclaredLocationService } from '@src/services/declared-location.service';
 import { Events } from '@src/services/events.service';
 import { FormAndFrameworkUtilService } from '@src/services/form-and-framework-util.service';
-import { LogoutHandlerService } from '@src/services/handlers/logout-handler.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { NetworkAvailabilityToastService } from '@src/services/network-availability-toast.service';
 import { SplashScreenService } from '@src/services/splash-screen.service';
@@ -52,7 +51,6 @@ export class StartUpService {
   private readonly deviceLocation = inject(DeviceLocationService);
   private readonly declaredLocation = inject(DeclaredLocationService);
   private readonly signIn = inject(SignInService);
-  private readonly logoutHandler = inject(LogoutHandlerService);
   private readonly appRating = inject(AppRatingService);
   private readonly campaign = inject(CampaignService);
   private readonly playerFiles = inject(PlayerFilesService);
@@ -67,6 +65,8 @@ export class StartUpService {
     this.fullStorage.follow();
     this.downloads.makeRoom();
     this.push.receiveNotification();
+    // The first screen may learn it already.
+    this.signIn.handleAuthErrors();
     void start(() => this.runTelemetry.reportStart());
     void start(() => this.push.reportLaunchByReminder());
     void start(() => this.push.fcmTokenWatcher());
@@ -76,7 +76,6 @@ export class StartUpService {
     this.runTelemetry.syncRegularly();
     if (this.appGlobal.HARLUNEDISCOVERY_ENABLED()) this.contentServer.follow();
     this.signIn.handleAuthAutoMigrateEvents();
-    this.signIn.handleAuthErrors();
     const tasks = [
       () => this.forms.init(),
       () => this.codeUpdates.getSystemConfig(),
@@ -128,10 +127,6 @@ export class StartUpService {
   }
 
   private async checkUser(): Promise<void> {
-    // The app was closed in the middle of a sign-in.
-    if (await firstValueFrom(this.preferences.getString(PreferenceKey.IS_SIGN_IN_UNFINISHED))) {
-      await this.logoutHandler.abandonSignIn();
-    }
     if (!(await firstValueFrom(this.auth.getSession()))) return this.deviceLocation.checkDeviceLocation();
     void start(() => this.signIn.checkAccessAPI());
     await this.signIn.reloadSigninEvents();

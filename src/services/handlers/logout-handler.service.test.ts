@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { type Profile, ProfileSource, ProfileType } from '@sdk';
 import { MemoryPreferences } from '@sdk/api/testing/memory-preferences';
-import { AUTH_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import { AUTH_SERVICE, GROUP_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { defer, of, throwError } from 'rxjs';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { AppGlobalService } from '../app-global.service';
@@ -20,26 +20,29 @@ const guest = (uid: string): Profile => ({
 });
 
 let preferences: MemoryPreferences;
-let guests: Profile[];
 /** What happened, in order. */
 const steps: string[] = [];
 const step = (name: string) => defer(async () => void steps.push(name));
 
 beforeEach(() => {
   preferences = new MemoryPreferences();
-  guests = [guest('first'), guest('before')];
   steps.length = 0;
   TestBed.configureTestingModule({
     providers: [
       { provide: SHARED_PREFERENCES, useValue: preferences },
       {
         provide: AUTH_SERVICE,
-        useValue: { getSession: () => of(undefined), resignSession: () => step('session ends') },
+        useValue: { getSession: () => of({ userToken: 'teacher' }), resignSession: () => step('session ends') },
+      },
+      {
+        provide: GROUP_SERVICE,
+        useValue: { getActiveGroupSession: () => of(undefined), removeActiveGroupSession: () => of(undefined) },
       },
       {
         provide: PROFILE_SERVICE,
         useValue: {
-          getAllProfiles: () => of(guests),
+          getActiveProfileSession: () => of({ uid: 'teacher' }),
+          getAllProfiles: () => of([guest('first'), guest('before')]),
           createProfile: () => of(guest('new')),
           setActiveSessionForProfile: (uid: string) => step(`${uid} is active`),
         },
@@ -67,19 +70,13 @@ beforeEach(() => {
 
 it.each([
   ['the guest from before the sign-in', 'before', 'before'],
-  ['another guest, when that one was deleted', 'deleted', 'first'],
-  ['any guest, when there was none', '', 'first'],
+  ['a new guest, when that one was deleted: the others are other people', 'deleted', 'new'],
+  ['a new guest, when there was none', '', 'new'],
 ])('gives the device back to %s', async (_, stored, active) => {
   preferences.values.set('quorvelGUEST_USER_ID_BEFORE_LOGIN', stored);
   expect(await TestBed.inject(LogoutHandlerService).onLogout()).toBe(true);
   expect(steps).toEqual(['logout-initiate', `${active} is active`, 'session ends', 'tabs', 'logout-success']);
   expect(TestBed.inject(ContainerService).getAllTabs().at(-1)?.root).toBe('guest-profile');
-});
-
-it('makes a guest for a device without any', async () => {
-  guests = [];
-  await TestBed.inject(LogoutHandlerService).onLogout();
-  expect(steps).toContain('new is active');
 });
 
 it('keeps the user signed in without a connection, and says why', async () => {

@@ -1,0 +1,120 @@
+import { inject, Injectable, signal } from '@angular/core';
+import { webStorage } from '@platform/preferences';
+import { splashScreen } from '@platform/splash';
+import { type Profile, ProfileSource, ProfileType } from '@sdk';
+import { PreferenceKey } from '@src/app/constants';
+import { AUTH_SERVICE, GROUP_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import { signedInUserId } from '@src/util/active-profile';
+import { firstValueFrom } from 'rxjs';
+
+export interface Activation {
+  /** The group that the user acts in; without it no group is active afterwards. */
+  gid?: string;
+  /** Whoever is signed in stays so until `settle`. */
+  keepSignIn?: boolean;
+}
+
+/**
+ * Who uses the phone. The active profile decides it alone, in one write; the session, the group and the stored kind of
+ * user follow. So `settle` can finish at the next start what was cut short.
+ */
+@Injectable({ providedIn: 'root' })
+export class PhoneUserService {
+  private readonly auth = inject(AUTH_SERVICE);
+  private readonly groups = inject(GROUP_SERVICE);
+  private readonly profiles = inject(PROFILE_SERVICE);
+  private readonly preferences = inject(SHARED_PREFERENCES);
+
+  /** At this start, somebody was signed in whose session is gone. */
+  readonly hasLostSession = signal(false);
+
+  /** When it fails, the user and the group of before are active. */
+  async become({ uid, source, profileType }: Profile, { gid, keepSignIn }: Activation = {}): Promise<void> {
+    const before = await this.activeIds();
+    try {
+      // The group first: the event that starts the user's session names it.
+      await this.activateGroup(gid);
+      await this.activate(uid);
+      if (!keepSignIn) await this.signOutOthers(uid);
+    } catch (error) {
+      const now = await this.activeIds();
+      if (now.gid !== before.gid) await this.activateGroup(before.gid);
+      if (now.uid !== before.uid) await this.activate(before.uid);
+      throw error;
+    }
+    if (source === ProfileSource.LOCAL) await this.storeUserType(profileType);
+  }
+
+  /** Gives the phone back to the guest from before the sign-in. When that one was deleted, nobody else's profile will do. */
+  async becomeGuest(): Promise<void> {
+    const uid = await firstValueFrom(this.preferences.getString(PreferenceKey.GUEST_USER_ID_BEFORE_LOGIN));
+    await this.become((await this.localUser(uid)) ?? (await this.createGuest()));
+  }
+
+  /** Lets everything follow the active profile. Answers whether the phone has changed hands by that. */
+  async settle(): Promise<boolean> {
+    const { uid, gid } = await this.activeIds();
+    const signedInId = await signedInUserId(this.auth);
+    if (signedInId === uid) {
+      if (gid) await this.activateGroup();
+      return false;
+    }
+    const user = await this.localUser(uid);
+    if (!user) {
+      this.hasLostSession.set(!signedInId);
+      await this.becomeGuest();
+      return true;
+    }
+    await this.signOutOthers(uid);
+    // Who has no name yet is still in the first start, which asks for the kind of user before it makes the profile.
+    if (user.handle) await this.storeUserType(user.profileType);
+    if (gid && !(await this.localUser(uid, gid))) await this.activateGroup();
+    return !!signedInId;
+  }
+
+  private async createGuest(): Promise<Profile> {
+    const source = ProfileSource.LOCAL;
+    const guest = { handle: 'Guest1', profileType: ProfileType.TEACHER, source };
+    const created = await firstValueFrom(this.profiles.createProfile(guest, source));
+    // If the app is closed now, the next attempt finds this one.
+    await firstValueFrom(this.preferences.putString(PreferenceKey.GUEST_USER_ID_BEFORE_LOGIN, created.uid));
+    return created;
+  }
+
+  private async localUser(uid?: string, groupId?: string): Promise<Profile | undefined> {
+    const users = await firstValueFrom(this.profiles.getAllProfiles({ local: true, groupId }));
+    return users.find((user) => user.uid === uid);
+  }
+
+  /** Here and at the login site. What is theirs goes before the session, so that a cut leaves nothing of it behind. */
+  private async signOutOthers(uid: string): Promise<void> {
+    const session = await firstValueFrom(this.auth.getSession());
+    if (session?.userToken === uid) return;
+    // What the partner allowed them to see, and the name of their school.
+    await webStorage.removeItem('subOrgIds');
+    await splashScreen.setContent('');
+    if (!session) return;
+    await firstValueFrom(this.auth.resignSession());
+    import('../handlers/login-site')
+      .then(({ leaveLoginSite }) => leaveLoginSite(session.id_token))
+      .catch((error) => console.warn('The login site was not told of the sign-out', error));
+  }
+
+  private async activeIds(): Promise<{ uid: string; gid?: string }> {
+    const { uid } = await firstValueFrom(this.profiles.getActiveProfileSession());
+    return { uid, gid: (await firstValueFrom(this.groups.getActiveGroupSession()))?.gid };
+  }
+
+  private async activate(uid: string): Promise<void> {
+    await firstValueFrom(this.profiles.setActiveSessionForProfile(uid));
+  }
+
+  private async activateGroup(gid?: string): Promise<void> {
+    if (gid) await firstValueFrom(this.groups.setActiveSessionForGroup(gid));
+    else await firstValueFrom(this.groups.removeActiveGroupSession());
+  }
+
+  private async storeUserType(profileType: ProfileType): Promise<void> {
+    await firstValueFrom(this.preferences.putString(PreferenceKey.SELECTED_USER_TYPE, profileType));
+  }
+}
