@@ -79,10 +79,8 @@ async function takeInUsers(tx: DbStatements): Promise<ProfileImportResponse> {
   const isShared = ({ key }: Row) => SHARED_KEYS.some((prefix) => String(key).startsWith(prefix));
   await addNew(tx, KeyValueStoreEntry, ['key'], documents.filter(isShared));
 
-  const answers = await readArchive(tx, LearnerAssessmentsEntry, 'qindex');
-  await replace(tx, LearnerAssessmentsEntry, ['uid', 'content_id', 'h_data', 'qid'], ofUsers(answers));
-  const summaries = await readArchive(tx, LearnerSummaryEntry);
-  await replace(tx, LearnerSummaryEntry, ['uid', 'content_id', 'h_data'], ofUsers(summaries));
+  const answers = ofUsers(await readArchive(tx, LearnerAssessmentsEntry, 'qindex'));
+  await takeInResults(tx, answers, ofUsers(await readArchive(tx, LearnerSummaryEntry)));
 
   const sum = (of: 'imported' | 'failed') => added.reduce((total, counts) => total + counts[of], 0);
   return { imported: sum('imported'), failed: sum('failed') };
@@ -111,6 +109,43 @@ function isSound(row: Row): boolean {
     return value === null ? !REQUIRED.includes(column) : !(value instanceof Uint8Array);
   });
 }
+
+/** Of two results of a learner in a lesson the newer one stays, whole: the other may have questions that it lacks. */
+async function takeInResults(tx: DbStatements, answers: Row[], summaries: Row[]): Promise<void> {
+  const answered = await leads(tx, LearnerAssessmentsEntry, 'timestamp', answers);
+  const played = await leads(tx, LearnerSummaryEntry, 'last_updated_on', summaries);
+  // A play without an answer outdates no answers.
+  const lead = (row: Row) => answered(row) || played(row);
+
+  const outdated = new Map(
+    [...answers, ...summaries].filter((row) => lead(row) > 0).map((row) => [resultOf(row), row]),
+  );
+  for (const { TABLE_NAME } of [LearnerAssessmentsEntry, LearnerSummaryEntry]) {
+    const ids = [...outdated.values()].map(({ uid, content_id }) => [uid, content_id]);
+    await tx.executeMany(`DELETE FROM ${TABLE_NAME} WHERE uid IS ? AND content_id IS ?`, ids);
+  }
+  const isCurrent = (row: Row) => lead(row) >= 0;
+  await replace(tx, LearnerAssessmentsEntry, ['uid', 'content_id', 'h_data', 'qid'], answers.filter(isCurrent));
+  await replace(tx, LearnerSummaryEntry, ['uid', 'content_id', 'h_data'], summaries.filter(isCurrent));
+}
+
+/** Answers by how much the result that a row belongs to is newer in the archive than on this device. */
+async function leads(tx: DbStatements, { TABLE_NAME: table }: SchemaEntry, time: string, rows: Row[]) {
+  const known = newest(await tx.read({ table, columns: ['uid', 'content_id', time] }), time);
+  const sent = newest(rows, time);
+  return (row: Row) => (sent.get(resultOf(row)) ?? 0) - (known.get(resultOf(row)) ?? 0);
+}
+
+function newest(rows: Row[], time: string): Map<string, number> {
+  const times = new Map<string, number>();
+  for (const row of rows) {
+    const result = resultOf(row);
+    times.set(result, Math.max(Number(row[time]) || 0, times.get(result) ?? 0));
+  }
+  return times;
+}
+
+const resultOf = ({ uid, content_id }: Row) => JSON.stringify([uid, content_id]);
 
 /** Adds the sound rows whose keys aren't known yet, and tells how many were and how many weren't. */
 async function addNew(tx: DbStatements, table: SchemaEntry, keys: string[], rows: Row[], knownIn = table) {

@@ -132,6 +132,33 @@ async function forge(...statements: string[]) {
   return { sdk, take: () => firstValueFrom(sdk.profileService.importProfile({ sourceFilePath })) };
 }
 
+/** Statements that store a learner's answers in a quiz, each question with its time, and the end of the play. */
+const play = (answers: Record<string, number>, end: number, device: string) => [
+  `INSERT INTO learner_assessments (uid, content_id, qid, timestamp, qtitle)
+    SELECT 'asha', 'quiz', key, value, '${device}' FROM json_each('${JSON.stringify(answers)}')`,
+  `INSERT INTO learner_content_summary (uid, content_id, h_data, last_updated_on) VALUES ('asha', 'quiz', '', ${end})`,
+];
+
+test.each([
+  ['an older result changes nothing', play({ q1: 10, q2: 11 }, 12, 'other'), ['q1 here', 'q3 here'], 22],
+  [
+    'a newer result takes the place of the whole one here',
+    play({ q1: 30, q2: 31 }, 32, 'other'),
+    ['q1 other', 'q2 other'],
+    32,
+  ],
+  ['a newer play without an answer changes nothing', play({}, 32, 'other'), ['q1 here', 'q3 here'], 22],
+])('%s', async (_, sent, answers, end) => {
+  const { sdk, take } = await forge("UPDATE profiles SET uid = 'asha' WHERE handle = 'Asha'", ...sent);
+  for (const sql of play({ q1: 20, q3: 21 }, 22, 'here')) await sdk.dbService.execute(sql);
+  await take();
+  const selection = { selection: 'uid = ?', selectionArgs: ['asha'] };
+  const stored = await sdk.dbService.read({ table: 'learner_assessments', orderBy: 'qid', ...selection });
+  expect(stored.map(({ qid, qtitle }) => `${qid} ${qtitle}`)).toEqual(answers);
+  const summaries = await sdk.dbService.read({ table: 'learner_content_summary', ...selection });
+  expect(summaries).toMatchObject([{ last_updated_on: end }]);
+});
+
 test('broken rows of an archive count as failed, and the others come in', async () => {
   const { sdk, take } = await forge(
     "UPDATE profiles SET grade_value = '{broken' WHERE handle = 'Asha'",

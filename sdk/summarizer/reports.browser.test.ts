@@ -98,6 +98,25 @@ test('what two learners played gives the reports by user and by question', async
   await expect(firstValueFrom(reports.getSummary({}))).rejects.toThrow('needs users or a content');
 });
 
+test('marks are rounded once, in their sum, and the time of a later play without an answer is not reported', async () => {
+  const { summarizerService: reports, dbService } = sdk;
+  const thirds = [1, 2, 3].map((question): [number, number] => [question, 2 / 3]);
+  await play('asha', contentId, thirds, 40);
+  const request = { uids: ['asha'], contentId };
+  const report = async () => {
+    const [inGroup] = await firstValueFrom(reports.getReportsByUser(request));
+    const own = (await firstValueFrom(reports.getLearnerAssessmentDetails(request))).get('asha');
+    return [inGroup.score, own?.totalScore, inGroup.totalTimespent, own?.totalTime];
+  };
+  expect(await report()).toEqual([2, 2, 40, 40]);
+  // The lesson was opened once more, an hour later, and left after so many seconds.
+  await dbService.execute('UPDATE learner_content_summary SET last_updated_on = last_updated_on + 3600000');
+  for (const seconds of [3, 600]) {
+    await dbService.execute('UPDATE learner_content_summary SET total_ts = ?', false, [seconds]);
+    expect(await report()).toEqual([2, 2, 15, 15]);
+  }
+});
+
 test('plays without answers are counted, and the content shows as played', async () => {
   const { uid } = await firstValueFrom(sdk.profileService.getActiveProfileSession());
   await play(uid, contentId, [], 30);

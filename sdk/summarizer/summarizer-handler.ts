@@ -16,6 +16,16 @@ const text = (value: unknown) => String(value ?? '');
 const number = (value: unknown) => Number(value) || 0;
 const integer = (value: unknown) => NumberUtil.parseInt(number(value));
 const twoDecimals = (value: unknown) => NumberUtil.toFixed(number(value));
+const sumOf = (rows: Row[], column: string) => rows.reduce((sum, row) => sum + number(row[column]), 0);
+
+/**
+ * How long the play took whose answers are reported. A later play without an answer has left its own time: it began after
+ * the last answer, and then the time of the questions is all that is known.
+ */
+function reportedTime({ total_ts, last_updated_on }: Row, lastAnswer: unknown, onQuestions: unknown): number {
+  const began = number(last_updated_on) - number(total_ts) * 1000;
+  return number(lastAnswer && began > number(lastAnswer) ? onQuestions : total_ts);
+}
 
 /** The mappings between the player's events, the rows of the learners' tables and the records of the reports. */
 export const SummarizerHandler = {
@@ -85,17 +95,24 @@ export const SummarizerHandler = {
   }),
 
   rowsToReportsPerUser(rows: Row[]): Map<string, ReportDetailPerUser> {
-    const reports = new Map<string, ReportDetailPerUser>();
+    const answers = new Map<string, Row[]>();
     for (const row of rows) {
-      const answer = { ...SummarizerHandler.rowToAnswer(row), total_ts: number(row['total_ts']) };
-      const report = reports.get(answer.uid) ?? Object.assign(new ReportDetailPerUser(), { uid: answer.uid });
-      report.reportDetailsList.push(answer);
-      report.totalScore = twoDecimals(report.totalScore + answer.score);
-      report.maxTotalScore = twoDecimals(report.maxTotalScore + answer.maxScore);
-      report.totalTime = answer.total_ts;
-      reports.set(answer.uid, report);
+      const uid = text(row['uid']);
+      if (!answers.get(uid)?.push(row)) answers.set(uid, [row]);
     }
-    return reports;
+    return new Map([...answers].map(([uid, own]) => [uid, SummarizerHandler.rowsToReport(uid, own)]));
+  },
+
+  /** The marks are added as they are, and only their sum is rounded: so it is that of the group's report. */
+  rowsToReport(uid: string, rows: Row[]): ReportDetailPerUser {
+    const lastAnswer = rows.reduce((last, { timestamp }) => Math.max(last, number(timestamp)), 0);
+    return Object.assign(new ReportDetailPerUser(), {
+      uid,
+      reportDetailsList: rows.map(SummarizerHandler.rowToAnswer),
+      totalScore: twoDecimals(sumOf(rows, 'score')),
+      maxTotalScore: twoDecimals(sumOf(rows, 'max_score')),
+      totalTime: reportedTime(rows[0], lastAnswer, sumOf(rows, 'time_spent')),
+    });
   },
 
   rowToContentCache: (row: Row): ContentCache =>
@@ -119,7 +136,7 @@ export const SummarizerHandler = {
   }),
 
   rowToUserReport: (row: Row): UserReport => ({
-    totalTimespent: number(row['total_ts']),
+    totalTimespent: reportedTime(row, row['last_answer'], row['on_questions']),
     score: twoDecimals(row['score']),
     hData: text(row['h_data']),
     contentId: text(row['content_id']),

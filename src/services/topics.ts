@@ -32,6 +32,8 @@ export interface Topics {
   'refresh:loggedInProfile': void;
   /** What was saved on the platform: the user's categories, or the request for name and place. */
   'loggedInProfile:update': NonNullable<ServerProfile['framework']> | UpdateServerProfileInfoRequest;
+  /** A file has brought users, groups or their results. */
+  'users:imported': void;
   'refresh:onboardingcard': void;
   'onboarding-card:completed': { isOnBoardingCardCompleted: boolean };
 

@@ -91,6 +91,27 @@ describe('a new number or address', () => {
     expect(server.requests('/api/otp')).toEqual([]);
   });
 
+  test('gets no password when its sheet was closed while it was looked up', async () => {
+    const LOOKUP = '/api/user/v1/get';
+    const app = await openPopup(/^\+91/);
+    const release = server.hold(LOOKUP);
+    const phone = freeNumber();
+    await submit(phone);
+    const lookups = () => server.requests(LOOKUP).filter(({ path }) => path.includes(phone));
+    await expect.poll(lookups).toHaveLength(1);
+    await see(control('dialog', 'Loading'));
+    app.pressBack();
+    await seeNo(control('dialog'));
+    release();
+    // The next sheet's own password comes after the one that must not.
+    await button(/^\+91/).click();
+    const other = freeNumber();
+    await submit(other);
+    await see(control('dialog', 'Confirm mobile number'));
+    const keys = server.requests('/api/otp').map(({ body }) => body.request.key);
+    expect(keys).toEqual([other]);
+  });
+
   test.each([
     [{ params: { err: 'ERROR_RATE_LIMIT_EXCEEDED' } }, 429, /^You have exceeded/],
     [{ result: { response: 'FAILED' } }, 200, /^Something went wrong/],
@@ -138,6 +159,17 @@ describe('a recovery id', () => {
       { eid: 'IMPRESSION', pageId: 'recovery-account-id-popup' },
       { pageId: 'recovery-account-id-popup', values: { recoveryType: 'email' } },
     );
+  });
+
+  test('whose popup was closed while it was saved is reported all the same', async () => {
+    const app = await openPopup('Add a recovery ID');
+    const release = server.hold(UPDATE);
+    await submit('home@example.org');
+    await expect.poll(updates).toHaveLength(1);
+    app.pressBack();
+    await seeNo(field());
+    release();
+    await app.expectToast('Your recovery ID has been saved');
   });
 
   test('that is refused keeps its popup, its text and its error', async () => {

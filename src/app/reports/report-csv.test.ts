@@ -78,6 +78,26 @@ test.each([
 });
 
 test.each([
+  ['007', '\t007'],
+  ['12345678901234567890', '\t12345678901234567890'],
+  ['1e5', '\t1e5'],
+  ['1/2', '\t1/2'],
+  ['5 May', '\t5 May'],
+  ['Sept-2020', '\tSept-2020'],
+  ['May', 'May'],
+  ['Asha; 6b', 'Asha; 6b'],
+  ['5 plants', '5 plants'],
+])('%j arrives in a spreadsheet as it was written', (given, written) => {
+  const members = [{ uid: given, userName: given, score: 3, totalTimespent: 100 }] as UserReport[];
+  const results = new Map([[given, resultsOf(9, given)]]);
+  const text = groupCsv({ report, group: { gid: 'g1', name: given } }, members, results, made);
+  expect(text).toContain(`\n"${written}","01:40","3"\n`);
+  expect(text).toContain(`\n"${written}","${written}","${written}","q1"," 0.5/2","01:15"\n`);
+  const fact = `${given}(g1)`;
+  expect(text).toContain(`(Group ID),${given.includes(';') ? `"${fact}"` : fact}\n`);
+});
+
+test.each([
   [0, '00:00'],
   [7.4, '00:07'],
   [7.5, '00:08'],

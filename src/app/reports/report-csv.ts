@@ -17,16 +17,25 @@ const cell = (value: string | number) =>
     .replace(/^[=+\-@]/, "'$&")
     .replaceAll('"', '""')}"`;
 const row = (...values: (string | number)[]) => values.map(cell).join(',');
-/** A value stands bare where a spreadsheet can't misread it. */
-const fact = (label: string, value: string) => `${label},${/^[=+\-@]|[",\r\n]/.test(value) ? cell(value) : value}`;
+/** A value stands bare where a spreadsheet can't misread or split it. */
+const fact = (label: string, value: string) => `${label},${/^[=+\-@]|[",;\t\r\n]/.test(value) ? cell(value) : value}`;
+
+const MONTH =
+  'jan(uary)?|feb(ruary)?|mar(ch)?|apr(il)?|may|june?|july?|aug(ust)?|sept?(ember)?|oct(ober)?|nov(ember)?|dec(ember)?';
+/** "007", "1e5", "1/2", "5 May", "10:30 am": what a spreadsheet would turn into a number, a date or a time. */
+const NUMBER_OR_DATE = new RegExp(`^(?!-)(?=.*\\d)([\\d\\s.,:/()%$€£₹-]|e[+-]?(?=\\d)|[ap]m?\\b|${MONTH})+$`, 'i');
+
+/** A name, title or id as others have written it. A leading tab keeps it a text, and isn't seen. */
+const asWritten = (text: string) => (NUMBER_OR_DATE.test(text) ? `\t${text}` : text);
+
 const asText = (lines: string[]) => lines.map((line) => `${line}\n`).join('');
 
 /** Without the blank, a spreadsheet reads "1/2" as a date. */
 const marks = (score: number, most: number) => ` ${outOf(score, most)}`;
 
 const answerCells = ({ qtitle, qid, score, maxScore, timespent }: LearnerAssessmentDetails) => [
-  qtitle,
-  qid,
+  asWritten(qtitle),
+  asWritten(qid),
   marks(score, maxScore),
   formatTime(timespent),
 ];
@@ -34,9 +43,9 @@ const answerCells = ({ qtitle, qid, score, maxScore, timespent }: LearnerAssessm
 export function userCsv({ report, handle }: UserReportNavState, results: ReportDetailPerUser, made: Export): string {
   const answers = results.reportDetailsList;
   return asText([
-    fact('Device ID', made.deviceId),
-    fact('User name (User ID)', `${handle}(${report.uid})`),
-    fact('Content name (Content ID)', `${report.name}(${report.contentId})`),
+    fact('Device ID', asWritten(made.deviceId)),
+    fact('User name (User ID)', asWritten(`${handle}(${report.uid})`)),
+    fact('Content name (Content ID)', asWritten(`${report.name}(${report.contentId})`)),
     fact('Content started time', dateAndTime(answers[0].timestamp)),
     fact('Total Time', formatTime(results.totalTime)),
     fact('Total Score', marks(results.totalScore, report.totalQuestionsScore || results.maxTotalScore)),
@@ -61,9 +70,9 @@ export function groupCsv(
   const answersOf = ({ uid }: UserReport) => results.get(uid)?.reportDetailsList ?? [];
   const firstAnswer = members.flatMap(answersOf).reduce((first, { timestamp }) => Math.min(first, timestamp), Infinity);
   return asText([
-    fact('Device ID', made.deviceId),
-    fact('Group name (Group ID)', `${group.name}(${group.gid})`),
-    fact('Content name (Content ID)', `${report.name}(${report.contentId})`),
+    fact('Device ID', asWritten(made.deviceId)),
+    fact('Group name (Group ID)', asWritten(`${group.name}(${group.gid})`)),
+    fact('Content name (Content ID)', asWritten(`${report.name}(${report.contentId})`)),
     fact('Content started time', dateAndTime(firstAnswer)),
     fact('Average Time', averages.time),
     fact('Average Score', averages.score),
@@ -71,13 +80,17 @@ export function groupCsv(
     '',
     '',
     'Name,Time,Score',
-    ...members.map(({ userName, totalTimespent, score }) => row(userName, formatTime(totalTimespent), score)),
+    ...members.map(({ userName, totalTimespent, score }) =>
+      row(asWritten(userName), formatTime(totalTimespent), score),
+    ),
     '',
     '',
     'User name,UserID,Question#,QuestionId,Score,Time',
     '',
     ...members.flatMap((member) => [
-      ...answersOf(member).map((answer) => row(member.userName, member.uid, ...answerCells(answer))),
+      ...answersOf(member).map((answer) =>
+        row(asWritten(member.userName), asWritten(member.uid), ...answerCells(answer)),
+      ),
       '',
       '',
     ]),

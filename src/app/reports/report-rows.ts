@@ -3,6 +3,8 @@ import type { LearnerAssessmentDetails, QuestionDetail, QuestionReport, UserRepo
 import type { AssessedContent, GroupMembers } from './nav-state';
 import { formatTime, outOf, questionLabel } from './report-texts';
 
+type Placed<Row> = Row & { place: number };
+
 /** One user's answer to a question. */
 export const answerRow = (answer: LearnerAssessmentDetails) => ({
   ...answer,
@@ -20,7 +22,21 @@ export const memberRow = (member: UserReport, { name }: AssessedContent) => ({
   totalTimespent: formatTime(member.totalTimespent),
   seconds: member.totalTimespent,
 });
-export type MemberRow = ReturnType<typeof memberRow>;
+export type MemberRow = Placed<ReturnType<typeof memberRow>>;
+
+/**
+ * The rows of people, each with its place in the order of their names, to be sorted by: names compare as the language does,
+ * not as texts, where small letters come after Z.
+ */
+export function withPlaces<Row>(
+  rows: readonly Row[],
+  nameOf: (row: Row) => string,
+  language?: string | null,
+): Placed<Row>[] {
+  const { compare } = new Intl.Collator(language ?? undefined);
+  const inOrder = [...rows].sort((a, b) => compare(nameOf(a), nameOf(b)));
+  return inOrder.map((row, place) => ({ ...row, place }));
+}
 
 /** How a group did on a question. */
 export const questionRow = (question: QuestionReport, { uids, users }: GroupMembers) => ({
@@ -41,4 +57,4 @@ export const memberAnswerRow = (answer: QuestionDetail, users: GroupMembers['use
   time: formatTime(answer.time),
   seconds: answer.time,
 });
-export type MemberAnswerRow = ReturnType<typeof memberAnswerRow>;
+export type MemberAnswerRow = Placed<ReturnType<typeof memberAnswerRow>>;

@@ -12,6 +12,7 @@ import { AppHeaderService } from '@src/services/app-header.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { activeProfile } from '@src/util/active-profile';
 import { onBack } from '@src/util/on-back';
+import { onTopic } from '@src/util/on-topic';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { whileShown } from '@src/util/while-shown';
@@ -56,7 +57,8 @@ export class ReportsPage {
   constructor() {
     onBack(() => this.goBack());
     this.telemetry.viewed();
-    void this.reports.load(this.readPeople()).then((people) => this.people.set(people));
+    void this.load();
+    onTopic('users:imported', () => this.load());
   }
 
   protected onSegmentChange(view: View): void {
@@ -81,6 +83,11 @@ export class ReportsPage {
 
   protected goBack(): void {
     void this.navigation.back();
+  }
+
+  private async load(): Promise<void> {
+    const people = await this.reports.load(this.readPeople());
+    if (people) this.people.set(people);
   }
 
   private async readPeople(): Promise<People> {

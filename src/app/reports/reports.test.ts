@@ -1,5 +1,6 @@
 import type { SummarizerService } from '@sdk';
 import { RouterLinks } from '@src/app/constants';
+import { Events } from '@src/services/events.service';
 import { addClass, button, control, heading, openScreen, see, seeNo, type TestApp } from '@src/testing';
 import { delayWhen, Subject, throwError } from 'rxjs';
 import { afterEach, expect, test, vi } from 'vitest';
@@ -151,6 +152,41 @@ test("a group's report by members and by questions, with each member's answer", 
     { subtype: 'question-clicked', pageId, event: about('leaf-2', 'Question') },
     { subtype: 'user-clicked', pageId, event: about(pupils.Bilal, 'User') },
   );
+});
+
+test("members begin in the order of names in the user's language, which the header shows and the first tap turns", async () => {
+  const { app } = await openReports();
+  for (const [name, newName] of [
+    ['Bilal', 'bilal'],
+    ['زویا', 'Zoya'],
+    ['கவின்', 'Émile'],
+  ]) {
+    await app.sdk.dbService.execute('UPDATE profiles SET handle = ? WHERE handle = ?', false, [newName, name]);
+  }
+  await openRivers(app);
+  await expect.poll(column(0)).toEqual(['bilal', 'Émile', 'Zoya']);
+  const header = () => button('Name').element().parentElement;
+  await expect.element(header()).toHaveAttribute('aria-sort', 'ascending');
+  await button('Name').click();
+  await expect.poll(column(0)).toEqual(['Zoya', 'Émile', 'bilal']);
+  await expect.element(header()).toHaveAttribute('aria-sort', 'descending');
+});
+
+test('the open report and the list behind it follow a file that brings results', async () => {
+  const { app } = await openReports();
+  await openRivers(app);
+  await expect.poll(column(2)).toEqual(['3', '15', '2']);
+  await button('By questions').click();
+  await expect.poll(column(2)).toContain('3/3');
+  await app.sdk.dbService.execute("UPDATE learner_assessments SET score = 0, content_id = 'newer-quiz'");
+  await app.sdk.dbService.execute("UPDATE learner_assessments SET content_id = 'leaf-quiz' WHERE qid = 'leaf-4'");
+  app.inject(Events).publish('users:imported');
+  await expect.poll(rows).toEqual(['Q004 2 0/3']);
+  await button('By users').click();
+  await expect.poll(column(2)).toEqual(['0', '0', '0']);
+  app.pressBack();
+  await app.expectRoute('reports/reports-list');
+  await see(button(/^newer-quiz/));
 });
 
 test('a list says that it is empty only when it has been read', async () => {

@@ -17,7 +17,7 @@ import { LocalUsersService } from '@src/services/user-groups/local-users.service
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
-import { whileShown } from '@src/util/while-shown';
+import { type Visit, whileShown } from '@src/util/while-shown';
 import { addIcons } from 'ionicons';
 import { shareSocialOutline } from 'ionicons/icons';
 import { firstValueFrom } from 'rxjs';
@@ -61,7 +61,7 @@ export class UserAndGroupsPage {
   private readonly users = signal<readonly Profile[]>([]);
   private readonly groups = signal<readonly Group[]>([]);
   private readonly selectedUserId = signal<string | undefined>(undefined);
-  private readonly isShown = whileShown(() => this.enter());
+  private readonly isShown = whileShown((visit) => this.enter(visit));
 
   protected readonly userSwitch = new UserSwitch();
   protected readonly playConfig = this.navParams.playConfig;
@@ -151,8 +151,9 @@ export class UserAndGroupsPage {
     return this.navigation.open('user-and-groups/share-user-and-groups');
   });
 
-  private async enter(): Promise<void> {
+  private async enter(visit: Visit): Promise<void> {
     this.header.hideHeader();
+    visit.onTopic('users:imported', () => this.actions.attempt(this.load()));
     await this.actions.attempt(this.load());
     this.loadingUserList.set(false);
   }

@@ -65,6 +65,21 @@ test('a user whose batch has ended is offered the open ones, and can join after 
   await app.expectTelemetry({ subtype: 'enroll-failed' }, { subtype: 'enroll-success', pageId: 'course-batches' });
 });
 
+test('who closes the batches while she joins one is not led to the course', async () => {
+  const app = await tapAsKavita('Teaching with Stories');
+  const enrolments = app.listen(EventTopics.ENROL_COURSE_SUCCESS);
+  const release = server.hold('/api/course/v1/enrol');
+  await button('Join: Monsoon batch').click();
+  await expect.poll(() => server.requests('/api/course/v1/enrol')).toHaveLength(1);
+  app.pressBack();
+  await seeNo(control('dialog', 'Batches'));
+  release();
+  await expect.poll(() => enrolments).toHaveLength(1);
+  await app.expectToast('You have joined the course');
+  await app.navigation.settled();
+  await app.expectRoute(RouterLinks.VIEW_MORE_ACTIVITY);
+});
+
 test('an ended batch is resumed at its last lesson, once the course is on the device', async () => {
   const app = await tapAsKavita('Teaching with Stories');
   await button('Resume: Summer batch').click();

@@ -84,10 +84,11 @@ export class SplashscreenImportActionHandlerDelegate {
   /** Answers what to tell the user. */
   private async importArchive(extension: string, sourceFilePath: string): Promise<TextKey> {
     switch (extension) {
-      case 'vkpr': {
-        const { imported } = await firstValueFrom(this.profiles.importProfile({ sourceFilePath }));
-        return imported ? 'CONTENT_IMPORTED' : 'CONTENT_IMPORTED_FAILED';
-      }
+      case 'vkpr':
+        // Also one without new users: it may bring new results.
+        await firstValueFrom(this.profiles.importProfile({ sourceFilePath }));
+        this.events.publish('users:imported');
+        return 'CONTENT_IMPORTED';
       case 'psa':
         if (await firstValueFrom(this.telemetry.importTelemetry({ sourceFilePath }))) break;
         return 'CONTENT_IMPORTED_FAILED';

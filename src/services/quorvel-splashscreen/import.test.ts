@@ -120,7 +120,7 @@ it('imports archives without a question, refuses other files, and keeps a copy o
   const updates = app.listen('savedResources:update');
   const cases = [
     ['class.vkpr', 'class.vkpr', LOADED],
-    ['again.vkpr', 'class.vkpr', FAILED],
+    ['again.vkpr', 'class.vkpr', LOADED],
     ['telemetry.psa', 'telemetry.psa', LOADED],
     ['telemetry.zip', 'telemetry.zip', LOADED],
     ['lie.vkpr', 'note.txt', FAILED],
@@ -135,6 +135,15 @@ it('imports archives without a question, refuses other files, and keeps a copy o
   }
   expect(updates).toHaveLength(2);
   await expectNoCopy();
+});
+
+it.each([RouterLinks.USER_AND_GROUPS, RouterLinks.REPORTS])('the lists on %s follow a file of users', async (route) => {
+  const app = await openScreen(route);
+  await see(button(/^Guest1/));
+  await handOver(app, 'class.vkpr');
+  await see(button(/^Kabir/));
+  await button('Groups').click();
+  await see(button(/^Class 6 B/));
 });
 
 it('imports an archive from an unknown sender only when the user agrees', async () => {

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, computed, inject, input, output, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, input, linkedSignal, output } from '@angular/core';
 import { TelemetryObject } from '@sdk';
 import { Environment, InteractSubtype, InteractType, ObjectType, PageId } from '@src/app/constants';
 import { SortByPipe } from '@src/pipes/sort-by.pipe';
@@ -30,12 +30,15 @@ export class AssessmentDetailsComponent<Row extends AssessmentRow> {
   /** A row was tapped that has no popup. */
   readonly showQuestionFromUser = output();
 
-  protected readonly sortProps = signal<{ key: string; type: 'asc' | 'desc' }>({ key: 'index', type: 'asc' });
+  /** Until the user sorts, the first column does: questions begin in their order, people in that of their names. */
+  protected readonly sortProps = linkedSignal<{ key: string; type: 'asc' | 'desc' }>(() => ({
+    key: this.columns()[0].prop,
+    type: 'asc',
+  }));
   protected readonly rows = computed(() => this.assessmentData()?.uiRows ?? []);
-  /** People have no index: they begin in the order of their names. */
   protected readonly sortField = computed(() => {
-    const column = this.columns().find(({ prop }) => prop === this.sortProps().key) ?? this.columns()[0];
-    return column.sortBy ?? column.prop;
+    const { key } = this.sortProps();
+    return this.columns().find(({ prop }) => prop === key)?.sortBy ?? (key as keyof Row);
   });
   protected readonly rowsLeadOn = computed(() => this.assessmentData()?.fromUser || this.assessmentData()?.fromGroup);
 

@@ -52,6 +52,7 @@ export class EnrollmentDetailsComponent {
       // The user has been told, and may try again.
       return;
     }
+    if (this.overlay.isClosed()) return;
     await this.overlay.dismiss({ isEnrolled: true });
     const object = new TelemetryObject(batch.identifier ?? batch.id, ContentType.COURSE, '');
     this.telemetry.touched(InteractSubtype.CONTENT_CLICKED, { object, values: {} });

@@ -1,4 +1,4 @@
-import { DestroyRef, ElementRef, inject } from '@angular/core';
+import { DestroyRef, ElementRef, inject, type Signal, signal } from '@angular/core';
 import { backButton } from '@platform/back-button';
 
 /** Above the screens, whose handlers have 10. */
@@ -8,10 +8,14 @@ const CLOSING = ['ionPopoverWillDismiss', 'ionModalWillDismiss'];
 
 /** The popover or modal that a component stands in. As the component's public member `overlay` it types the result. */
 export interface OwnPopover<Result> {
+  /** True once it begins to close: what is still being looked up then must lead to nothing. */
+  readonly isClosed: Signal<boolean>;
+  /** Waits for the work, but no longer than the popover is open. */
+  whileOpen<T>(work: Promise<T>): Promise<T | void>;
   /** Closes this popover, whatever lies above or below it. */
   readonly dismiss: (result?: Result) => Promise<void>;
   /** Answers the next press of the back button, until the popover begins to close. */
-  onBack(close: () => unknown): void;
+  onBack(answer: () => unknown): void;
 }
 
 /** Call it while the component is created. */
@@ -19,26 +23,36 @@ export function ownPopover<Result = never>(): OwnPopover<Result> {
   const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   const destroyRef = inject(DestroyRef);
   const overlay = () => host.closest<HTMLIonPopoverElement | HTMLIonModalElement>('ion-popover, ion-modal');
+  const isClosed = signal(false);
+  let tellClosed!: () => void;
+  const closed = new Promise<void>((resolve) => (tellClosed = resolve));
   const claims: (() => void)[] = [];
+  const close = () => {
+    isClosed.set(true);
+    tellClosed();
+    for (const stop of claims) stop();
+  };
+  // Heard on the document: the component isn't in its popover yet.
+  const onClosing = ({ target }: Event) => target === overlay() && close();
+  for (const type of CLOSING) document.addEventListener(type, onClosing);
+  destroyRef.onDestroy(() => {
+    close();
+    for (const type of CLOSING) document.removeEventListener(type, onClosing);
+  });
   return {
+    isClosed: isClosed.asReadonly(),
+    whileOpen: (work) => Promise.race([work, closed]),
     async dismiss(result) {
       // Ionic begins to close a popover only when it has risen, and a press until then is meant for what lies below.
-      if (overlay()) for (const stop of claims) stop();
+      if (overlay()) close();
       await overlay()?.dismiss(result);
     },
-    onBack(close) {
+    onBack(answer) {
       const stop = backButton.subscribeWithPriority(BACK_PRIORITY, () => {
         stop();
-        close();
+        answer();
       });
       claims.push(stop);
-      // Heard on the document: the component isn't in its popover yet.
-      const onClosing = ({ target }: Event) => target === overlay() && stop();
-      for (const type of CLOSING) document.addEventListener(type, onClosing);
-      destroyRef.onDestroy(() => {
-        stop();
-        for (const type of CLOSING) document.removeEventListener(type, onClosing);
-      });
     },
   };
 }

@@ -1,11 +1,12 @@
 import { ChangeDetectionStrategy, Component, inject, input, signal } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
 import type { AssessmentColumns, AssessmentData } from '@src/app/components/assessment-details/assessment-data';
 import { AssessmentDetailsComponent } from '@src/app/components/assessment-details/assessment-details.component';
 import { SegmentsComponent } from '@src/app/components/segments/segments.component';
 import { SUMMARIZER_SERVICE } from '@src/config/sdk-tokens';
 import { QuestionFactsComponent } from '../report-alert/question-facts.component';
 import { QuestionSheetComponent } from '../report-alert/question-sheet.component';
-import { type MemberAnswerRow, memberAnswerRow, type QuestionRow } from '../report-rows';
+import { type MemberAnswerRow, memberAnswerRow, type QuestionRow, withPlaces } from '../report-rows';
 import { ReportsService } from '../reports.service';
 
 type View = 'questions' | 'users';
@@ -31,6 +32,7 @@ type View = 'questions' | 'users';
 export class GroupReportAlertComponent {
   private readonly reports = inject(ReportsService);
   private readonly summarizer = inject(SUMMARIZER_SERVICE);
+  private readonly translate = inject(TranslateService);
 
   /** The tapped row. */
   readonly callback = input.required<QuestionRow>();
@@ -40,7 +42,7 @@ export class GroupReportAlertComponent {
     { value: 'users', label: 'USER' },
   ] as const;
   protected readonly fromUserColumns: AssessmentColumns<MemberAnswerRow> = [
-    { name: 'FIRST_NAME', prop: 'name' },
+    { name: 'FIRST_NAME', prop: 'name', sortBy: 'place' },
     { name: 'TIME', prop: 'time', sortBy: 'seconds' },
     { name: 'RESULT', prop: 'res', sortBy: 'result' },
   ];
@@ -52,6 +54,8 @@ export class GroupReportAlertComponent {
     const { qid, contentId, uids, users } = this.callback();
     const answers = await this.reports.load(this.summarizer.getDetailsPerQuestion({ qId: qid, contentId, uids }));
     if (!answers?.length) return;
-    this.fromUserAssessment.set({ uiRows: answers.map((answer) => memberAnswerRow(answer, users)), showResult: false });
+    const rows = answers.map((answer) => memberAnswerRow(answer, users));
+    const uiRows = withPlaces(rows, ({ name }) => name, this.translate.getCurrentLang());
+    this.fromUserAssessment.set({ uiRows, showResult: false });
   }
 }

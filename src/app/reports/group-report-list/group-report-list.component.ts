@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
+import { TranslateService } from '@ngx-translate/core';
 import type { QuestionReport, SummaryRequest, UserReport } from '@sdk';
 import type { AssessmentColumns, AssessmentData } from '@src/app/components/assessment-details/assessment-data';
 import { AssessmentDetailsComponent } from '@src/app/components/assessment-details/assessment-details.component';
@@ -10,6 +11,7 @@ import { SUMMARIZER_SERVICE } from '@src/config/sdk-tokens';
 import { AppHeaderService } from '@src/services/app-header.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { onBack } from '@src/util/on-back';
+import { onTopic } from '@src/util/on-topic';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { whileShown } from '@src/util/while-shown';
@@ -18,7 +20,7 @@ import { download } from 'ionicons/icons';
 import { GroupReportAlertComponent } from '../group-report-alert/group-report-alert.component';
 import type { GroupReportNavState } from '../nav-state';
 import { groupCsv } from '../report-csv';
-import { type MemberRow, memberRow, type QuestionRow, questionRow } from '../report-rows';
+import { type MemberRow, memberRow, type QuestionRow, questionRow, withPlaces } from '../report-rows';
 import { averagesOf } from '../report-texts';
 import { ReportsService } from '../reports.service';
 
@@ -39,6 +41,7 @@ export class GroupReportListComponent {
   private readonly navigation = inject(NavigationService);
   private readonly reports = inject(ReportsService);
   private readonly summarizer = inject(SUMMARIZER_SERVICE);
+  private readonly translate = inject(TranslateService);
   private readonly telemetry = screenTelemetry(PageId.REPORTS_GROUP_ASSESMENT_DETAILS, Environment.USER);
   /** A page that was opened without it is left at once. */
   private readonly navData = this.navigation.state() as GroupReportNavState;
@@ -50,7 +53,7 @@ export class GroupReportListComponent {
     { value: 'questions', label: 'BY_QUESTIONS' },
   ] as const;
   protected readonly fromUserColumns: AssessmentColumns<MemberRow> = [
-    { name: 'FIRST_NAME', prop: 'userName' },
+    { name: 'FIRST_NAME', prop: 'userName', sortBy: 'place' },
     { name: 'TIME', prop: 'totalTimespent', sortBy: 'seconds' },
     { name: 'SCORE', prop: 'score' },
   ];
@@ -70,7 +73,11 @@ export class GroupReportListComponent {
   });
   protected readonly fromUserAssessment = computed((): AssessmentData<MemberRow> => ({
     ...this.summary(),
-    uiRows: this.responseByUser()?.map((member) => memberRow(member, this.navData.report)) ?? [],
+    uiRows: withPlaces(
+      this.responseByUser()?.map((member) => memberRow(member, this.navData.report)) ?? [],
+      ({ userName }) => userName,
+      this.translate.getCurrentLang(),
+    ),
     questionsScore: this.navData.report?.totalQuestionsScore,
   }));
   protected readonly fromQuestionAssessment = computed((): AssessmentData<QuestionRow> => ({
@@ -81,6 +88,7 @@ export class GroupReportListComponent {
 
   constructor() {
     onBack(() => this.goBack());
+    onTopic('users:imported', () => Promise.all(this.views.map(({ value }) => this.load(value))));
     whileShown(() => {
       if (!this.navData.report) return this.goBack();
       this.header.hideHeader();
@@ -91,10 +99,14 @@ export class GroupReportListComponent {
   protected async fetchAssessment(view: View): Promise<void> {
     const { REPORTS_BY_USER_CLICKED, REPORTS_BY_QUESTION_CLICKED } = InteractSubtype;
     this.telemetry.touched(view === 'users' ? REPORTS_BY_USER_CLICKED : REPORTS_BY_QUESTION_CLICKED);
+    if (view === 'questions' || !this.responseByUser()) await this.load(view);
+  }
+
+  private async load(view: View): Promise<void> {
     if (view === 'questions') {
       const questions = await this.reports.load(this.summarizer.getReportByQuestions(this.request));
       if (questions) this.responseByQuestion.set(questions);
-    } else if (!this.responseByUser()) {
+    } else {
       const members = await this.reports.load(this.summarizer.getReportsByUser(this.request));
       if (members) this.responseByUser.set(members);
     }

@@ -10,6 +10,7 @@ import { AppHeaderService } from '@src/services/app-header.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { TextService } from '@src/services/text.service';
 import { onBack } from '@src/util/on-back';
+import { onTopic } from '@src/util/on-topic';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { whileShown } from '@src/util/while-shown';
@@ -47,7 +48,10 @@ export class ReportListComponent {
       if (!this.navData.uids) return this.goBack();
       this.header.showHeaderWithBackButton([], this.texts.translateMessage('REPORTS'));
     });
-    if (this.navData.uids) void this.load();
+    if (!this.navData.uids) return;
+    this.telemetry.viewed();
+    void this.load();
+    onTopic('users:imported', () => this.load());
   }
 
   protected readonly goToGroupReportsList = oneAtATime((report: LearnerAssessmentSummary) => {
@@ -66,8 +70,8 @@ export class ReportListComponent {
   }
 
   private async load(): Promise<void> {
-    this.telemetry.viewed();
-    this.listOfReports.set((await this.reports.load(this.summarizer.getSummary({ uids: this.navData.uids }))) ?? []);
+    const reports = await this.reports.load(this.summarizer.getSummary({ uids: this.navData.uids }));
+    this.listOfReports.update((earlier) => reports ?? earlier ?? []);
   }
 
   private goBack(): void {

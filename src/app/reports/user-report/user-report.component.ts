@@ -75,7 +75,12 @@ export class UserReportComponent {
   constructor() {
     this.telemetry.viewed();
     onBack(() => this.goBack());
-    whileShown(() => (this.navData.report ? this.show() : this.goBack()));
+    whileShown((visit) => {
+      if (!this.navData.report) return this.goBack();
+      this.header.hideHeader();
+      visit.onTopic('users:imported', () => this.load());
+      void this.load();
+    });
   }
 
   protected importcsv(): Promise<void> {
@@ -88,8 +93,7 @@ export class UserReportComponent {
     void this.navigation.back(1, RouterLinks.REPORTS);
   }
 
-  private async show(): Promise<void> {
-    this.header.hideHeader();
+  private async load(): Promise<void> {
     const { uid, contentId } = this.navData.report;
     const results = await this.reports.load(this.summarizer.getLearnerAssessmentDetails({ uids: [uid], contentId }));
     if (results?.has(uid)) this.response.set(results.get(uid));

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { type Profile, TelemetryObject } from '@sdk';
@@ -15,7 +15,7 @@ import type { TextKey } from '@src/texts';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
-import { whileShown } from '@src/util/while-shown';
+import { type Visit, whileShown } from '@src/util/while-shown';
 import { Marks } from '../marks';
 import type { AddOrRemoveGroupUserNavState } from '../nav-state';
 import { UserActionsService } from '../user-actions.service';
@@ -39,7 +39,7 @@ export class AddOrRemoveGroupUserPage {
 
   private readonly navParams = inject(NavigationService).state<AddOrRemoveGroupUserNavState>();
   private readonly gid = this.navParams.groupInfo?.gid ?? '';
-  private readonly isShown = whileShown(() => this.enter());
+  private readonly isShown = whileShown((visit) => this.enter(visit));
 
   protected readonly addUsers = this.navParams.isAddUsers ?? true;
   protected readonly title: TextKey = this.addUsers ? 'ADD_USERS_TO_GROUP' : 'REMOVE_USERS_FROM_GROUP';
@@ -48,6 +48,8 @@ export class AddOrRemoveGroupUserPage {
   /** Those who can be ticked. */
   protected readonly candidates = signal<readonly Profile[]>([]);
   protected readonly marks = new Marks(this.candidates);
+  /** How many are ticked, as the button says it. */
+  protected readonly count = computed(() => (this.marks.marked().length ? `(${this.marks.marked().length})` : ''));
 
   constructor() {
     onBack(() => this.actions.leave());
@@ -73,10 +75,12 @@ export class AddOrRemoveGroupUserPage {
     await this.write(staying, 'GROUP_MEMBER_DELETE_SUCCESS');
   });
 
-  private async enter(): Promise<void> {
+  private async enter(visit: Visit): Promise<void> {
     if (!this.gid) return this.actions.leave();
-    this.header.showHeaderWithBackButton([], this.texts.translateMessage(this.title));
+    this.header.showHeaderWithBackButton([], this.texts.translateMessage(this.title, ''));
+    visit.onTopic('users:imported', () => this.actions.attempt(this.getAllProfile()));
     await this.actions.attempt(this.getAllProfile());
+    if (!this.addUsers) this.marks.selectAll();
   }
 
   /** The members are read anew: the whole list is written back, and that of an earlier screen may be out of date. */
@@ -87,7 +91,6 @@ export class AddOrRemoveGroupUserPage {
       this.candidates.set(all.filter((user) => !members.some(({ uid }) => uid === user.uid)));
     } else {
       this.candidates.set(members);
-      this.marks.selectAll();
     }
   }
 

@@ -1,4 +1,5 @@
 import { RouterLinks } from '@src/app/constants';
+import { LoaderService } from '@src/services/loader.service';
 import { ToastService } from '@src/services/toast.service';
 import { button, choose, control, heading, openSelect, pick, see, select, type TestApp } from '@src/testing';
 import { firstValueFrom, Subject } from 'rxjs';
@@ -20,7 +21,10 @@ describe('a new group', () => {
 
   test('is stored once with its class and members, also when the first try fails halfway', async () => {
     const app = await begin();
-    await expect.element(button('Next')).toBeDisabled();
+    for (const empty of ['', '  ']) {
+      await name().fill(empty);
+      await expect.element(button('Next')).toBeDisabled();
+    }
     await name().fill('Ants');
     await openSelect('Syllabus');
     await see(heading('Syllabus'));
@@ -119,8 +123,10 @@ describe('an edit', () => {
 
   test("a late list of the stored board doesn't replace that of the chosen one", async () => {
     const late = new Subject<never[]>();
-    const app = await begin(({ sdk }) => {
-      const terms = vi.spyOn(sdk.frameworkUtilService, 'getFrameworkCategoryTerms').mockReturnValueOnce(late);
+    const app = await begin((opened) => {
+      // The user taps before the loader comes, however slow this machine is.
+      vi.spyOn(opened.inject(LoaderService), 'withLoader').mockImplementation((work) => work);
+      const terms = vi.spyOn(opened.sdk.frameworkUtilService, 'getFrameworkCategoryTerms').mockReturnValueOnce(late);
       onTestFinished(() => terms.mockRestore());
     });
     await choose('Syllabus', OTHER_BOARD);

@@ -65,9 +65,9 @@ test('added users join the members, and the ticks outlast a failure', async () =
   await app.expectAccessible();
   await tick('ravi').click();
   failOnce(app.sdk.groupService, 'addProfilesToGroup');
-  await button('Add users to group').click();
+  await button('Add users to group (1)').click();
   await app.expectToast(WENT_WRONG);
-  await button('Add users to group').click();
+  await button('Add users to group (1)').click();
   await app.expectRoute('user-and-groups/group-details');
   await see(row('ravi'));
   expect(await membersOf(app, groups.Sunflowers)).toEqual(['Asha', 'ravi', 'मीरा']);
@@ -78,13 +78,14 @@ test('removal begins with everybody ticked, and takes those who are ticked at th
   await openGroup(app, 'Rivers');
   await fromMenu('Remove users');
   await app.expectRoute(RouterLinks.ADD_OR_REMOVE_GROUP_USER);
-  await button('Remove users from group').click();
+  await see(heading('Remove users from group'));
+  await button('Remove users from group (3)').click();
   await answer('Remove 3 from the group?', 'Cancel');
   await button('Unselect all').click();
   await expect.element(button('Remove users from group')).toBeDisabled();
   await tick('زویا').click();
   await tick('கவின்').click();
-  await button('Remove users from group').click();
+  await button('Remove users from group (2)').click();
   await answer('Remove 2 from the group?', 'Yes');
   await app.expectToast('Removed from the group');
   expect(await membersOf(app, groups.Rivers)).toEqual(['Bilal']);

@@ -13,7 +13,7 @@ import { QuestionService } from '@src/services/question.service';
 import { LocalUsersService } from '@src/services/user-groups/local-users.service';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
-import { whileShown } from '@src/util/while-shown';
+import { type Visit, whileShown } from '@src/util/while-shown';
 import { addIcons } from 'ionicons';
 import { ellipsisVertical } from 'ionicons/icons';
 import type { GroupDetailsNavState } from '../nav-state';
@@ -49,7 +49,7 @@ export class GroupDetailsPage {
   private readonly navParams = this.navigation.state<GroupDetailsNavState>();
   private readonly isCurrentGroupActive = signal(false);
   private readonly selectedUserId = signal<string | undefined>(undefined);
-  private readonly isShown = whileShown(() => this.enter());
+  private readonly isShown = whileShown((visit) => this.enter(visit));
 
   protected readonly userSwitch = new UserSwitch(this.navParams.groupInfo?.gid);
   protected readonly playConfig = this.navParams.playConfig;
@@ -90,10 +90,13 @@ export class GroupDetailsPage {
     });
   });
 
-  private async enter(): Promise<void> {
+  private async enter(visit: Visit): Promise<void> {
     this.header.hideHeader();
     const gid = this.group()?.gid;
-    if (gid) await this.actions.attempt(this.load(gid));
+    if (gid) {
+      visit.onTopic('users:imported', () => this.actions.attempt(this.load(gid)));
+      await this.actions.attempt(this.load(gid));
+    }
     if (!this.group() && this.isShown()) await this.goBack();
   }
 

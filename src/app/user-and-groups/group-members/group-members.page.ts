@@ -15,7 +15,7 @@ import { LocalUsersService } from '@src/services/user-groups/local-users.service
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
-import { whileShown } from '@src/util/while-shown';
+import { type Visit, whileShown } from '@src/util/while-shown';
 import { addIcons } from 'ionicons';
 import { add } from 'ionicons/icons';
 import { firstValueFrom } from 'rxjs';
@@ -42,7 +42,7 @@ export class GroupMembersPage {
   private readonly telemetry = screenTelemetry(PageId.CREATE_GROUP, Environment.USER);
 
   private readonly group = inject(NavigationService).state<GroupMembersNavState>().group;
-  private readonly isShown = whileShown(() => this.enter());
+  private readonly isShown = whileShown((visit) => this.enter(visit));
   /** Set once the group is stored: a second try after a failure writes only its members. */
   private gid?: string;
 
@@ -73,11 +73,16 @@ export class GroupMembersPage {
     if (this.isShown()) await this.actions.leave(2);
   });
 
-  private async enter(): Promise<void> {
+  private async enter(visit: Visit): Promise<void> {
     this.header.hideHeader();
     if (!this.group) return this.goBack();
-    await this.actions.attempt(this.localUsers.users().then((users) => this.userList.set(users)));
+    visit.onTopic('users:imported', () => this.getAllProfile());
+    await this.getAllProfile();
     this.loading.set(false);
+  }
+
+  private async getAllProfile(): Promise<void> {
+    await this.actions.attempt(this.localUsers.users().then((users) => this.userList.set(users)));
   }
 
   private async store(group: NewGroup): Promise<void> {

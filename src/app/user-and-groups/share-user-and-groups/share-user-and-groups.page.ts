@@ -17,7 +17,7 @@ import { LocalUsersService } from '@src/services/user-groups/local-users.service
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
-import { whileShown } from '@src/util/while-shown';
+import { type Visit, whileShown } from '@src/util/while-shown';
 import { firstValueFrom } from 'rxjs';
 import { UserActionsService } from '../user-actions.service';
 import { ShareSelection } from './share-selection';
@@ -41,7 +41,7 @@ export class ShareUserAndGroupsPage {
   private readonly sharing = inject(SharingService);
   private readonly telemetry = screenTelemetry(PageId.SHARE_USER_GROUP, Environment.USER);
 
-  private readonly isShown = whileShown(() => this.enter());
+  private readonly isShown = whileShown((visit) => this.enter(visit));
   /** The ids of each group's members. */
   private members = new Map<string, string[]>();
 
@@ -85,8 +85,9 @@ export class ShareUserAndGroupsPage {
     }
   });
 
-  private async enter(): Promise<void> {
+  private async enter(visit: Visit): Promise<void> {
     this.header.showHeaderWithBackButton([], this.texts.translateMessage('SHARE_THIS'));
+    visit.onTopic('users:imported', () => this.actions.attempt(this.load()));
     await this.actions.attempt(this.load());
     this.loading.set(false);
   }

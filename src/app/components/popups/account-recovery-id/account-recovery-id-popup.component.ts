@@ -64,6 +64,8 @@ export class AccountRecoveryInfoComponent {
       return this.toasts.showToast('SOMETHING_WENT_WRONG');
     }
     this.telemetry.touched('', { values: { recoveryType: contact.type } });
+    // The opener, who tells it otherwise, has gone on.
+    if (this.overlay.isClosed()) return this.toasts.showToast('RECOVERY_ACCOUNT_UPDATE_SUCCESS');
     await this.overlay.dismiss({ isEdited: true });
   });
 

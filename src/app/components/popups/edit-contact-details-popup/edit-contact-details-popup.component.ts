@@ -57,11 +57,13 @@ export class EditContactDetailsPopupComponent {
 
   protected readonly validate = oneAtATime(async () => {
     if (this.network.refusesOffline('INTERNET_CONNECTIVITY_NEEDED')) return;
-    await this.loaders.withLoader(this.generateOTP({ key: this.contact().value(), type: this.type() }));
+    const request = { key: this.contact().value(), type: this.type() };
+    await this.loaders.withLoader(this.overlay.whileOpen(this.generateOTP(request)));
   });
 
   private async generateOTP(request: OtpRequest): Promise<void> {
-    if (!(await this.isFree(request))) return;
+    const isFree = await this.isFree(request);
+    if (!isFree || this.overlay.isClosed()) return;
     const isSent = await sendOtp(this.profiles, this.toasts, request);
     await this.overlay.dismiss(isSent ? { isEdited: true, value: request.key } : { isEdited: false });
   }
@@ -71,14 +73,18 @@ export class EditContactDetailsPopupComponent {
     const contact = this.contact();
     try {
       const { response: owner } = await firstValueFrom(this.profiles.isProfileAlreadyInUse(request));
-      if (!owner) this.toasts.showToast('SOMETHING_WENT_WRONG');
+      if (!owner) this.showFailure();
       else if (owner.id === this.userId()) contact.refuseAsOwn();
       else contact.refusal.set(request.type === 'phone' ? 'ERROR_PHONE_EXISTS' : 'ERROR_EMAIL_EXISTS');
     } catch (error) {
       if (refusalOf(error) === 'USER_NOT_FOUND') return true;
       if (refusalOf(error) === 'USER_ACCOUNT_BLOCKED') contact.refusal.set('ERROR_USER_ACCOUNT_BLOCKED');
-      else this.toasts.showToast('SOMETHING_WENT_WRONG');
+      else this.showFailure();
     }
     return false;
+  }
+
+  private showFailure(): void {
+    if (!this.overlay.isClosed()) this.toasts.showToast('SOMETHING_WENT_WRONG');
   }
 }

@@ -51,9 +51,10 @@ export class EditContactVerifyPopupComponent {
     try {
       const request = { key: this.key(), type: this.type(), otp: this.otp() };
       const isAccepted = await firstValueFrom(this.profiles.verifyOTP(request));
+      if (this.overlay.isClosed()) return;
       await (isAccepted ? this.overlay.dismiss({ OTPSuccess: true, value: request.key }) : this.giveUp());
     } catch (error) {
-      await this.showFailure(error);
+      if (!this.overlay.isClosed()) await this.showFailure(error);
     }
   });
 

@@ -61,6 +61,21 @@ test('with one state, the id is enough', async () => {
   await expect.poll(() => server.requests(MIGRATE)[0]?.body).toMatchObject({ request: { channel: 'vasantpur' } });
 });
 
+test('without the id at hand, back leads to the question, and from there out without an answer', async () => {
+  const app = await invited();
+  await button(/^yes$/i).click();
+  await see(idField);
+  app.pressBack();
+  await see(button(/^no$/i));
+  await button(/^yes$/i).click();
+  await see(idField);
+  app.pressBack();
+  await see(button(/^no$/i));
+  app.pressBack();
+  await seeNo(popup);
+  expect(server.requests(MIGRATE)).toEqual([]);
+});
+
 test.each([200, 500])('declining closes it without a word when the platform answers %i', async (status) => {
   server.answer(MIGRATE, { responseCode: 'OK' }, status);
   const app = await invited();

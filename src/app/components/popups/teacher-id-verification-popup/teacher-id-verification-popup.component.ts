@@ -71,6 +71,7 @@ export class TeacherIdVerificationComponent {
 
   constructor() {
     this.telemetry.viewed({ correlation });
+    this.overlay.onBack(() => this.goBack());
   }
 
   protected confirm(): void {
@@ -106,9 +107,17 @@ export class TeacherIdVerificationComponent {
   }
 
   /** `reason` tells on which outcome the user has closed it. */
-  protected closePopup(reason?: 'TEACHER_PROFILE_VERIFIED' | 'TEACHER_PROFILE_FAILED'): Promise<void> {
+  protected async closePopup(reason?: 'TEACHER_PROFILE_VERIFIED' | 'TEACHER_PROFILE_FAILED'): Promise<void> {
+    if (this.overlay.isClosed()) return;
     this.telemetry.touched(InteractSubtype.POPUP_DISMISSED, { values: reason && { popup_close: reason }, correlation });
-    return this.overlay.dismiss();
+    await this.overlay.dismiss();
+  }
+
+  /** From the id to the question, and from there out: without an answer, she is asked again at another start. */
+  private goBack(): void {
+    if (this.teacherIdFlag() !== STATE_ID_INPUT) return void this.closePopup();
+    this.teacherIdFlag.set(STATE_CONFIRMATION);
+    this.overlay.onBack(() => this.goBack());
   }
 
   /** Answers the reply's code in lower case. */
