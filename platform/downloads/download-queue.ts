@@ -52,8 +52,8 @@ export class DownloadQueue implements DownloadManager {
     await this.read();
     const download = this.downloads.get(id);
     if (!download) return undefined;
-    const { bytesDownloadedSoFar, totalSizeBytes, status, localUri, reason } = download;
-    return { id, bytesDownloadedSoFar, totalSizeBytes, status, localUri, reason };
+    const { bytesDownloadedSoFar, totalSizeBytes, status, localUri, reason, isOutOfSpace } = download;
+    return { id, bytesDownloadedSoFar, totalSizeBytes, status, localUri, reason, isOutOfSpace };
   }
 
   async remove(id: string): Promise<number> {
@@ -160,6 +160,7 @@ export class DownloadQueue implements DownloadManager {
   private finish(download: Download, end: TransferEnd): void {
     download.status = end.is === 'done' ? DownloadState.Successful : DownloadState.Failed;
     download.reason = end.is === 'done' ? undefined : end.reason;
+    download.isOutOfSpace = end.is !== 'done' && end.isFull;
     if (end.is === 'done') noteRoom();
     else if (end.isFull) noteFull().catch(console.warn);
     this.saveQuietly();

@@ -1,4 +1,5 @@
-import { afterEach, expect, inject, test, vi } from 'vitest';
+import { afterEach, expect, inject, onTestFinished, test, vi } from 'vitest';
+import { cdp } from 'vitest/browser';
 import { files } from '../files';
 import { fileAt, locate } from '../files/opfs';
 import { openPreferences } from '../preferences';
@@ -155,6 +156,18 @@ test('a list that could not be read at first is read by the next call', async ()
   const manager = new DownloadQueue();
   await expect(manager.query('any')).rejects.toThrow('The disk is busy.');
   expect(await manager.query('any')).toBeUndefined();
+});
+
+test('a download that finds no room fails, and says why', async () => {
+  const { order, size } = await offer();
+  const browser = cdp() as unknown as { send(method: string, params: object): Promise<{ usage: number }> };
+  const { origin } = location;
+  const { usage } = await browser.send('Storage.getUsageAndQuota', { origin });
+  onTestFinished(async () => void (await browser.send('Storage.overrideQuotaForOrigin', { origin })));
+  await browser.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: usage + size / 2 });
+  const id = await downloadManager.enqueue(order);
+  await until(id, { status: DownloadState.Failed, isOutOfSpace: true });
+  await downloadManager.remove(id);
 });
 
 test('an order that could not be stored is forgotten, not begun with the next one', async () => {

@@ -27,6 +27,8 @@ export interface DownloadEntry {
   localUri: string;
   /** Why it is paused or has failed. */
   reason?: string;
+  /** It has failed because there was no room for it. */
+  isOutOfSpace?: boolean;
 }
 
 /** Kilobytes downloaded, and how many of them at which speed ("32" to "4096" kB/s), since the last asking. */

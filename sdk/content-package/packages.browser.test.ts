@@ -188,9 +188,10 @@ test('a download that is cancelled while it is taken in, and ordered anew, still
 
   await order();
   await vi.waitUntil(() => isTakenIn);
-  await firstValueFrom(device.contents.cancelDownload(id));
+  const cancelled = firstValueFrom(device.contents.cancelDownload(id));
   await order();
   goOn();
+  await cancelled;
   const queue = () => firstValueFrom(device.downloads.getActiveDownloadRequests());
   await expect.poll(queue).toEqual([]);
   expect(await summary(id)).toEqual([`${id}: 1 Default ARTIFACT_AVAILABLE`]);

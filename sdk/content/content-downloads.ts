@@ -6,8 +6,9 @@ import { FileUtil } from '../util/paths';
 import type { ContentImporter } from './collaborators';
 import type { ContentSearch } from './content-search';
 import { SdkContentUtil } from './content-util';
+import type { QueuedParts } from './queued-parts';
 import type { ContentData } from './records';
-import type { ContentImport, ContentImportRequest, ContentImportResponse } from './requests';
+import type { ContentImport, ContentImportRequest, ContentImportResponse, VkarImportRequest } from './requests';
 import { ContentImportStatus, FileExtension, MimeType } from './values';
 
 /** Orders packages from the server and takes them in when they have arrived. */
@@ -17,11 +18,14 @@ export class ContentDownloads implements DownloadCompleteDelegate {
     private readonly downloads: DownloadService,
     private readonly importer: ContentImporter,
     private readonly telemetry: SdkTelemetryService,
+    private readonly queuedParts: QueuedParts,
   ) {}
 
   async importContent(request: ContentImportRequest): Promise<ContentImportResponse[]> {
     const { contentImportArray, contentStatusArray, fields, withPriority } = request;
     const entries = groupBy(contentImportArray, ({ contentId }) => contentId);
+    const parts = contentImportArray.flatMap(({ contentId, isChildContent }) => (isChildContent ? contentId : []));
+    const held = await this.queuedParts.heldOf(parts);
     const found = await this.search.findByIds([...entries.keys()], contentStatusArray, fields);
     const contents = new Map(found.map((content) => [content.identifier, content]));
 
@@ -39,9 +43,17 @@ export class ContentDownloads implements DownloadCompleteDelegate {
       responses.push({ identifier, status: ContentImportStatus.ENQUEUED_FOR_DOWNLOAD });
       orders.push(toDownloadRequest(content, entry, downloadUrl, withPriority));
     }
+    // The book may have been removed while the server was asked.
+    const stillHeld = await this.queuedParts.heldOf([...held]);
+    const wanted = orders.filter(({ identifier }) => stillHeld.has(identifier) || !held.has(identifier));
     // Callers watch the queue from here on, and must hear when there was no room in it.
-    if (orders.length) await firstValueFrom(this.downloads.download(orders));
+    if (wanted.length) await firstValueFrom(this.downloads.download(wanted));
     return responses;
+  }
+
+  /** Takes in a package from elsewhere. */
+  importVkar(request: VkarImportRequest): Promise<ContentImportResponse[]> {
+    return this.queuedParts.followChange(() => this.importer.importVkar(request));
   }
 
   /** From now on, packages that have arrived are taken in here. */
@@ -56,11 +68,15 @@ export class ContentDownloads implements DownloadCompleteDelegate {
     downloadedFilePath = '',
     ...request
   }: DownloadRequest): Observable<undefined> {
-    const { isChildContent, destinationFolder, correlationData, rollUp } = request;
+    const { destinationFolder, correlationData, rollUp } = request;
     return defer(async () => {
       try {
+        // A part of nothing would be in no list.
+        const isChildContent = request.isChildContent && (await this.queuedParts.heldOf([identifier])).size > 0;
         const order = { identifier, isChildContent, destinationFolder, correlationData, rollUp };
-        await this.importer.importVkar({ ...order, sourceFilePath: downloadedFilePath }, downloadId);
+        const takeIn = () => this.importer.importVkar({ ...order, sourceFilePath: downloadedFilePath }, downloadId);
+        const isBook = request.contentMeta?.mimeType === MimeType.COLLECTION;
+        await (isBook ? this.queuedParts.followChange(takeIn) : takeIn());
       } catch (error) {
         console.error(`The package of ${identifier} could not be imported`, error);
       }
@@ -112,7 +128,7 @@ export class ContentDownloads implements DownloadCompleteDelegate {
 
 function toDownloadRequest(
   content: ContentData,
-  { destinationFolder, isChildContent, correlationData, rollUp }: ContentImport,
+  { destinationFolder, isChildContent, collection, correlationData, rollUp }: ContentImport,
   downloadUrl: string,
   withPriority: number | undefined,
 ): DownloadRequest {
@@ -121,7 +137,7 @@ function toDownloadRequest(
     identifier,
     downloadUrl,
     mimeType: MimeType.VKAR,
-    ...{ destinationFolder, isChildContent, correlationData, rollUp },
+    ...{ destinationFolder, isChildContent, collection, correlationData, rollUp },
     filename: `${identifier}.${FileExtension.CONTENT}`,
     contentMeta: content,
     withPriority: withPriority || (content.mimeType === MimeType.COLLECTION ? 1 : 0),

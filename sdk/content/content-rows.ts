@@ -64,6 +64,20 @@ export function findAllContents(db: DbStatements, identifiers?: string[]): Promi
   });
 }
 
+/** Those of the contents that a download has among its descendants. The download `except` doesn't count. */
+export async function findHeld(db: DbStatements, identifiers: string[], except = ''): Promise<Set<string>> {
+  if (!identifiers.length) return new Set();
+  const held = await db.execute<{ key: number }>(
+    `SELECT part.key FROM json_each(?) part WHERE EXISTS (
+       SELECT 1 FROM content
+       WHERE ref_count > 0 AND visibility = ? AND identifier != ? AND instr(child_nodes, part.value)
+     )`,
+    false,
+    [JSON.stringify(identifiers.map(toAttributeText)), Visibility.DEFAULT, except],
+  );
+  return new Set(held.map(({ key }) => identifiers[key]));
+}
+
 /** How many downloads have this content among their descendants. */
 export async function countCollectionsWith(db: DbStatements, identifier: string): Promise<number> {
   const [{ count }] = await db.execute<{ count: number }>(

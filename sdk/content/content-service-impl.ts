@@ -1,13 +1,7 @@
 import { catchError, defer, EMPTY, map, merge, type Observable } from 'rxjs';
 import type { DownloadRequest } from '../download/types';
 import type { ChildContentsHandler } from './child-contents-handler';
-import type {
-  ContentDeleteQueue,
-  ContentDeletion,
-  ContentExporter,
-  ContentImporter,
-  ContentSizes,
-} from './collaborators';
+import type { ContentDeleteQueue, ContentDeletion, ContentExporter, ContentSizes } from './collaborators';
 import type { ContentDownloads } from './content-downloads';
 import type { ContentList } from './content-list';
 import type { ContentMarkerHandler } from './content-marker-handler';
@@ -28,7 +22,6 @@ export class ContentServiceImpl implements types.ContentService {
     private readonly textbooks: TextbookPage,
     private readonly markers: ContentMarkerHandler,
     private readonly downloads: ContentDownloads,
-    private readonly importer: ContentImporter,
     private readonly exporter: ContentExporter,
     private readonly deletion: ContentDeletion,
     private readonly deleteQueue: ContentDeleteQueue,
@@ -100,7 +93,7 @@ export class ContentServiceImpl implements types.ContentService {
     return this.downloads.cancel(contentId);
   }
   importVkar(request: types.VkarImportRequest) {
-    return defer(() => this.importer.importVkar(request));
+    return defer(() => this.downloads.importVkar(request));
   }
   exportContent(request: types.ContentExportRequest) {
     return defer(() => this.exporter.exportContent(request));

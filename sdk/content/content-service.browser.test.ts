@@ -16,6 +16,7 @@ import { ContentSearch } from './content-search';
 import { GetContentDetailsHandler } from './get-content-details-handler';
 import { GetContentHeirarchyHandler } from './get-content-heirarchy-handler';
 import { GetContentsHandler } from './get-contents-handler';
+import { QueuedParts } from './queued-parts';
 import { SearchContentHandler } from './search-content-handler';
 import { contentRow, openDatabase, profilesOf, store } from './testing';
 import { TextbookPage } from './textbook-page';
@@ -166,7 +167,9 @@ describe('downloads', () => {
         return objId === 'magnets' ? throwError(() => new Error('full')) : of(true);
       },
     } as Partial<SdkTelemetryService> as SdkTelemetryService;
-    return { orders, cancelled, events, service: new ContentDownloads(search, downloads, { importVkar }, telemetry) };
+    const queuedParts = new QueuedParts(db, downloads);
+    const service = new ContentDownloads(search, downloads, { importVkar }, telemetry, queuedParts);
+    return { orders, cancelled, events, service };
   }
 
   it('are ordered for what the server has, outlines of books first', async () => {

@@ -11,6 +11,7 @@ import { ContentServiceImpl } from './content-service-impl';
 import { GetContentDetailsHandler } from './get-content-details-handler';
 import { GetContentHeirarchyHandler } from './get-content-heirarchy-handler';
 import { GetContentsHandler } from './get-contents-handler';
+import { QueuedParts } from './queued-parts';
 import { SearchContentHandler } from './search-content-handler';
 import { TextbookPage } from './textbook-page';
 import type { ContentService } from './types';
@@ -46,8 +47,7 @@ export function createContentService(c: Container): ContentService {
     search,
     new TextbookPage(list, search, c.get(tokens.CACHED_ITEM_STORE)),
     markers,
-    new ContentDownloads(search, downloads, importer, telemetry),
-    importer,
+    new ContentDownloads(search, downloads, importer, telemetry, new QueuedParts(db, downloads)),
     exporter,
     deletion,
     deleteQueue,

@@ -85,6 +85,8 @@ export interface ContentImport {
   destinationFolder: string;
   /** Whether it is downloaded as a part of a collection. */
   isChildContent: boolean;
+  /** The book or course that is being downloaded whole, if this is a part of that. */
+  collection?: string;
   correlationData?: CorrelationData[];
   rollUp?: Rollup;
 }

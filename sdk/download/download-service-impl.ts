@@ -10,6 +10,7 @@ import {
   exhaustMap,
   ignoreElements,
   interval,
+  lastValueFrom,
   map,
   type Observable,
   of,
@@ -46,6 +47,8 @@ export class DownloadServiceImpl implements DownloadService {
   /** What changes the queue or the running download happens one after the other. */
   private readonly inTurn = serialQueue();
   private delegate?: DownloadCompleteDelegate;
+  /** Settles when the delegate is done with the package of the running download. */
+  private takeover?: Promise<unknown>;
   private lastProgress?: DownloadProgress;
 
   constructor(
@@ -85,31 +88,23 @@ export class DownloadServiceImpl implements DownloadService {
   }
 
   cancel({ identifier, downloadId }: DownloadCancelRequest, generateTelemetry = true): Observable<undefined> {
+    const isMeant = (request: DownloadRequest) => request.identifier === identifier;
+    if (!downloadId) return defer(() => this.withdraw(isMeant, generateTelemetry));
     return defer(() =>
       this.inTurn(async () => {
-        const current = this.current$.value;
-        if (downloadId && current?.downloadId !== downloadId) return undefined;
-        const isCurrent = current?.identifier === identifier;
-        if (isCurrent) await downloadManager.remove(current.downloadId);
-        await this.removeFromQueue(identifier, generateTelemetry);
-        if (isCurrent) this.release();
+        if (this.current$.value?.downloadId === downloadId) await this.remove(isMeant, generateTelemetry);
         return undefined;
       }),
     );
   }
 
+  cancelEach(identifiers: string[]): Observable<undefined> {
+    const wanted = new Set(identifiers);
+    return defer(() => this.withdraw(({ identifier }) => wanted.has(identifier)));
+  }
+
   cancelAll(): Observable<undefined> {
-    return defer(() =>
-      this.inTurn(async () => {
-        const current = this.current$.value;
-        if (current) await downloadManager.remove(current.downloadId);
-        const requests = await this.queue.asList();
-        await this.queue.clear();
-        for (const request of requests) this.record(InteractSubType.CONTENT_DOWNLOAD_CANCEL, request);
-        this.release();
-        return undefined;
-      }),
-    );
+    return defer(() => this.withdraw(() => true));
   }
 
   registerOnDownloadCompleteDelegate(delegate: DownloadCompleteDelegate): void {
@@ -140,6 +135,33 @@ export class DownloadServiceImpl implements DownloadService {
   }
 
   //#region The queue
+  /** A package that is being taken in can't be taken back: it leaves the queue when that is done. */
+  private async withdraw(isMeant: (request: DownloadRequest) => boolean, generateTelemetry = true): Promise<undefined> {
+    const arrival = await this.inTurn(async () => {
+      const { takeover } = this;
+      const current = this.current$.value;
+      const arriving = takeover && current && isMeant(current) ? current : undefined;
+      await this.remove((each) => isMeant(each) && each.identifier !== arriving?.identifier, generateTelemetry);
+      return arriving && { ...arriving, takeover };
+    });
+    if (!arrival) return undefined;
+    await arrival.takeover;
+    // The delegate may have failed to do so.
+    return lastValueFrom(this.cancel(arrival, false));
+  }
+
+  /** Takes requests out of the queue, and lets the next one begin when the running download is among them. */
+  private async remove(isMeant: (request: DownloadRequest) => boolean, generateTelemetry: boolean): Promise<void> {
+    const current = this.current$.value;
+    const isRunning = !!current && isMeant(current);
+    if (isRunning) await downloadManager.remove(current.downloadId);
+    const requests = (await this.queue.asList()).filter(isMeant);
+    if (requests.length) await this.queue.removeAll(requests);
+    if (generateTelemetry)
+      for (const request of requests) this.record(InteractSubType.CONTENT_DOWNLOAD_CANCEL, request);
+    if (isRunning) this.release();
+  }
+
   /** Starts the first request in the queue, unless one is running. */
   private startNext(): void {
     this.inTurn(async () => {
@@ -160,23 +182,18 @@ export class DownloadServiceImpl implements DownloadService {
       this.current$.next({ ...request, downloadId, downloadedFilePath: files.downloadDirectory + filename });
     } catch (error) {
       console.error(`${identifier} can't be downloaded`, error);
-      return this.removeFromQueue(identifier, true);
+      return this.remove((each) => each.identifier === identifier, true);
     }
     this.record(InteractSubType.CONTENT_DOWNLOAD_INITIATE, request);
   }
 
   private release(): void {
     this.lastProgress = undefined;
+    this.takeover = undefined;
     this.current$.next(undefined);
     this.startNext();
   }
 
-  private async removeFromQueue(identifier: string, generateTelemetry: boolean): Promise<void> {
-    const request = (await this.queue.asSet()).get(identifier);
-    if (!request) return;
-    await this.queue.remove(request);
-    if (generateTelemetry) this.record(InteractSubType.CONTENT_DOWNLOAD_CANCEL, request);
-  }
   //#endregion
 
   //#region The running download
@@ -202,9 +219,10 @@ export class DownloadServiceImpl implements DownloadService {
     return defer(() => downloadManager.query(downloadId)).pipe(
       switchMap((entry) => {
         if (!entry) return EMPTY;
-        const { bytesDownloadedSoFar: bytesDownloaded, totalSizeBytes: totalSizeInBytes, status } = entry;
+        const { bytesDownloadedSoFar: bytesDownloaded, totalSizeBytes: totalSizeInBytes, isOutOfSpace } = entry;
+        const status = entry.status as number;
         const progress = totalSizeInBytes > 0 ? Math.round((bytesDownloaded / totalSizeInBytes) * 100) : -1;
-        return of({ downloadId, identifier, progress, bytesDownloaded, totalSizeInBytes, status: status as number });
+        return of({ downloadId, identifier, progress, bytesDownloaded, totalSizeInBytes, status, isOutOfSpace });
       }),
       catchError((error) => {
         console.error(`The download of ${identifier} got lost`, error);
@@ -227,9 +245,9 @@ export class DownloadServiceImpl implements DownloadService {
     this.completed.set(request.identifier, request);
     if (!this.delegate) return;
     this.record(InteractSubType.CONTENT_DOWNLOAD_SUCCESS, request);
-    this.delegate.onDownloadCompletion(request).subscribe({
-      error: (error) => console.error(`${request.identifier} was downloaded but not taken over`, error),
-    });
+    this.takeover = lastValueFrom(this.delegate.onDownloadCompletion(request), { defaultValue: undefined }).catch(
+      (error) => console.error(`${request.identifier} was downloaded but not taken over`, error),
+    );
   }
   //#endregion
 

@@ -30,6 +30,8 @@ export interface DownloadRequest {
   destinationFolder: string;
   /** Whether it is downloaded as a part of a collection. */
   isChildContent: boolean;
+  /** The book or course that is being downloaded whole, of which this is a part. */
+  collection?: string;
   correlationData?: CorrelationData[];
   rollUp?: Rollup;
   /** For the list of active downloads. */
@@ -49,6 +51,8 @@ export interface DownloadProgress {
   bytesDownloaded: number;
   totalSizeInBytes: number;
   status: DownloadStatus;
+  /** It has failed because the storage is full. */
+  isOutOfSpace?: boolean;
 }
 export type DownloadProgressEvent = EventsBusEvent<DownloadEventType.PROGRESS, DownloadProgress>;
 
@@ -81,8 +85,14 @@ export interface DownloadService {
   onInit(): Observable<undefined>;
   /** Emits once the requests are stored in the queue. */
   download(requests: DownloadRequest[]): Observable<undefined>;
-  /** Removes a request from the queue, and stops it when it is running. */
+  /**
+   * Removes a request from the queue, and stops it when it is running. A package that is being taken in is waited for:
+   * afterwards it is on the device. Only its delegate, who names the `downloadId`, doesn't wait.
+   */
   cancel(request: DownloadCancelRequest, generateTelemetry?: boolean): Observable<undefined>;
+  /** Does the same with several in one go. */
+  cancelEach(identifiers: string[]): Observable<undefined>;
+  /** Does the same with the whole queue. */
   cancelAll(): Observable<undefined>;
   registerOnDownloadCompleteDelegate(delegate: DownloadCompleteDelegate): void;
   /** The queue in the order of downloading, with the running one: at once and after each change. Never completes. */

@@ -36,6 +36,10 @@ export class SharedPreferencesSetCollection<T> {
     return this.change((members) => members.delete(this.idOf(element)));
   }
 
+  removeAll(elements: T[]): Promise<void> {
+    return this.change((members) => elements.forEach((element) => members.delete(this.idOf(element))));
+  }
+
   clear(): Promise<void> {
     return this.inTurn(() => this.store(new Map()));
   }

@@ -4,6 +4,7 @@ import type { DownloadService } from '../../download/types';
 import type { ContentDeletion } from '../collaborators';
 import { type ContentRow, fetchFromDB, findAllContents } from '../content-rows';
 import { SdkContentUtil } from '../content-util';
+import { QueuedParts } from '../queued-parts';
 import type { ContentData } from '../records';
 import type { ContentDelete, ContentDeleteRequest, ContentDeleteResponse } from '../requests';
 import { ContentDeleteStatus, FileName, State, Visibility } from '../values';
@@ -13,16 +14,21 @@ import { restoreReserve } from './reserve';
 import type { SizeOnDeviceUpdateTask } from './size-on-device';
 
 export class ContentDeletionImpl implements ContentDeletion {
+  private readonly queuedParts: QueuedParts;
+
   constructor(
     private readonly db: DbService,
     private readonly changes: ContentChanges,
     private readonly sizes: SizeOnDeviceUpdateTask,
     private readonly downloads: DownloadService,
-  ) {}
+  ) {
+    this.queuedParts = new QueuedParts(db, downloads);
+  }
 
   async deleteContent({ contentDeleteList }: ContentDeleteRequest, ticket?: string): Promise<ContentDeleteResponse[]> {
     const responses: ContentDeleteResponse[] = [];
     for (const entry of contentDeleteList) {
+      await this.queuedParts.stopFor(entry.contentId);
       responses.push({ identifier: entry.contentId, status: await this.deleteOne(entry, ticket) });
     }
     await restoreReserve();

@@ -127,8 +127,9 @@ export class ActiveDownloadsPage {
       skip(1),
     );
     visit.add(connection.subscribe((isOnline) => this.showNotice(isOnline ? undefined : this.offlineTexts())));
-    // A download that stops may have filled the storage.
+    // A download that stops may have filled the storage. Of one that says so the user is told on every screen.
     const stops = this.progress$.pipe(
+      filter(({ isOutOfSpace }) => !isOutOfSpace),
       map(({ status }) => status === DownloadStatus.STATUS_PAUSED || status === DownloadStatus.STATUS_FAILED),
       distinctUntilChanged(),
       filter(Boolean),

@@ -7,6 +7,7 @@ import {
   type ContentUpdateEvent,
   EventNamespace,
   type HierarchyInfo,
+  NetworkError,
   type ServerContentDataEvent,
 } from '@sdk';
 import { InteractSubtype } from '@src/app/constants';
@@ -103,10 +104,11 @@ export class BookLoader {
   }
 
   /** When the details can't be read, the server's tree may still tell them. */
-  protected async doWithoutDetails(_error: unknown, isOutdated: IsOutdated): Promise<void> {
+  protected async doWithoutDetails(error: unknown, isOutdated: IsOutdated): Promise<void> {
     const book = await this.showServerTree(isOutdated);
     if (book) this.showDetails(book);
-    else if (!isOutdated() && !this.childrenData()) this.fail('ERROR_CONTENT_NOT_AVAILABLE');
+    else if (!isOutdated() && !this.childrenData())
+      this.fail(error instanceof NetworkError ? 'ERROR_NO_INTERNET_MESSAGE' : 'ERROR_CONTENT_NOT_AVAILABLE');
   }
 
   /** The server has no package of the outline. */

@@ -1,3 +1,4 @@
+import { FileError, files } from '@platform/files';
 import type { QuorvelSdk } from '@sdk';
 import { EventTopics, RouterLinks, ShareItemType } from '@src/app/constants';
 import { ContentPlayerHandler } from '@src/services/content/player/content-player-handler';
@@ -13,6 +14,7 @@ const TREE = '/api/course/v1/hierarchy/';
 const ORDER = '/api/content/v1/search';
 const BOOK = RouterLinks.COLLECTION_DETAIL_QRX;
 const NOT_FETCHED = "The content couldn't be fetched. Please try again later.";
+const OFFLINE = 'You are offline. Connect to the internet and try again.';
 const corRelation = [{ id: 'explore', type: 'Source' }];
 
 const hit = (identifier: string) => ({ identifier, name: 'As found', contentType: 'TextBook', pkgVersion: 1 });
@@ -104,7 +106,7 @@ describe('opening', () => {
   });
 
   test.each([
-    ['offline', { offline: true }, 'This content is not available'],
+    ['offline', { offline: true }, OFFLINE],
     ['without tree and outline', {}, NOT_FETCHED],
   ])('leaves a book that has nothing to show: %s', async (_, situation, toast) => {
     server.fail(TREE);
@@ -295,7 +297,6 @@ describe('downloading all', () => {
     await button('Download').click();
     await see(/^\d+ items \(\d+\.\d\d MB\)$/);
     await confirm('Download');
-    await app.expectToast(NOT_FETCHED);
     const queue = () => firstValueFrom(app.sdk.downloadService.getActiveDownloadRequests());
     await expect.poll(async () => (await queue())[0]?.identifier, { timeout: 40_000 }).toBe('drip');
     await see(/^\d\d \/ \d+$/);
@@ -303,7 +304,7 @@ describe('downloading all', () => {
     await app.navigation.open(RouterLinks.ACTIVE_DOWNLOADS);
     await firstValueFrom(app.sdk.contentService.cancelDownload('drip'));
     await app.navigation.back();
-    await expect.poll(() => app.toasts.at(-1)).toMatch(/^4 of \d+ items couldn't be downloaded/);
+    await expect.poll(() => app.toasts).toEqual([expect.stringMatching(/^4 of \d+ items couldn't be downloaded/)]);
     await seeNo(control('group', 'Downloading'));
     await see(downloaded('The Water Cycle in One Minute'));
     const faults = app.telemetry.filter(({ eid, pageId }) => eid === 'ERROR' && pageId === 'collection-detail');
@@ -312,12 +313,72 @@ describe('downloading all', () => {
     await see(/^4 items/);
   });
 
+  test('goes on when the page is left and after a restart, and the page takes it up', async () => {
+    const slowly = (sdk: QuorvelSdk) => publishWithFault(sdk, 'number-line', { bytesPerSecond: 20 });
+    const app = await open('maths2', { arrange: slowly });
+    await button('Download').click();
+    await confirm('Download');
+    await see(/^\d \/ [1-9]$/);
+    await app.navigation.back();
+    await app.expectRoute(RouterLinks.TABS);
+    await app.navigation.open(BOOK, { content: hit('maths2') });
+    await see(downloaded('Count to Ten'));
+    await expect.element(button('Download')).toBeDisabled();
+
+    const orders = server.requests(ORDER).length;
+    await app.reload();
+    await see(control('group', 'Downloading').getByText(/^0 \/ [1-9]$/));
+    await expect.element(button('Download')).toBeDisabled();
+    await firstValueFrom(app.sdk.downloadService.cancelEach(['number-line']));
+    await seeNo(control('group', 'Downloading'));
+    await button('Download').click();
+    await see(/^1 item/);
+    expect(server.requests(ORDER)).toHaveLength(orders);
+  });
+
+  test('ends with the removal of the book, without a word about what is missing', async () => {
+    const slowly = (sdk: QuorvelSdk) => publishWithFault(sdk, 'counting', { bytesPerSecond: 20 });
+    const app = await open('maths2', { arrange: slowly });
+    await button('Download').click();
+    await confirm('Download');
+    await button('Hide').click();
+    await button('Remove').click();
+    await confirm('Remove');
+    await app.expectRoute(RouterLinks.TABS);
+    expect(await firstValueFrom(app.sdk.downloadService.getActiveDownloadRequests())).toEqual([]);
+    expect(app.toasts).toEqual(['Removed from your phone']);
+  });
+
+  test('says once that there is no room for its lessons', async () => {
+    const app = await open('sg-ganit8');
+    await untilStored();
+    const reserve = vi.spyOn(files, 'keepReserve').mockRejectedValue(new FileError('QUOTA', 'full'));
+    onTestFinished(() => reserve.mockRestore());
+    const opening = vi.spyOn(app.popups, 'showPopover');
+    await button('Download').click();
+    await confirm('Download');
+    const notice = control('dialog', 'Not enough space');
+    await notice.getByRole('button', { name: 'Close' }).click();
+    await seeNo(notice);
+    await seeNo(control('group', 'Downloading'));
+    // The question, and the notice.
+    expect(opening).toHaveBeenCalledTimes(2);
+    expect(app.toasts).toEqual([]);
+  });
+
+  test('a chapter that is opened by its link goes with its book only', async () => {
+    await open('maths2-1', { downloaded: ['maths2'] });
+    await see(lesson('Count to Ten'));
+    await see(button('Share'));
+    await seeNo(button('Remove'));
+  });
+
   test('can be declined, fail and be tried again; a whole book offers only its removal', async () => {
     const app = await open('sg-ganit8');
     await untilStored();
     app.setOnline(false);
     await button('Download').click();
-    await app.expectToast('You are offline. Connect to the internet and try again.');
+    await app.expectToast(OFFLINE);
     app.setOnline(true);
     await button('Download').click();
     await app.expectTelemetry({ eid: 'IMPRESSION', pageId: 'download-all-confirmation-popup' });

@@ -102,6 +102,7 @@ export class CollectionDetailQrxPage {
   protected readonly telemetry = new TextbookTelemetry(this.state);
   protected readonly book = new BookLoader(this.state, this.telemetry, () => this.findPlace());
   protected readonly download = new CollectionDownload({
+    identifier: this.identifier,
     pageId: PageId.COLLECTION_DETAIL,
     correlation: this.state.corRelation,
     storedNodes: this.book.storedNodes,
@@ -158,7 +159,7 @@ export class CollectionDetailQrxPage {
   /** Gives up the book, and with it this page. */
   protected readonly cancelDownload = oneAtATime(async () => {
     this.telemetry.downloadCancelled(this.book.contentDetail()!);
-    await this.download.cancel(this.identifier);
+    await this.download.cancel();
     if (this.isShown()) await this.navigation.back();
   });
 

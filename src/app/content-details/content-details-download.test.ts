@@ -1,3 +1,5 @@
+import { downloadManager, DownloadState } from '@platform/downloads';
+import { FileError, files } from '@platform/files';
 import {
   ContentDeleteStatus,
   ContentEventType,
@@ -11,7 +13,7 @@ import { RouterLinks } from '@src/app/constants';
 import { button, control, see, seeNo, server, type TestApp } from '@src/testing';
 import { platformUrl } from '@src/testing/server';
 import { firstValueFrom, of } from 'rxjs';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { importPackage } from '../download-manager/testing';
 import { answer, beginLesson, openLesson, publishVersion } from './testing';
 
@@ -104,6 +106,29 @@ test.each([
   await expect.poll(() => queueOf(app)).toEqual([]);
   await see(button('Delete'));
   await see(button('Update'));
+});
+
+test.each([
+  [
+    'its download',
+    () => {
+      const entry = { id: '', localUri: '', bytesDownloadedSoFar: 1, totalSizeBytes: 9, status: DownloadState.Failed };
+      return vi.spyOn(downloadManager, 'query').mockResolvedValue({ ...entry, isOutOfSpace: true });
+    },
+  ],
+  ['its package', () => vi.spyOn(files, 'keepReserve').mockRejectedValue(new FileError('QUOTA', 'full'))],
+])('an update without room for %s says only that', async (_, fill) => {
+  const app = await openLesson('well-depth', {
+    downloaded: ['well-depth'],
+    arrange: (sdk) => publishVersion(sdk, 'well-depth', 8),
+  });
+  const spy = fill();
+  onTestFinished(() => spy.mockRestore());
+  await order('Update');
+  await control('dialog', 'Not enough space').getByRole('button', { name: 'Close' }).click();
+  await expect.poll(() => queueOf(app)).toEqual([]);
+  await expect.element(button('Update')).toBeEnabled();
+  expect(app.toasts).toEqual([]);
 });
 
 test('a download that has failed before the page is opened is told, and can be ordered again', async () => {

@@ -1,17 +1,9 @@
-import { computed, inject, Injectable, linkedSignal, signal } from '@angular/core';
+import { computed, inject, Injectable, linkedSignal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { connectionType } from '@platform/network';
-import {
-  ContentEventType,
-  type ContentImportedEvent,
-  ContentImportStatus,
-  DownloadEventType,
-  type DownloadProgress,
-  type DownloadProgressEvent,
-  DownloadStatus,
-} from '@sdk';
+import { ContentEventType, type ContentImportedEvent, ContentImportStatus, EventNamespace } from '@sdk';
 import { InteractSubtype } from '@src/app/constants';
-import { CONTENT_SERVICE, DOWNLOAD_SERVICE, EVENTS_BUS_SERVICE } from '@src/config/sdk-tokens';
+import { CONTENT_SERVICE, EVENTS_BUS_SERVICE } from '@src/config/sdk-tokens';
 import { DownloadQuestionService } from '@src/services/content/download-question.service';
 import { DownloadWatchService } from '@src/services/content/download-watch.service';
 import { ImportRequestService } from '@src/services/content/import-request.service';
@@ -21,7 +13,7 @@ import { ToastService } from '@src/services/toast.service';
 import type { TextKey } from '@src/texts';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { whileShown } from '@src/util/while-shown';
-import { firstValueFrom, Subject } from 'rxjs';
+import { filter, firstValueFrom } from 'rxjs';
 import { ContentDetailsLoader } from './content-details-loader';
 import { ContentDetailsTelemetry } from './content-details-telemetry';
 
@@ -39,43 +31,49 @@ export class ContentDetailsDownload {
   private readonly telemetry = inject(ContentDetailsTelemetry);
   private readonly isShown = whileShown();
 
-  private readonly queue = signal<string[]>([]);
-  /** The lesson is in the queue, perhaps behind others. */
-  readonly isContentDownloading = computed(() => this.queue().includes(this.loader.identifier()));
-
-  /** In whole percent, from the order to the end of the import. Another lesson begins without. */
-  readonly downloadProgress = linkedSignal<string, number | undefined>({
+  /** How far the order of this page has come. Another lesson begins without. */
+  private readonly order = linkedSignal<string, 'sent' | 'queued' | undefined>({
     source: this.loader.identifier,
     computation: () => undefined,
+  });
+  /** The lesson is in the queue, perhaps behind others. */
+  readonly isContentDownloading = computed(() => this.watch.isQueued(this.loader.identifier()));
+
+  /** In whole percent, from the order to the end of the import. */
+  readonly downloadProgress = computed(() => {
+    // The sheet that shows it names the lesson.
+    if (!this.loader.content()) return undefined;
+    const isWaiting = this.order() === 'sent' || (this.order() === 'queued' && this.isContentDownloading());
+    return this.watch.percentOf(this.loader.identifier()) ?? (isWaiting ? 0 : undefined);
   });
   readonly isDownloadStarted = computed(() => this.downloadProgress() !== undefined);
   readonly showDownload = computed(() => this.isDownloadStarted() && this.downloadProgress() !== 100);
   /** The files of the older version are being replaced. Until the new one has arrived, the older one can be played. */
   readonly isUpdating = computed(() => this.loader.contentDownloadable() && this.downloadProgress() === 100);
 
-  private readonly imported = new Subject<void>();
   /** The package has been taken in: the device has a new record of the lesson. */
-  readonly imported$ = this.imported.asObservable();
+  readonly imported$ = inject(EVENTS_BUS_SERVICE)
+    .events<ContentImportedEvent>(EventNamespace.CONTENT)
+    .pipe(
+      filter(({ type }) => type === ContentEventType.IMPORT_COMPLETED),
+      filter(({ payload }) => payload?.contentId === this.loader.identifier()),
+    );
 
   /** Settles when the last order is in the queue or has failed; before that there is nothing to cancel. */
   private ordering?: Promise<void>;
   private isCancelling = false;
 
   constructor() {
-    const downloads = inject(DOWNLOAD_SERVICE);
-    downloads
-      .getActiveDownloadRequests()
-      .pipe(takeUntilDestroyed())
-      .subscribe((requests) => this.takeQueue(requests.map(({ identifier }) => identifier)));
-    // A failure is told once, and that may have been before the page was opened.
-    downloads.getLastProgress().subscribe((progress) => progress && this.takeProgress(progress));
-    inject(EVENTS_BUS_SERVICE)
-      .events<DownloadProgressEvent | ContentImportedEvent>()
-      .pipe(takeUntilDestroyed())
-      .subscribe((event) => {
-        if (event.type === DownloadEventType.PROGRESS) this.takeProgress(event.payload!);
-        if (event.type === ContentEventType.IMPORT_COMPLETED) this.takeImport(event.payload?.contentId);
-      });
+    this.imported$.pipe(takeUntilDestroyed()).subscribe(() => {
+      this.order.set(undefined);
+      this.events.publish('savedResources:update', { update: true });
+    });
+    this.watch.failures$
+      .pipe(
+        filter((identifier) => identifier === this.loader.identifier()),
+        takeUntilDestroyed(),
+      )
+      .subscribe((identifier) => this.takeFailure(identifier));
   }
 
   readonly openConfirmPopUp = oneAtATime(async () => {
@@ -92,7 +90,7 @@ export class ContentDetailsDownload {
   downloadContent(): void {
     if (this.isDownloadStarted() || this.refusesLimitedShare()) return;
     if (this.network.refusesOffline('ERROR_NO_INTERNET_MESSAGE')) return;
-    this.downloadProgress.set(0);
+    this.order.set('sent');
     this.ordering = this.importContent(this.loader.identifier());
     const values = { 'network-type': connectionType(), size: this.loader.content()?.contentData.size };
     this.telemetry.touched(this.initiateSubtype(), { values });
@@ -112,8 +110,7 @@ export class ContentDetailsDownload {
       console.error('A download was not cancelled', error);
       this.toasts.showToast('SOMETHING_WENT_WRONG');
     } finally {
-      // A download that goes on comes back with its next progress.
-      this.downloadProgress.set(undefined);
+      this.order.set(undefined);
       this.isCancelling = false;
     }
   }
@@ -127,6 +124,7 @@ export class ContentDetailsDownload {
       });
       if (!order) throw new Error(`The server doesn't offer ${identifier}.`);
       if (order.status === ContentImportStatus.NOT_FOUND) return this.fail('ERROR_CONTENT_NOT_AVAILABLE');
+      this.order.set('queued');
       // The watch outlives the page: it takes a download that fails out of the queue.
       this.watch.remaining([identifier]).subscribe({ error: (error) => console.error(error) });
     } catch (error) {
@@ -135,35 +133,16 @@ export class ContentDetailsDownload {
     }
   }
 
-  private takeProgress({ identifier, progress, status }: DownloadProgress): void {
-    if (identifier !== this.loader.identifier()) return;
-    if (status !== DownloadStatus.STATUS_FAILED) {
-      // The sheet that shows it names the lesson.
-      if (this.loader.content()) this.downloadProgress.set(Math.round(Math.max(progress, 0)) || 0);
-      return;
-    }
-    this.fail('SOMETHING_WENT_WRONG');
+  private takeFailure(identifier: string): void {
+    // The user is told of a full storage on every screen.
+    if (this.watch.foundNoRoom(identifier)) this.order.set(undefined);
+    else this.fail('SOMETHING_WENT_WRONG');
     // It would stay in the queue, and keep the lesson from being ordered again.
     this.contents.cancelDownload(identifier).subscribe({ error: (error) => console.error(error) });
   }
 
-  /** Also of a package whose download had ended before the page was opened. */
-  private takeImport(contentId?: string): void {
-    if (contentId !== this.loader.identifier()) return;
-    this.downloadProgress.set(undefined);
-    this.imported.next();
-    this.events.publish('savedResources:update', { update: true });
-  }
-
-  /** A package that can't be taken in leaves the queue without a word. */
-  private takeQueue(queue: string[]): void {
-    const wasQueued = this.isContentDownloading();
-    this.queue.set(queue);
-    if (wasQueued && !this.isContentDownloading() && this.isDownloadStarted()) this.fail('SOMETHING_WENT_WRONG');
-  }
-
   private fail(message: TextKey): void {
-    this.downloadProgress.set(undefined);
+    this.order.set(undefined);
     if (this.isShown() && !this.isCancelling) this.toasts.showToast(message);
   }
 

@@ -258,8 +258,7 @@ describe('in a batch', () => {
     await button('Download').click();
     await see('5 items');
     await answer('Download').click();
-    await toast(app, "The content couldn't be fetched. Please try again later.");
-    await expect.poll(() => app.toasts, { timeout: 40_000 }).toContain("1 of 5 items couldn't be downloaded.");
+    await expect.poll(() => app.toasts, { timeout: 40_000 }).toEqual(["1 of 5 items couldn't be downloaded."]);
     await expect.element(button('Download')).toBeEnabled();
     await button('Download').click();
     await see('1 item');

@@ -89,6 +89,7 @@ export class EnrolledCourseDetailsPage {
   protected readonly joining = new CourseJoining(this.identifier, this.enrolment, this.telemetry);
   protected readonly progress = new CourseProgress(this.enrolment.record, this.loader.childrenData);
   protected readonly download = new CollectionDownload({
+    identifier: this.identifier,
     pageId: PageId.COURSE_DETAIL,
     storedNodes: this.loader.storedNodes,
     reload: () => this.loader.setChildContents(),
@@ -169,7 +170,7 @@ export class EnrolledCourseDetailsPage {
   /** Nothing more of the course is fetched, and its page is left. */
   protected readonly cancelDownload = oneAtATime(async (course: Content) => {
     this.telemetry.downloadCancelled(course);
-    await this.download.cancel(this.identifier);
+    await this.download.cancel();
     if (this.isShown()) await this.navigation.back();
   });
 

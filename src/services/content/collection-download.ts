@@ -1,4 +1,5 @@
 import { computed, DestroyRef, inject, type Signal, signal } from '@angular/core';
+import { toObservable } from '@angular/core/rxjs-interop';
 import {
   type Content,
   type ContentData,
@@ -8,12 +9,12 @@ import {
   TelemetryErrorCode,
 } from '@sdk';
 import { Environment, ErrorType, type PageId } from '@src/app/constants';
-import { CONTENT_SERVICE } from '@src/config/sdk-tokens';
+import { DOWNLOAD_SERVICE } from '@src/config/sdk-tokens';
 import { allNodes } from '@src/util/content-tree';
 import { ContentUtil } from '@src/util/content-util';
 import type { EventContext } from '@src/util/screen-telemetry';
 import { whileShown } from '@src/util/while-shown';
-import { exhaustMap, filter, firstValueFrom, lastValueFrom, sampleTime, tap } from 'rxjs';
+import { distinctUntilChanged, exhaustMap, filter, firstValueFrom, pairwise, sampleTime, skip, startWith } from 'rxjs';
 import { Events } from '../events.service';
 import { NetworkService } from '../network.service';
 import type { Shown } from '../popover.service';
@@ -21,7 +22,8 @@ import { TelemetryGeneratorService } from '../telemetry-generator.service';
 import { TextService } from '../text.service';
 import { ToastService } from '../toast.service';
 import { DownloadQuestionService } from './download-question.service';
-import { DownloadWatchService } from './download-watch.service';
+import { ContentDeleteHandler } from './content-delete-handler';
+import { type CollectionProgress, DownloadWatchService } from './download-watch.service';
 import { importFailureText } from './import-failure';
 import { ImportRequestService } from './import-request.service';
 
@@ -29,6 +31,7 @@ const RELOAD_EVERY = 3000;
 
 /** What the download needs of the page of a book or course. */
 export interface CollectionHost {
+  identifier: string;
   pageId: PageId;
   /** Goes with the downloads. When absent, that of the order does. */
   correlation?: CorrelationData[];
@@ -38,9 +41,10 @@ export interface CollectionHost {
   reload(): Promise<unknown>;
 }
 
-/** Downloads all that a book or course lacks. Make it while its page is created; it goes on counting beneath other pages. */
+/** Downloads all that a book or course lacks, and follows that whichever visit has ordered it. Make it while its page is created. */
 export class CollectionDownload {
-  private readonly contents = inject(CONTENT_SERVICE);
+  private readonly deletion = inject(ContentDeleteHandler);
+  private readonly downloads = inject(DOWNLOAD_SERVICE);
   private readonly network = inject(NetworkService);
   private readonly texts = inject(TextService);
   private readonly toasts = inject(ToastService);
@@ -53,6 +57,9 @@ export class CollectionDownload {
 
   private readonly nodes = computed(() => allNodes(this.host.storedNodes()));
   private readonly missing = computed(() => this.nodes().filter((node) => !node.isAvailableLocally));
+  private readonly isOrdering = signal(false);
+  private readonly progress = computed(() => this.watch.ofCollection(this.host.identifier), { equal: isSameProgress });
+  private isCancelled = false;
 
   /** What is not on the device, in the order of reading. */
   readonly downloadIdentifiers = computed(() => new Set(this.missing().map(({ identifier }) => identifier)));
@@ -61,22 +68,43 @@ export class CollectionDownload {
     this.nodes().reduce((sum, { contentData }) => sum + (Number(contentData.size) || 0), 0),
   );
   /** The page shows the progress popup for as long as this is true. */
-  readonly isDownloadStarted = signal(false);
-  readonly queuedIdentifiers = signal<readonly string[]>([]);
+  readonly isDownloadStarted = computed(() => this.isOrdering() || this.progress().remaining.length > 0);
+  readonly queuedIdentifiers = computed(() => this.progress().parts);
   /** How many of the queued ones have come to an end, good or bad. */
-  readonly currentCount = signal(0);
+  readonly currentCount = computed(() => this.progress().parts.length - this.progress().remaining.length);
 
   constructor(private readonly host: CollectionHost) {
-    whileShown((visit) => visit.add(() => this.events.publish('header:setzIndexToNormal')));
+    const isShown = whileShown((visit) => visit.add(() => this.events.publish('header:setzIndexToNormal')));
+    toObservable(this.isDownloadStarted)
+      .pipe(startWith(false), distinctUntilChanged(), skip(1), filter(isShown))
+      .subscribe((isStarted) => this.events.publish(isStarted ? 'header:decreasezIndex' : 'header:setzIndexToNormal'));
+    const progress$ = toObservable(this.progress);
+    // What has arrived can be played without a connection before the rest is there.
+    progress$
+      .pipe(
+        filter(({ remaining }) => remaining.length > 0),
+        sampleTime(RELOAD_EVERY),
+        exhaustMap(() => this.host.reload().catch(() => undefined)),
+      )
+      .subscribe();
+    progress$
+      .pipe(
+        pairwise(),
+        filter(([before, now]) => before.remaining.length > 0 && !now.remaining.length),
+      )
+      .subscribe(([ended]) => {
+        this.finish(ended).catch((error) => console.error(`The end of ${host.identifier} was not told`, error));
+      });
   }
 
   /** Takes the collection and all that was ordered for it out of the queue. */
-  async cancel(identifier: string): Promise<void> {
-    const cancelOne = (each: string) =>
-      firstValueFrom(this.contents.cancelDownload(each)).catch((error) =>
-        console.error(`The download of ${each} was not cancelled`, error),
-      );
-    await Promise.all([identifier, ...this.queuedIdentifiers()].map(cancelOne));
+  async cancel(): Promise<void> {
+    this.isCancelled = true;
+    try {
+      await firstValueFrom(this.downloads.cancelEach([this.host.identifier, ...this.progress().remaining]));
+    } catch (error) {
+      console.error(`The download of ${this.host.identifier} was not cancelled`, error);
+    }
   }
 
   /** Asks the user, and settles when the question is shown. Offline it says so instead, and answers nothing. */
@@ -85,59 +113,40 @@ export class CollectionDownload {
     return this.question.show({ name, count: this.downloadIdentifiers().size, size: this.downloadSize() });
   }
 
-  /** Settles when it is over, and has told the user of all that went wrong. `context` goes into the event of the order. */
+  /** Settles when all is in the queue, or the user was told why not. `context` goes into the event of the order. */
   async downloadAll(collection: ContentData, context: EventContext = {}): Promise<void> {
-    const wanted = [...this.downloadIdentifiers()];
-    this.queuedIdentifiers.set([]);
-    this.currentCount.set(0);
-    this.isDownloadStarted.set(true);
-    this.events.publish('header:decreasezIndex');
+    this.isCancelled = false;
+    this.isOrdering.set(true);
     try {
-      const queued = await this.order(wanted, collection, context);
-      if (!queued.length) return;
-      this.queuedIdentifiers.set(queued);
-      await this.follow(queued);
-      await this.finish(wanted);
+      const queued = await this.order([...this.downloadIdentifiers()], collection, context);
+      if (!queued.length) this.toasts.showToast('UNABLE_TO_FETCH_CONTENT');
     } catch (error) {
       console.error(`${collection.identifier} was not downloaded`, error);
       this.toasts.showToast(importFailureText(error));
     } finally {
-      this.isDownloadStarted.set(false);
-      if (!this.page.destroyed) this.events.publish('header:setzIndexToNormal');
+      this.isOrdering.set(false);
     }
   }
 
   /** Answers those that the server has a package for. */
   private async order(wanted: string[], collection: ContentData, context: EventContext): Promise<string[]> {
-    const { pageId, correlation: correlationData = context.correlation } = this.host;
-    const answers = await this.imports.importContent(wanted, true, { correlationData, rollUpMap: this.rollUpMap() });
+    const { identifier, pageId, correlation: correlationData = context.correlation } = this.host;
+    const order = { collection: identifier, correlationData, rollUpMap: this.rollUpMap() };
+    const answers = await this.imports.importContent(wanted, true, order);
     const queued = answers
       .filter(({ status }) => status === ContentImportStatus.ENQUEUED_FOR_DOWNLOAD)
-      .map(({ identifier }) => identifier);
+      .map((answer) => answer.identifier);
     const { rollup, correlation } = context;
     this.telemetry.generateDownloadAllClickTelemetry(pageId, collection, queued, wanted.length, rollup, correlation);
 
     const found = new Set(queued);
-    const faultyIdentifiers = wanted.filter((identifier) => !found.has(identifier));
+    const faultyIdentifiers = wanted.filter((each) => !found.has(each));
     if (faultyIdentifiers.length) {
       const trace = JSON.stringify({ parentIdentifier: collection.identifier, faultyIdentifiers });
       const { ERR_DOWNLOAD_FAILED } = TelemetryErrorCode;
       this.telemetry.generateErrorTelemetry(Environment.HOME, ERR_DOWNLOAD_FAILED, ErrorType.SYSTEM, pageId, trace);
-      this.toasts.showToast('UNABLE_TO_FETCH_CONTENT');
     }
     return queued;
-  }
-
-  /** What has arrived can be played without a connection before the rest is there. */
-  private async follow(queued: string[]): Promise<void> {
-    const reloads = this.watch.remaining(queued).pipe(
-      tap((count) => this.currentCount.set(queued.length - count)),
-      // Unlike an audit, a sample doesn't delay the end.
-      sampleTime(RELOAD_EVERY),
-      filter(() => !this.page.destroyed),
-      exhaustMap(() => this.host.reload().catch(() => undefined)),
-    );
-    await lastValueFrom(reloads, { defaultValue: undefined });
   }
 
   private rollUpMap(): Record<string, Rollup> {
@@ -149,12 +158,19 @@ export class CollectionDownload {
     );
   }
 
-  private async finish(wanted: string[]): Promise<void> {
+  /** Tells once what is missing, those that the server doesn't know among them. */
+  private async finish({ parts }: CollectionProgress): Promise<void> {
+    // The user knows why.
+    if (this.isCancelled || this.deletion.isRemoving(this.host.identifier)) return;
     this.events.publish('savedResources:update', { update: true });
-    if (this.page.destroyed) return;
     await this.host.reload();
-    const missing = wanted.filter((identifier) => this.downloadIdentifiers().has(identifier)).length;
-    if (!missing) return;
-    this.toasts.showToast(this.texts.translateMessage('ITEMS_NOT_DOWNLOADED', { missing, total: wanted.length }));
+    if (this.page.destroyed) return;
+    const missing = [...this.downloadIdentifiers()].filter((identifier) => !this.watch.isQueued(identifier));
+    if (!missing.length || missing.some((identifier) => this.watch.foundNoRoom(identifier))) return;
+    const total = new Set([...parts, ...missing]).size;
+    this.toasts.showToast(this.texts.translateMessage('ITEMS_NOT_DOWNLOADED', { missing: missing.length, total }));
   }
 }
+
+const isSameProgress = (a: CollectionProgress, b: CollectionProgress) =>
+  a.parts.length === b.parts.length && a.remaining.length === b.remaining.length;

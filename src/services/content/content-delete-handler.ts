@@ -30,6 +30,7 @@ export class ContentDeleteHandler {
   private readonly toasts = inject(ToastService);
   private readonly events = inject(Events);
   private readonly questions = inject(QuestionService);
+  private readonly removing = new Set<string>();
   private readonly telemetry = screenTelemetry(PageId.SINGLE_DELETE_CONFIRMATION_POPUP, Environment.HOME);
 
   /** Asks first. Answers whether the content is gone. */
@@ -70,7 +71,13 @@ export class ContentDeleteHandler {
     return true;
   }
 
+  /** What is on its way for it is taken out of the queue, which is no failure. */
+  isRemoving(identifier: string): boolean {
+    return this.removing.has(identifier);
+  }
+
   private async remove(contentId: string, isChildContent: boolean): Promise<boolean> {
+    this.removing.add(contentId);
     try {
       const request = { contentDeleteList: [{ contentId, isChildContent }] };
       const [answer] = await firstValueFrom(this.contents.deleteContent(request));
@@ -78,6 +85,8 @@ export class ContentDeleteHandler {
     } catch (error) {
       console.error('A content was not deleted', error);
       return false;
+    } finally {
+      this.removing.delete(contentId);
     }
   }
 }

@@ -1,15 +1,21 @@
-import { inject, Injectable } from '@angular/core';
+import { inject, Injectable, signal } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import {
+  ContentEventType,
+  type ContentImportedEvent,
   DownloadEventType,
   type DownloadProgress,
   type DownloadProgressEvent,
+  type DownloadRequest,
   DownloadStatus,
   EventNamespace,
 } from '@sdk';
+import { groupBy } from '@sdk/util/group-by';
 import { logFailure } from '@sdk/util/log-failure';
 import { DOWNLOAD_SERVICE, EVENTS_BUS_SERVICE } from '@src/config/sdk-tokens';
 import {
   catchError,
+  defer,
   distinctUntilChanged,
   EMPTY,
   filter,
@@ -19,12 +25,23 @@ import {
   mergeMap,
   mergeWith,
   type Observable,
+  Subject,
   switchMap,
   take,
   takeWhile,
 } from 'rxjs';
 
-/** Follows the downloads. */
+/** The download of a whole book or course. */
+export interface CollectionProgress {
+  /** All that was ordered for it and has been in the queue since it began. */
+  parts: readonly string[];
+  /** Those of them that are still on their way. */
+  remaining: readonly string[];
+}
+
+const { STATUS_FAILED, STATUS_SUCCESSFUL } = DownloadStatus;
+
+/** Knows what is on its way to the device, whoever has ordered it, on whichever page, before or after a restart. */
 @Injectable({ providedIn: 'root' })
 export class DownloadWatchService {
   private readonly downloads = inject(DOWNLOAD_SERVICE);
@@ -36,6 +53,62 @@ export class DownloadWatchService {
       filter(({ type }) => type === DownloadEventType.PROGRESS),
       map(({ payload }) => payload!),
     );
+
+  private readonly queue = signal<readonly DownloadRequest[]>([]);
+  /** What was last heard of each download, until it is on the device or has left the queue. */
+  private readonly states = signal<ReadonlyMap<string, DownloadProgress>>(new Map());
+  private readonly collections = signal<ReadonlyMap<string, CollectionProgress>>(new Map());
+  private readonly failures = new Subject<string>();
+  private readonly roomless = new Set<string>();
+  private readonly fullStorage = new Subject<string>();
+
+  /**
+   * Downloads that have failed, and those whose package could not be taken in. First comes one that still stands in the
+   * queue: a failure is told once, and that may have been before the page was opened.
+   */
+  readonly failures$ = defer(() =>
+    merge(
+      [...this.states().values()].flatMap(({ identifier, status }) => (status === STATUS_FAILED ? identifier : [])),
+      this.failures,
+    ),
+  );
+
+  /** There was no room for a package: told at once, but of the lessons of a whole book only when its download is over. */
+  readonly noRoom$ = this.fullStorage.pipe(mergeMap((identifier) => this.endOfCollectionWith(identifier)));
+
+  constructor() {
+    merge(this.downloads.getLastProgress().pipe(filter(Boolean)), this.progress$)
+      .pipe(takeUntilDestroyed())
+      .subscribe((progress) => this.takeProgress(progress));
+    inject(EVENTS_BUS_SERVICE)
+      .events<ContentImportedEvent>(EventNamespace.CONTENT)
+      .pipe(takeUntilDestroyed())
+      .subscribe(({ type, payload }) => this.takeImport(type, payload?.contentId ?? ''));
+    this.downloads
+      .getActiveDownloadRequests()
+      .pipe(takeUntilDestroyed())
+      .subscribe((queue) => this.takeQueue(queue));
+  }
+
+  isQueued(identifier: string): boolean {
+    return this.queue().some((request) => request.identifier === identifier);
+  }
+
+  /** In whole percent, from the first news of a download to the end of its import; 0 while its size isn't known. */
+  percentOf(identifier: string): number | undefined {
+    const state = this.states().get(identifier);
+    return state && state.status !== STATUS_FAILED ? Math.round(Math.max(state.progress, 0)) || 0 : undefined;
+  }
+
+  /** How the download of a whole book or course stands. */
+  ofCollection(identifier: string): CollectionProgress {
+    return this.collections().get(identifier) ?? NO_COLLECTION;
+  }
+
+  /** Whether its last download has found no room, which the user is told anyway. */
+  foundNoRoom(identifier: string): boolean {
+    return this.roomless.has(identifier);
+  }
 
   /**
    * How many of them are still on their way; it ends with 0. Whether one was stored, has failed or was cancelled, only the
@@ -53,12 +126,13 @@ export class DownloadWatchService {
 
   /**
    * Nobody watches what was ordered before the app was closed. When such a download fails, it stays in the list of the
-   * active ones, where the user can see it, until another waits behind it or its lesson's page is opened.
+   * active ones, where the user can see it, until another waits behind it or its lesson's page is opened. The last lesson
+   * of a book ends the download of that.
    */
   makeRoom(): void {
     merge(this.downloads.getLastProgress(), this.progress$)
       .pipe(
-        switchMap((progress) => (progress?.status === DownloadStatus.STATUS_FAILED ? this.inTheWay(progress) : EMPTY)),
+        switchMap((progress) => (progress?.status === STATUS_FAILED ? this.inTheWay(progress) : EMPTY)),
         mergeMap((identifier) =>
           this.downloads.cancel({ identifier }, false).pipe(
             catchError((error) => {
@@ -71,11 +145,54 @@ export class DownloadWatchService {
       .subscribe();
   }
 
+  private takeProgress(progress: DownloadProgress): void {
+    const { identifier, status, isOutOfSpace } = progress;
+    this.states.update((states) => new Map(states).set(identifier, progress));
+    this.roomless.delete(identifier);
+    if (status !== STATUS_FAILED) return;
+    if (isOutOfSpace) this.takeAsRoomless(identifier);
+    this.failures.next(identifier);
+  }
+
+  private takeImport(type: ContentEventType, contentId: string): void {
+    if (type === ContentEventType.IMPORT_OUT_OF_SPACE) this.takeAsRoomless(contentId);
+    if (type === ContentEventType.IMPORT_COMPLETED) this.forget([contentId]);
+  }
+
+  private takeAsRoomless(identifier: string): void {
+    this.roomless.add(identifier);
+    this.fullStorage.next(identifier);
+  }
+
+  private takeQueue(queue: readonly DownloadRequest[]): void {
+    const queued = new Set(queue.map(({ identifier }) => identifier));
+    const left = this.queue().flatMap(({ identifier }) => this.states().get(identifier) ?? []);
+    const gone = left.filter(({ identifier }) => !queued.has(identifier));
+    this.queue.set(queue);
+    this.collections.update((known) => followCollections(known, queue));
+    this.forget(gone.map(({ identifier }) => identifier));
+    // What has arrived can't be cancelled: it was not taken in.
+    for (const { identifier, status } of gone) if (status === STATUS_SUCCESSFUL) this.failures.next(identifier);
+  }
+
+  private forget(identifiers: string[]): void {
+    if (!identifiers.some((identifier) => this.states().has(identifier))) return;
+    this.states.update((states) => new Map([...states].filter(([identifier]) => !identifiers.includes(identifier))));
+  }
+
+  private endOfCollectionWith(identifier: string): Observable<unknown> {
+    const collection = this.queue().find((request) => request.identifier === identifier)?.collection;
+    return this.downloads.getActiveDownloadRequests().pipe(
+      filter((queue) => !collection || !queue.some((request) => request.collection === collection)),
+      take(1),
+    );
+  }
+
   /** Emits the download once others wait behind it, unless it leaves the queue before. */
   private inTheWay({ identifier }: DownloadProgress): Observable<string> {
     return this.downloads.getActiveDownloadRequests().pipe(
       takeWhile((queue) => queue.some((request) => request.identifier === identifier)),
-      filter((queue) => queue.length > 1),
+      filter((queue) => queue.length > 1 || !!queue[0].collection),
       take(1),
       map(() => identifier),
     );
@@ -84,9 +201,26 @@ export class DownloadWatchService {
   /** A download that has failed keeps its place in the queue, and with it all those behind it. */
   private dropFailed(wanted: ReadonlySet<string>): Observable<never> {
     return this.progress$.pipe(
-      filter(({ status, identifier }) => status === DownloadStatus.STATUS_FAILED && wanted.has(identifier)),
+      filter(({ status, identifier }) => status === STATUS_FAILED && wanted.has(identifier)),
       mergeMap(({ identifier }) => this.downloads.cancel({ identifier }, false)),
       ignoreElements(),
     );
   }
+}
+
+const NO_COLLECTION: CollectionProgress = { parts: [], remaining: [] };
+
+/** A download of a whole book is over when none of its parts is in the queue. */
+function followCollections(
+  known: ReadonlyMap<string, CollectionProgress>,
+  queue: readonly DownloadRequest[],
+): ReadonlyMap<string, CollectionProgress> {
+  const parts = queue.filter(({ collection }) => collection);
+  const queued = groupBy(parts, ({ collection }) => collection!);
+  return new Map(
+    [...queued].map(([collection, requests]) => {
+      const remaining = requests.map(({ identifier }) => identifier);
+      return [collection, { remaining, parts: [...new Set([...(known.get(collection)?.parts ?? []), ...remaining])] }];
+    }),
+  );
 }

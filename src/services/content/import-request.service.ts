@@ -3,11 +3,13 @@ import type { ContentImport, ContentImportResponse, CorrelationData, Rollup } fr
 import { CONTENT_SERVICE, STORAGE_SERVICE } from '@src/config/sdk-tokens';
 import { firstValueFrom } from 'rxjs';
 
-/** What the telemetry of a download tells about it. */
+/** Where a download belongs. */
 export interface ImportContext {
   correlationData?: CorrelationData[];
   /** The place of each content in its book or course, by identifier. */
   rollUpMap?: Record<string, Rollup>;
+  /** The book or course that is being downloaded whole with them. */
+  collection?: string;
 }
 
 /** What the lists of downloads show of a content. */
@@ -38,7 +40,7 @@ export class ImportRequestService {
   getImportContentRequestBody(
     identifiers: readonly string[],
     isChild: boolean,
-    { correlationData = [], rollUpMap }: ImportContext = {},
+    { correlationData = [], rollUpMap, collection }: ImportContext = {},
   ): ContentImport[] {
     const destinationFolder = this.storage.getStorageDestinationDirectoryPath();
     if (!destinationFolder) throw new Error("The chosen storage isn't there.");
@@ -46,6 +48,7 @@ export class ImportRequestService {
       contentId,
       isChildContent: isChild,
       destinationFolder,
+      collection,
       correlationData,
       rollUp: rollUpMap?.[contentId],
     }));

@@ -41,7 +41,10 @@ beforeEach(() => {
       provideRouter([]),
       provideTranslateService({ lang: 'en' }),
       { provide: SHARED_PREFERENCES, useValue: preferences },
-      { provide: DOWNLOAD_SERVICE, useValue: { getActiveDownloadRequests: () => requests } },
+      {
+        provide: DOWNLOAD_SERVICE,
+        useValue: { getActiveDownloadRequests: () => requests, getLastProgress: () => of(undefined) },
+      },
       { provide: EVENTS_BUS_SERVICE, useValue: { events: () => sdkEvents } },
       { provide: NOTIFICATION_SERVICE, useValue: { getAllNotifications: () => of([{ id: 1, isRead: 1 }]) } },
       { provide: AppGlobalService, useValue: { isUserLoggedIn: () => isSignedIn } },
