@@ -1,4 +1,5 @@
 import encodeQR from 'qr';
+import { APP_HEADERS } from '../app-files';
 import { collections } from '../content/library';
 import { contentPackage } from '../content/packages';
 import { storedFile } from '../content/payloads';
@@ -69,7 +70,10 @@ function certificatePage({ params: { id } }: Call): Reply {
     ? `<h1>This certificate is genuine</h1><p>It was given for the course “${escapeHtml(course.title)}”.</p>`
     : '<h1>This certificate is not known</h1>';
   const more = '<a class="button" href="/explore-course">Explore more courses</a>';
-  return page('Certificate', verdict + more, course ? 200 : 404);
+  const reply = page('Certificate', verdict + more, course ? 200 : 404);
+  // As the app's own pages have it: else its window would be lost to the app on the way to them.
+  reply.headers['Cross-Origin-Opener-Policy'] = APP_HEADERS['Cross-Origin-Opener-Policy'];
+  return reply;
 }
 
 /** For people who try the app: what would reach it from outside. */
