@@ -126,7 +126,7 @@ export function userRoutes(accounts: Accounts, credentials: Credentials): Route[
     ],
     [
       'PATCH /api/user/v1/account/merge',
-      'api',
+      'user',
       (call) => {
         const from = credentials.userOf(call.header('x-source-user-token'), 'access', call.now);
         const to = credentials.userOf(call.header('x-authenticated-user-token'), 'access', call.now);

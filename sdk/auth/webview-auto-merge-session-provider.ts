@@ -1,4 +1,4 @@
-import { firstValueFrom } from 'rxjs';
+import { askPlatform } from '../api/ask-platform';
 import { HttpRequestType, Request } from '../api/types';
 import { EventNamespace } from '../events/types';
 import { CLIENT_ID } from './code-request';
@@ -42,7 +42,7 @@ export class WebviewAutoMergeSessionProvider extends WebviewBaseSessionProvider 
       .build();
     let type = AuthEventType.AUTO_MIGRATE_SUCCESS;
     try {
-      await firstValueFrom(this.sdk.apiService.fetch(request));
+      await askPlatform(this.sdk.apiService, request);
     } catch (error) {
       console.error('The accounts could not be merged', error);
       type = AuthEventType.AUTO_MIGRATE_FAIL;

@@ -246,11 +246,14 @@ describe('signing in with Google', () => {
 
 describe('accounts to be merged', () => {
   it.each([
-    ['AUTO_MIGRATE_SUCCESS', 200],
-    ['AUTO_MIGRATE_FAIL', 401],
-  ])('at the sign-in end in %s and a session', async (type, status) => {
+    ['AUTO_MIGRATE_SUCCESS', 200, tokens],
+    ['AUTO_MIGRATE_FAIL', 401, tokens],
+    ['AUTO_MIGRATE_FAIL', 200, '<html>Please sign in</html>'],
+  ])('at the sign-in end in %s and a session after a reply with %s: %j', async (type, status, body) => {
     vi.spyOn(console, 'error').mockReturnValueOnce();
-    const { calls, events, login } = start(({ path }) => [path.startsWith('/migrate') ? status : 200, tokens]);
+    const { calls, events, login } = start(({ path }) =>
+      path.startsWith('/migrate') ? [status, body] : [200, tokens],
+    );
     const signIn = login();
     await visit('/merge?payload=signed', '/done?code=1');
     expect(await signIn).toEqual(session);

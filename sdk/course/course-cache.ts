@@ -16,6 +16,8 @@ const GET_ENROLLED_COURSE_KEY_PREFIX = 'enrolledCourses';
 const GET_CONTENT_STATE_KEY_PREFIX = 'getContentState';
 
 type CourseList = { courses: EnrolledCourse[] };
+/** The states of a course in all its batches. Of the named batches the server has told all that it knew. */
+type StateList = ContentStateResponse & { batchIds?: string[] };
 /** A stored value is the server's whole answer, or its result alone. */
 type Stored<Result> = Partial<Answer<Result> & Result>;
 
@@ -24,7 +26,7 @@ const statesKey = ({ userId, courseId }: Omit<Enrolment, 'batchId'>) =>
   GET_CONTENT_STATE_KEY_PREFIX + userId + courseId;
 const isOf = (enrolment: Enrolment, { courseId, batchId }: EnrolledCourse) =>
   courseId === enrolment.courseId && batchId === enrolment.batchId;
-/** A state that names no batch counts for each. */
+/** A state of an earlier version of the app may name no batch, and counts for each. */
 const isOfBatch = (batchId: string, state: ContentState) => !state.batchId || state.batchId === batchId;
 
 /** The device's copy of each user's courses and of the states of their contents. Changes run one after the other. */
@@ -41,9 +43,9 @@ export class CourseCache {
 
   /** Nothing when the states were never read, or only those of another batch of the course. */
   async states({ batchId, ...course }: Enrolment): Promise<ContentState[] | undefined> {
-    const all = await this.statesOfCourse(course);
-    const own = all?.filter((state) => isOfBatch(batchId, state));
-    return own?.length || !all?.length ? own : undefined;
+    const { contentList, batchIds } = await this.statesOfCourse(course);
+    const own = contentList.filter((state) => isOfBatch(batchId, state));
+    return own.length || batchIds?.includes(batchId) ? own : undefined;
   }
 
   putCourses(userId: string, answer: Answer<CourseList>): Promise<boolean> {
@@ -53,9 +55,15 @@ export class CourseCache {
   /** The states of other batches stay beside them. */
   putStates({ batchId, ...course }: Enrolment, answer: Answer<ContentStateResponse>): Promise<boolean> {
     return this.inTurn(async () => {
-      const others = ((await this.statesOfCourse(course)) ?? []).filter((state) => !isOfBatch(batchId, state));
-      const contentList = [...others, ...(answer.result.contentList ?? [])];
-      return this.write(statesKey(course), { ...answer, result: { ...answer.result, contentList } });
+      const { contentList, batchIds = [] } = await this.statesOfCourse(course);
+      const others = contentList.filter((state) => !isOfBatch(batchId, state));
+      const own = (answer.result.contentList ?? []).filter((state) => isOfBatch(batchId, state));
+      const result: StateList = {
+        ...answer.result,
+        contentList: [...others, ...own.map((state) => ({ ...state, batchId }))],
+        batchIds: [...new Set([...batchIds, batchId])],
+      };
+      return this.write(statesKey(course), { ...answer, result });
     });
   }
 
@@ -68,18 +76,17 @@ export class CourseCache {
       const { contentId, status } = update;
       const states = await this.states(update);
       if (!states || states.some((state) => state.contentId === contentId && state.status === status)) return false;
-      const all = (await this.statesOfCourse(update)) ?? [];
-      return this.write(statesKey(update), { contentList: withUpdate(all, update) });
+      const { contentList, batchIds } = await this.statesOfCourse(update);
+      return this.write(statesKey(update), { contentList: withUpdate(contentList, update), batchIds });
     });
   }
 
-  /** Notes the completed contents as counted, so that playing one of them again adds nothing to the progress. */
-  noteCounted(enrolment: Enrolment, states: ContentState[]): Promise<void> {
+  /** Counts what the user has completed on any of her phones. Playing one of these contents again adds nothing. */
+  countCompleted(enrolment: Enrolment, states: ContentState[]): Promise<void> {
     const completed = states.filter(({ status }) => status === LearningStatus.COMPLETED).map((each) => each.contentId);
-    return this.changeCourse(enrolment, (course) => ({
-      ...course,
-      contentsPlayedOffline: [...new Set([...(course.contentsPlayedOffline ?? []), ...completed])],
-    }));
+    return this.changeCourse(enrolment, (course) =>
+      withProgress(course, Math.max(course.progress ?? 0, completed.length), completed),
+    );
   }
 
   removeCourse(enrolment: Enrolment): Promise<void> {
@@ -102,9 +109,10 @@ export class CourseCache {
     });
   }
 
-  private async statesOfCourse(course: Omit<Enrolment, 'batchId'>): Promise<ContentState[] | undefined> {
-    const stored = await this.read<ContentStateResponse>(statesKey(course));
-    return stored && ((stored.result ?? stored).contentList ?? []);
+  private async statesOfCourse(course: Omit<Enrolment, 'batchId'>): Promise<StateList> {
+    const stored = await this.read<StateList>(statesKey(course));
+    const { contentList = [], batchIds } = stored?.result ?? stored ?? {};
+    return { contentList, batchIds };
   }
 
   private async read<Result>(key: string): Promise<Stored<Result> | undefined> {
@@ -127,13 +135,13 @@ export function withUpdate(states: ContentState[], update: UpdateContentStateReq
 }
 
 function withOneMore(course: EnrolledCourse, contentId: string): EnrolledCourse {
-  const counted = course.contentsPlayedOffline ?? [];
-  if (counted.includes(contentId)) return course;
-  const progress = (course.progress ?? 0) + 1;
-  return {
-    ...course,
-    progress,
-    completionPercentage: completionPercentage(course.leafNodesCount, progress),
-    contentsPlayedOffline: [...counted, contentId],
-  };
+  if (course.contentsPlayedOffline?.includes(contentId)) return course;
+  return withProgress(course, (course.progress ?? 0) + 1, [contentId]);
+}
+
+function withProgress(course: EnrolledCourse, progress: number, counted: string[]): EnrolledCourse {
+  const contentsPlayedOffline = [...new Set([...(course.contentsPlayedOffline ?? []), ...counted])];
+  if (progress === course.progress) return { ...course, contentsPlayedOffline };
+  const percentage = completionPercentage(course.leafNodesCount, progress);
+  return { ...course, progress, completionPercentage: percentage, contentsPlayedOffline };
 }

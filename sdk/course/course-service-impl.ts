@@ -1,4 +1,5 @@
-import { defer, delay, firstValueFrom, map, type Observable, switchMap } from 'rxjs';
+import { defer, delay, firstValueFrom, map, type Observable, switchMap, tap } from 'rxjs';
+import { NetworkError } from '../api/types';
 import { ContentKeys } from '../preference-keys';
 import type { SharedPreferences } from '../preferences/types';
 import { ObjectUtil } from '../profile/object-util';
@@ -41,6 +42,9 @@ const ENROLMENT_DELAY = 2000;
 
 export class CourseServiceImpl implements CourseService {
   private readonly capturedAssessmentEvents = new Map<string, CapturedAnswers>();
+  /** Readings of the list are numbered. What was asked before the taken one is outdated, however late it arrives. */
+  private lastList = 0;
+  private takenList = 0;
 
   constructor(
     private readonly requests: CourseRequests,
@@ -60,14 +64,22 @@ export class CourseServiceImpl implements CourseService {
     return defer(() => this.requests.listBatches(request));
   }
 
+  getKnownCourses(userId: string): Observable<EnrolledCourse[] | undefined> {
+    return defer(() => this.cache.courses(userId));
+  }
+
   getEnrolledCourses({ userId, returnFreshCourses }: FetchEnrolledCourseRequest): Observable<EnrolledCourse[]> {
     return defer(async () => {
-      await Promise.all([this.assessments.uploadKept(), this.updates.sendAll()]);
-      const cached = await this.cache.courses(userId);
-      if (cached && !returnFreshCourses) return cached;
+      const sending = Promise.all([this.assessments.uploadKept(), this.updates.sendAll()]);
+      sending.catch((error) => console.error('What waits for the server could not be read', error));
+      const known = returnFreshCourses ? undefined : await this.cache.courses(userId);
+      if (known) return known;
+      // The server's list is to count it.
+      await sending;
       try {
         return await this.refreshCourses(userId);
       } catch (error) {
+        const cached = await this.cache.courses(userId);
         if (cached) return cached;
         throw error;
       }
@@ -85,7 +97,7 @@ export class CourseServiceImpl implements CourseService {
 
   unenrollCourse(request: UnenrollCourseRequest): Observable<boolean> {
     return this.changeEnrolment(request.userId, async () => {
-      await this.requests.unenrol(request);
+      await this.requests.unenrol(request).catch((error) => this.expectToHaveLeft(request, error));
       await this.cache.removeCourse(request);
     });
   }
@@ -98,6 +110,10 @@ export class CourseServiceImpl implements CourseService {
       await soon(this.updates.send(request));
       return hasChanged;
     });
+  }
+
+  getKnownContentState(enrolment: UnenrollCourseRequest): Observable<ContentStateResponse> {
+    return defer(async () => ({ contentList: await this.localStates(enrolment) }));
   }
 
   getContentState(request: GetContentStateRequest): Observable<ContentStateResponse | undefined> {
@@ -115,7 +131,7 @@ export class CourseServiceImpl implements CourseService {
         // What the device knows has to do.
       }
       const contentList = await this.localStates(enrolment);
-      await this.cache.noteCounted(enrolment, contentList);
+      await this.cache.countCompleted(enrolment, contentList);
       return { contentList };
     });
   }
@@ -160,16 +176,31 @@ export class CourseServiceImpl implements CourseService {
   private changeEnrolment(userId: string, change: () => Promise<void>): Observable<boolean> {
     const freshCourses = this.getEnrolledCourses({ userId, returnFreshCourses: true });
     return defer(change).pipe(
+      tap(() => (this.takenList = ++this.lastList)),
       delay(ENROLMENT_DELAY),
       switchMap(() => firstValueFrom(freshCourses).catch(() => undefined)),
       map(() => true),
     );
   }
 
+  /** After a refusal: the user may have left the course on another phone. Fails with the refusal unless she has. */
+  private async expectToHaveLeft(
+    { userId, courseId, batchId }: UnenrollCourseRequest,
+    refusal: unknown,
+  ): Promise<void> {
+    if (refusal instanceof NetworkError) throw refusal;
+    const courses = await this.refreshCourses(userId).catch(() => undefined);
+    const hasLeft = courses?.every((course) => course.courseId !== courseId || course.batchId !== batchId);
+    if (!hasLeft) throw refusal;
+  }
+
   private async refreshCourses(userId: string): Promise<EnrolledCourse[]> {
+    const number = ++this.lastList;
     const answer = await this.requests.listEnrolments(userId);
-    await this.cache.putCourses(userId, answer);
     const { courses } = answer.result;
+    if (number < this.takenList) return (await this.cache.courses(userId)) ?? courses;
+    this.takenList = number;
+    await this.cache.putCourses(userId, answer);
     this.noteLastRead(courses).catch((error) => console.error('The last read contents were not stored', error));
     return courses;
   }

@@ -170,10 +170,14 @@ export interface CourseService {
   /** Emits once the update is stored and shown, also on a line that says nothing. It is sent until the server takes it. */
   updateContentState(request: UpdateContentStateRequest): Observable<boolean>;
   getCourseBatches(request: CourseBatchesRequest): Observable<CourseBatch[]>;
-  /** Sends what is waiting first. The list kept on the device is answered unless a fresh one is asked for. */
+  /** The list kept on the device, without a word to the server; nothing when it was never read. */
+  getKnownCourses(userId: string): Observable<EnrolledCourse[] | undefined>;
+  /** The list kept on the device, unless a fresh one is asked for: that waits until what was done here has been sent. */
   getEnrolledCourses(request: FetchEnrolledCourseRequest): Observable<EnrolledCourse[]>;
   /** Emits once the course list has been read again, or couldn't be. Fails only when the server didn't take it. */
   enrollCourse(request: EnrollCourseRequest): Observable<boolean>;
+  /** What the device knows, without a word to the server. */
+  getKnownContentState(enrolment: UnenrollCourseRequest): Observable<ContentStateResponse>;
   /** Includes the updates that still wait for the server. Without a connection it answers what the device knows. */
   getContentState(request: GetContentStateRequest): Observable<ContentStateResponse | undefined>;
   /** Fails only when the server didn't take it. */

@@ -117,7 +117,8 @@ export interface ProfileImportResponse {
 export interface MergeServerProfilesRequest {
   /** The `idToken` ends the session that the login site keeps of this account. */
   from: { userId: string; accessToken: string; idToken?: string };
-  to: { userId: string; accessToken: string };
+  /** The signed-in account, which stays. */
+  to: { userId: string };
 }
 
 export interface TenantInfoRequest {

@@ -95,6 +95,9 @@ it('merges accounts and signs the browser out, whether or not the merge succeede
     frame?.remove();
     return decodeURIComponent(frame?.getAttribute('src') ?? '');
   };
+  // A token can run out while the user signs in to the other account.
+  const stale = JSON.stringify({ kind: 'access', owner: to.userId });
+  await fetch(`${inject('platformUrl')}/_test/revoke`, { method: 'POST', body: stale });
   const logout = expect.stringMatching(/openid-connect\/logout\?redirect_uri=http.*\/oauth2callback$/);
   await to.users.mergeServerProfiles({ from, to });
   expect(openedPage()).toEqual(logout);

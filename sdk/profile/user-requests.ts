@@ -147,7 +147,9 @@ export class UserRequests {
       .withType(HttpRequestType.PATCH)
       .withPath(MERGE_SERVER_PROFILES_PATH)
       .withApiToken(true)
-      .withHeaders({ 'x-source-user-token': from.accessToken, 'x-authenticated-user-token': to.accessToken })
+      // That of the account that stays, which is signed in here: it may have run out while the other one signed in.
+      .withSessionToken(true)
+      .withHeaders({ 'x-source-user-token': from.accessToken })
       .withBody({ request: { fromAccountId: from.userId, toAccountId: to.userId } })
       .build();
     try {

@@ -32,6 +32,7 @@ import { AppGlobalService } from './app-global.service';
 import { Events } from './events.service';
 import { LoaderService } from './loader.service';
 import { NavigationService } from './navigation.service';
+import { NetworkService } from './network.service';
 import { TextService } from './text.service';
 import { ToastService } from './toast.service';
 
@@ -61,6 +62,7 @@ export class LocalCourseService {
   private readonly toasts = inject(ToastService);
   private readonly events = inject(Events);
   private readonly navigation = inject(NavigationService);
+  private readonly network = inject(NetworkService);
   private readonly telemetry = screenTelemetry(PageId.COURSE_BATCHES, Environment.HOME);
 
   /** Rejects unless the user is enrolled now, and has told the user why: callers only close their loaders. */
@@ -79,22 +81,30 @@ export class LocalCourseService {
       if (!isEnrolled) throw new Error('The platform did not confirm the enrolment');
       report(InteractSubtype.ENROLL_SUCCESS);
     } catch (error) {
-      const { code, message } = reasonOf(error);
+      const { code, message } = this.reasonOf(error);
       this.toasts.showToast(message);
       report(InteractSubtype.ENROLL_FAILED, code);
       throw error;
     }
   }
 
-  /** The same behind a loader. A success is told to the user, and to the screens that show the course. */
+  /**
+   * The same behind a loader. The screens that show the course are told, also when the user is in the batch already:
+   * she has joined it on another phone, or here just before the answer was lost.
+   */
   async join(enrolment: EnrollCourse): Promise<void> {
-    await this.loaders.withLoader(this.enrollIntoBatch(enrolment));
+    try {
+      await this.loaders.withLoader(this.enrollIntoBatch(enrolment));
+      this.toasts.showToast('COURSE_ENROLLED');
+    } catch (error) {
+      if (refusalOf(error) !== ALREADY_ENROLLED) throw error;
+      await this.loaders.withLoader(this.getEnrolledCourses(true));
+    }
     const { batchId, courseId } = this.prepareEnrollCourseRequest(
       enrolment.userId,
       enrolment.batch,
       enrolment.courseId,
     );
-    this.toasts.showToast('COURSE_ENROLLED');
     this.events.publish(EventTopics.ENROL_COURSE_SUCCESS, { batchId, courseId });
   }
 
@@ -120,16 +130,18 @@ export class LocalCourseService {
     void this.enrollBatchAfterlogin(session.userToken, batch, course);
   }
 
-  /** Reads the signed-in user's courses and keeps them for the screens. Answers nothing when they can't be read. */
+  /**
+   * Gives the screens the signed-in user's courses: what the phone knows at once, and a fresh list, if one is asked for,
+   * when it has come. Answers the latest, or nothing when they can't be read.
+   */
   async getEnrolledCourses(returnFreshCourses = false): Promise<EnrolledCourse[] | undefined> {
     try {
       const userId = await signedInUserId(this.auth);
-      const courses = userId
-        ? await firstValueFrom(this.courses.getEnrolledCourses({ userId, returnFreshCourses }))
-        : [];
-      // On a slow line the user may have signed out meanwhile.
-      if ((await signedInUserId(this.auth)) === userId) this.appGlobal.setEnrolledCourseList([...courses]);
-      return courses;
+      if (!userId) return await this.share(userId, []);
+      const known = returnFreshCourses && (await firstValueFrom(this.courses.getKnownCourses(userId)));
+      if (known) await this.share(userId, known);
+      const courses = await firstValueFrom(this.courses.getEnrolledCourses({ userId, returnFreshCourses }));
+      return await this.share(userId, courses);
     } catch (error) {
       logFailure("The user's courses were not read", error);
       return undefined;
@@ -158,6 +170,12 @@ export class LocalCourseService {
     return `<div class="${styleClass}">${INFO_ICON}<span> ${message}</span></div>`;
   }
 
+  private async share(userId: string | undefined, courses: EnrolledCourse[]): Promise<EnrolledCourse[]> {
+    // On a slow line the user may have signed out meanwhile.
+    if ((await signedInUserId(this.auth)) === userId) this.appGlobal.setEnrolledCourseList([...courses]);
+    return courses;
+  }
+
   private note(date: string | null | undefined, ahead: TextKey, past: TextKey): string {
     if (!date) return this.courseSectionHtml('', '');
     // A day without a time counts to its end, as on the course's own page.
@@ -177,14 +195,12 @@ export class LocalCourseService {
     this.telemetry.touched(InteractSubtype.ENROLL_CLICKED, { object, values, rollup, correlation });
 
     const about = { telemetryObject: object, objRollup: rollup, corRelationList: correlation };
-    const enrolled = { batchId: batch.id, courseId: batch.courseId };
     let failure: unknown;
     try {
       await this.join({ userId, batch, pageId: PageId.COURSE_BATCHES, ...about });
       this.events.publish(EventTopics.COACH_MARK_SEEN, { showWalkthroughBackDrop: false, appName: await appName() });
     } catch (error) {
       failure = error;
-      if (reasonOf(error).code === ALREADY_ENROLLED) this.events.publish(EventTopics.ENROL_COURSE_SUCCESS, enrolled);
     }
     await this.forget(PreferenceKey.CDATA_KEY);
     await this.navigateTocourseDetails();
@@ -197,6 +213,14 @@ export class LocalCourseService {
     if (this.navigation.url.includes(RouterLinks.COURSE_BATCHES)) await this.navigation.back();
   }
 
+  private reasonOf(error: unknown): { code?: string; message: TextKey } {
+    const code = error instanceof NetworkError ? 'NETWORK_ERROR' : undefined;
+    if (this.network.explains(error)) return { code, message: 'ERROR_NO_INTERNET_MESSAGE' };
+    return refusalOf(error) === ALREADY_ENROLLED
+      ? { code: ALREADY_ENROLLED, message: 'ALREADY_ENROLLED_COURSE' }
+      : { code, message: 'SOMETHING_WENT_WRONG' };
+  }
+
   private async read<T>(key: string): Promise<T | undefined> {
     const stored = await firstValueFrom(this.preferences.getString(key));
     return stored ? JSON.parse(stored) : undefined;
@@ -205,11 +229,4 @@ export class LocalCourseService {
   private async forget(key: string): Promise<void> {
     await firstValueFrom(this.preferences.putString(key, ''));
   }
-}
-
-function reasonOf(error: unknown): { code?: string; message: TextKey } {
-  if (error instanceof NetworkError) return { code: 'NETWORK_ERROR', message: 'ERROR_NO_INTERNET_MESSAGE' };
-  return refusalOf(error) === ALREADY_ENROLLED
-    ? { code: ALREADY_ENROLLED, message: 'ALREADY_ENROLLED_COURSE' }
-    : { message: 'SOMETHING_WENT_WRONG' };
 }

@@ -1,5 +1,6 @@
 import { inject, Injectable, signal } from '@angular/core';
 import { connectionType, onNetworkChange } from '@platform/network';
+import { NetworkError } from '@sdk';
 import type { TextKey } from '@src/texts';
 import { distinctUntilChanged, map, Observable, share } from 'rxjs';
 import { ToastService } from './toast.service';
@@ -21,6 +22,11 @@ export class NetworkService {
 
   constructor() {
     this.networkAvailability$.subscribe((isNetworkAvailable) => this.networkInfo.set({ isNetworkAvailable }));
+  }
+
+  /** Whether a request has failed for want of a connection. With one, it's the platform that can't be reached. */
+  explains(failure: unknown): boolean {
+    return failure instanceof NetworkError && !this.networkInfo().isNetworkAvailable;
   }
 
   /** For what needs a connection: true when there is none, and then the user is told so. */

@@ -42,7 +42,7 @@ test('a batch can be joined up to and on its last day', async () => {
 test('a refusal keeps the list; joining leads one step back', async () => {
   const app = await openBatches('suresh.pillai', [batch('Morning')]);
   const enrolments = app.listen(EventTopics.ENROL_COURSE_SUCCESS);
-  const mend = server.answer('/api/course/v1/enrol', { params: { err: 'USER_ALREADY_ENROLLED_COURSE' } }, 400);
+  const mend = server.answer('/api/course/v1/enrol', { params: { err: 'COURSE_BATCH_ENROLLMENT_ENDED' } }, 400);
   await button('Join: Morning').click();
   await app.expectTelemetry({ subtype: 'enroll-clicked', pageId: 'course-batches' }, { subtype: 'enroll-failed' });
   mend();
@@ -50,6 +50,16 @@ test('a refusal keeps the list; joining leads one step back', async () => {
   await app.expectToast('You have joined the course');
   await seeNo(heading('Running batches'));
   expect(app.navigation.url).toContain(RouterLinks.SETTINGS);
+  expect(enrolments).toEqual([{ batchId: 'field-trip-now', courseId: 'field-trip' }]);
+});
+
+test('a user who has joined on another phone is led back to the course as well', async () => {
+  const app = await openBatches('suresh.pillai', [batch('Morning')]);
+  const enrolments = app.listen(EventTopics.ENROL_COURSE_SUCCESS);
+  server.answer('/api/course/v1/enrol', { params: { err: 'USER_ALREADY_ENROLLED_COURSE' } }, 400);
+  await button('Join: Morning').click();
+  await app.expectToast('You have joined this course already');
+  await expect.poll(() => app.navigation.url).toContain(RouterLinks.SETTINGS);
   expect(enrolments).toEqual([{ batchId: 'field-trip-now', courseId: 'field-trip' }]);
 });
 

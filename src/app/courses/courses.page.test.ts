@@ -1,12 +1,13 @@
 import { ApplicationRef } from '@angular/core';
 import { webStorage } from '@platform/preferences';
+import type { QuorvelSdk } from '@sdk';
 import { EventTopics, PreferenceKey, RouterLinks, ViewMore } from '@src/app/constants';
 import { Events } from '@src/services/events.service';
 import { LogoutHandlerService } from '@src/services/handlers/logout-handler.service';
 import { LocalCourseService } from '@src/services/local-course.service';
 import { QRScannerResultHandler } from '@src/services/qrscanresulthandler.service';
 import { button, control, heading, openScreen, see, seeNo, server } from '@src/testing';
-import { firstValueFrom } from 'rxjs';
+import { firstValueFrom, switchMap } from 'rxjs';
 import { expect, test, vi } from 'vitest';
 
 const ASSEMBLE = '/api/data/v1/page/assemble';
@@ -82,6 +83,19 @@ test("a channel's link brings the rows of that channel", async () => {
   await app.inject(QRScannerResultHandler).switchChannel('vasantpur');
   await expect.poll(() => rows().map(([title]) => title)).toEqual(['Courses of my state', 'New courses']);
   expect(server.requests(ASSEMBLE).at(-1)?.body.request.organisationId).toBe('vasantpur-channel');
+});
+
+test("a user's courses are there at once on a line that takes requests and says nothing", async () => {
+  const arrange = ({ courseService, profileService }: QuorvelSdk) =>
+    firstValueFrom(
+      profileService
+        .getActiveProfileSession()
+        .pipe(switchMap(({ uid: userId }) => courseService.getEnrolledCourses({ userId }))),
+    );
+  const release = server.hold('/api/course');
+  await openScreen(RouterLinks.COURSE_TAB, { user: 'deepa.menon', arrange });
+  await see(card('My courses', 'Science in the Kitchen'));
+  release();
 });
 
 test('the only course that is left goes from the tab', async () => {

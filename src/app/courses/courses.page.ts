@@ -113,7 +113,6 @@ export class CoursesPage {
   protected refresh({ target }: RefresherCustomEvent): void {
     void target.complete();
     this.telemetry.touched(InteractSubtype.PULL_TO_REFRESH);
-    this.mine.enrolledCourses.set([]);
     this.sections.popularAndLatestCourses.set([]);
     this.getCourseTabData();
   }

@@ -1,4 +1,4 @@
-import { computed, inject, Injectable, linkedSignal, signal } from '@angular/core';
+import { computed, inject, Injectable, signal } from '@angular/core';
 import type { EnrolledCourse } from '@sdk';
 import { EventTopics } from '@src/app/constants';
 import { AppGlobalService } from '@src/services/app-global.service';
@@ -14,8 +14,9 @@ export class MyCourses {
   private readonly nextRead = newestOnly();
 
   readonly userId = computed(() => this.appGlobal.getSessionData()?.userToken);
-  /** Empty again as soon as the user changes. */
-  readonly enrolledCourses = linkedSignal({ source: this.userId, computation: (): readonly EnrolledCourse[] => [] });
+  readonly enrolledCourses = computed(
+    (): readonly EnrolledCourse[] => (this.userId() && this.appGlobal.getEnrolledCourseList()) || [],
+  );
   readonly showLoader = signal(false);
 
   constructor() {
@@ -26,13 +27,11 @@ export class MyCourses {
     onTopic(EventTopics.REFRESH_ENROLL_COURSE_LIST, () => this.getEnrolledCourses(true));
   }
 
-  /** From the copy on the device, unless a fresh list is asked for. A failure leaves the list as it is. */
+  /** Shows the copy on the device, and then a fresh list if one is asked for. A failure leaves the list as it is. */
   async getEnrolledCourses(returnRefreshedCourses = false): Promise<void> {
     const isOutdated = this.nextRead();
     this.showLoader.set(true);
-    const courses = await this.localCourses.getEnrolledCourses(returnRefreshedCourses);
-    if (isOutdated()) return;
-    if (courses) this.enrolledCourses.set(courses);
-    this.showLoader.set(false);
+    await this.localCourses.getEnrolledCourses(returnRefreshedCourses);
+    if (!isOutdated()) this.showLoader.set(false);
   }
 }

@@ -1,5 +1,6 @@
 import { computed, inject, signal } from '@angular/core';
-import { type ContentData, type CourseBatch, NetworkError } from '@sdk';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import type { ContentData, CourseBatch } from '@sdk';
 import { logFailure } from '@sdk/util/log-failure';
 import { ContentActionsComponent } from '@src/app/components/content-actions/content-actions.component';
 import { EventTopics, InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
@@ -38,7 +39,9 @@ export class CourseJoining {
   private readonly isShown = whileShown();
   private readonly beginSearch = newestOnly();
 
-  private readonly wasOffline = signal(false);
+  private readonly isOnline = computed(() => this.network.networkInfo().isNetworkAvailable);
+  /** The last search for batches. */
+  readonly hasFailed = signal(false);
   /** Absent until the server has answered. */
   readonly batches = signal<readonly CourseBatch[] | undefined>(undefined);
   readonly onlyBatch = computed(() => (this.batches()?.length === 1 ? this.batches()?.[0] : undefined));
@@ -46,27 +49,31 @@ export class CourseJoining {
     const batch = this.onlyBatch();
     return batch ? isJoinable(batch) : !!this.batches()?.length;
   });
-  readonly showOfflineSection = computed(() => this.wasOffline() && !this.enrolment.isAlreadyEnrolled());
+  readonly showOfflineSection = computed(
+    () => this.hasFailed() && !this.isOnline() && !this.enrolment.isAlreadyEnrolled(),
+  );
 
   constructor(
     private readonly courseId: string,
     private readonly enrolment: CourseEnrolment,
     private readonly telemetry: CourseTelemetry,
-  ) {}
+  ) {
+    this.network.networkAvailability$.pipe(takeUntilDestroyed()).subscribe((isOnline) => {
+      if (isOnline && this.hasFailed()) void this.getAllBatches();
+    });
+  }
 
+  /** Never rejects: the page tells of a failure. */
   async getAllBatches(): Promise<void> {
     const isOutdated = this.beginSearch();
+    this.hasFailed.set(false);
     try {
-      const search = firstValueFrom(this.courses.getCourseBatches(openBatchesOf(this.courseId)));
-      const batches = await this.loaders.withLoader(search);
-      if (isOutdated()) return;
-      this.batches.set(batches ?? []);
-      this.wasOffline.set(false);
+      const batches = await firstValueFrom(this.courses.getCourseBatches(openBatchesOf(this.courseId)));
+      if (!isOutdated()) this.batches.set(batches ?? []);
     } catch (error) {
       if (isOutdated()) return;
       logFailure(`The batches of ${this.courseId} were not read`, error);
-      this.wasOffline.set(error instanceof NetworkError);
-      if (!this.wasOffline() && this.isShown()) this.toasts.showToast('ERROR_FETCHING_DATA');
+      this.hasFailed.set(true);
     }
   }
 
@@ -80,9 +87,10 @@ export class CourseJoining {
     const values = { enrollReq: openBatchesOf(this.courseId) };
     this.telemetry.touched(InteractSubtype.ENROLL_CLICKED, { values, correlation: undefined });
     if (this.network.refusesOffline('ERROR_NO_INTERNET_MESSAGE')) return;
-    // The first attempt may have failed; when this one does, the user is told.
-    if (!this.batches()) await this.getAllBatches();
-    if (!this.batches() || !this.isShown()) return;
+    // The first attempt may have failed.
+    if (!this.batches()) await this.loaders.withLoader(this.getAllBatches());
+    if (!this.isShown()) return;
+    if (!this.batches()) return this.toasts.showToast('ERROR_FETCHING_DATA');
     if (!this.canBeJoined()) return this.toasts.showToast('NO_BATCHES_AVAILABLE');
 
     const { object: telemetryObject, rollup: objRollup, correlation: corRelationList } = this.telemetry.about;
@@ -98,7 +106,7 @@ export class CourseJoining {
       pageId: PageId.COURSE_BATCHES,
       values: this.localCourses.prepareRequestValue(request),
     });
-    return (await this.join.enrollIntoBatch(batch, joined)) || this.lookForEnrolment();
+    return this.join.enrollIntoBatch(batch, joined);
   });
 
   /** The menu at the tapped icon, whose one entry leads out of the batch. */
@@ -108,13 +116,6 @@ export class CourseJoining {
     const choice = await this.popovers.openPopover(ContentActionsComponent, inputs, options);
     if (choice?.unenroll && (await this.confirmsLeaving())) await this.handleUnenrollment();
   });
-
-  /** After a refusal: the user may have joined on another device, of which this one hasn't heard. */
-  private async lookForEnrolment(): Promise<void> {
-    await this.enrolment.read(true);
-    const batchId = this.enrolment.record()?.batchId;
-    if (batchId) this.events.publish(EventTopics.ENROL_COURSE_SUCCESS, { batchId, courseId: this.courseId });
-  }
 
   private confirmsLeaving(): Promise<Answer> {
     const [heading, title] = ['LEAVE_TRAINING_HEADING', 'UNENROLL_CONFIRMATION_MESSAGE'] as const;
@@ -129,7 +130,7 @@ export class CourseJoining {
     } catch (error) {
       console.error(`${this.courseId} was not left`, error);
       this.telemetry.happened(InteractSubtype.UNENROL_FAILURE);
-      this.toasts.showToast(error instanceof NetworkError ? 'ERROR_NO_INTERNET_MESSAGE' : 'SOMETHING_WENT_WRONG');
+      this.toasts.showToast(this.network.explains(error) ? 'ERROR_NO_INTERNET_MESSAGE' : 'SOMETHING_WENT_WRONG');
       return;
     }
     this.toasts.showToast('COURSE_UNENROLLED');

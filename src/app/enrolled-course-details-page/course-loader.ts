@@ -1,12 +1,15 @@
-import { computed } from '@angular/core';
-import { type Content, type ContentData, type HierarchyInfo, NetworkError } from '@sdk';
+import { computed, inject } from '@angular/core';
+import type { Content, ContentData, HierarchyInfo } from '@sdk';
 import { parseRecord } from '@sdk/util/parse-record';
+import { NetworkService } from '@src/services/network.service';
 import { BookLoader } from '../collection-detail-qrx/book-loader';
 import type { CourseTelemetry } from './course-telemetry';
 import type { CourseCard } from './nav-state';
 
 /** Brings a course and its modules onto its page, the way a book comes onto its own. */
 export class CourseLoader extends BookLoader {
+  private readonly network = inject(NetworkService);
+
   /** The course had to be fetched for this page. */
   isNewToDevice = false;
 
@@ -57,7 +60,7 @@ export class CourseLoader extends BookLoader {
   }
 
   protected override async doWithoutDetails(error: unknown): Promise<void> {
-    this.fail(error instanceof NetworkError ? 'ERROR_NO_INTERNET_MESSAGE' : 'ERROR_FETCHING_DATA');
+    this.fail(this.network.explains(error) ? 'ERROR_NO_INTERNET_MESSAGE' : 'ERROR_FETCHING_DATA');
   }
 
   /** The lessons can still be streamed. */

@@ -81,11 +81,10 @@ export class CourseProgress {
     const take = (news: Reading) => isOutdated() || this.lastReading.set({ ...this.reading(), ...news, batchId });
     try {
       take({ lastReadContentId: await firstValueFrom(this.preferences.getString(lastReadContentKey(enrolment))) });
-      for (const returnRefreshedContentStates of [false, true]) {
-        const request = { userId, batchId, courseIds: [courseId], returnRefreshedContentStates };
-        const states = await firstValueFrom(this.courses.getContentState(request));
-        if (states) take({ states });
-      }
+      take({ states: await firstValueFrom(this.courses.getKnownContentState(enrolment)) });
+      const request = { userId, batchId, courseIds: [courseId], returnRefreshedContentStates: true };
+      const states = await firstValueFrom(this.courses.getContentState(request));
+      if (states) take({ states });
     } catch (error) {
       console.error(`The progress in ${courseId} was not read`, error);
     }

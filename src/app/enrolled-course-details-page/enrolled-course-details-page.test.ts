@@ -6,6 +6,7 @@ import { EventTopics, PageId, PreferenceKey, RouterLinks } from '@src/app/consta
 import { AppHeaderService } from '@src/services/app-header.service';
 import { CourseUtilService } from '@src/services/course-util.service';
 import { button, control, heading, openScreen, see, seeNo, server, type Situation, type TestApp } from '@src/testing';
+import { platformUrl } from '@src/testing/server';
 import { firstValueFrom } from 'rxjs';
 import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import type { EnrolledCourseDetailsPage } from './enrolled-course-details-page';
@@ -114,10 +115,24 @@ describe('before joining', () => {
     expect(await app.preference(PreferenceKey.BATCH_DETAIL_KEY)).toBeFalsy();
   });
 
-  it('offers another try without a connection', async () => {
+  it('says that the phone is offline, and goes on by itself when the connection is back', async () => {
     const app = await open('quick-checks', { offline: true, downloaded: ['quick-checks'] });
     await see(heading('You are offline'));
+    await see(button('Try again'));
     app.setOnline(true);
+    await see(button('Join course'));
+  });
+
+  it('is shown all the same when a broken server answers with a page, and offers another try', async () => {
+    const fault = { path: `${API}/batch/list`, status: 502, body: '<html>Bad gateway</html>' };
+    const arrange = ({ deviceInfo }: QuorvelSdk) => {
+      const body = JSON.stringify({ ...fault, device: deviceInfo.getDeviceID() });
+      return fetch(`${platformUrl}/_test/faults`, { method: 'POST', body });
+    };
+    await open('quick-checks', { arrange });
+    await see(heading('This could not be loaded. Please try again.'));
+    await see(heading('Five-Minute Checks'));
+    await seeNo('You are offline');
     await button('Try again').click();
     await see(button('Join course'));
   });
@@ -125,7 +140,7 @@ describe('before joining', () => {
   it('asks for its batches again before it says that there are none', async () => {
     const mend = server.fail(`${API}/batch/list`);
     const app = await open('quick-checks');
-    await app.expectToast('This could not be loaded. Please try again.');
+    await see(heading('This could not be loaded. Please try again.'));
     mend();
     await button('Modules').click();
     await button(/^Test Yourself/).click();
@@ -193,6 +208,49 @@ describe('joining and leaving', () => {
     await button('Join course').click();
     await toast(app, 'You have joined this course already');
     await see(percent(0));
+  });
+});
+
+describe('what was done on another phone', () => {
+  const LIST = `${API}/user/enrollment/list`;
+
+  it('is found out: a course was joined', async () => {
+    const arrange = async ({ keyValueStore, profileService }: QuorvelSdk) => {
+      const { uid } = await firstValueFrom(profileService.getActiveProfileSession());
+      await keyValueStore.setValue(`enrolledCourses${uid}`, '{"courses":[]}');
+    };
+    const release = server.hold(LIST);
+    await open('outdoor-class', { ...DEEPA, arrange });
+    await see(button('Join course'));
+    release();
+    await see(percent(0));
+  });
+
+  it('is found out: a course was left', async () => {
+    server.answer(LIST, { result: { courses: [] } });
+    await open('outdoor-class', { ...DEEPA, arrange: ownCourses });
+    await see(button('Join course'));
+  });
+});
+
+describe('on a line that takes requests and says nothing', () => {
+  it('shows the progress that the phone knows, and opens a lesson', async () => {
+    const release = server.hold(API);
+    const app = await open('field-trip', { ...DEEPA, arrange: ownCourses });
+    await see(percent(40));
+    await button('How Deep Is Our Well?').click();
+    await app.expectRoute(RouterLinks.CONTENT_DETAILS, { content: { identifier: 'well-depth' } });
+    release();
+  });
+
+  it('says that it is loading when the phone knows nothing yet', async () => {
+    const release = server.hold(API);
+    const app = await open('field-trip', DEEPA);
+    await button('Modules').click();
+    await button('How Deep Is Our Well?').click();
+    await app.expectToast('Loading');
+    release();
+    await see(percent(40));
   });
 });
 

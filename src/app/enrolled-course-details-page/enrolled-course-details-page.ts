@@ -5,6 +5,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { type Content, ContentEventType, EventNamespace } from '@sdk';
 import { TextbookTocService } from '@src/app/collection-detail-qrx/textbook-toc-service';
 import { CollectionChildComponent } from '@src/app/components/collection-child/collection-child.component';
+import { FailureNoticeComponent } from '@src/app/components/failure-notice/failure-notice.component';
 import { PbHorizontalComponent } from '@src/app/components/pb-horizontal/pb-horizontal.component';
 import { QvDownloadPopupComponent } from '@src/app/components/popups/qv-download-popup/qv-download-popup.component';
 import { type Segment, SegmentsComponent } from '@src/app/components/segments/segments.component';
@@ -47,7 +48,7 @@ const SEGMENTS: readonly Segment<SegmentType>[] = [
   { value: 'modules', label: 'TRAINING_MODULES' },
 ];
 
-/** The list of the user's courses first sends the progress that waits. On a bad line the course is shown without it. */
+/** A phone that has never read the user's courses asks for them. On a bad line the course is shown before. */
 const WAIT_FOR_ENROLMENT = 1000;
 
 /** One course: what it is about and how to join it; for those who have, its lessons and their progress. */
@@ -58,6 +59,7 @@ const WAIT_FOR_ENROLMENT = 1000;
     CourseInfoComponent,
     CSAPipe,
     DatePipe,
+    FailureNoticeComponent,
     IonContent,
     IonIcon,
     PbHorizontalComponent,
@@ -108,6 +110,7 @@ export class EnrolledCourseDetailsPage {
   protected readonly shownGroup = signal<string | undefined>(undefined);
   protected readonly showCredits = signal(false);
   private readonly isShown = whileShown((visit) => this.enter(visit));
+  private isFirstVisit = true;
   private hasOpenedModule = false;
 
   protected readonly isCreator = computed(() => {
@@ -190,6 +193,8 @@ export class EnrolledCourseDetailsPage {
 
     const read = this.enrolment.read();
     void read.then(() => this.followEnrolment());
+    if (this.isFirstVisit) void read.then(() => this.lookForNews());
+    this.isFirstVisit = false;
     await Promise.race([read, firstValueFrom(timer(WAIT_FOR_ENROLMENT))]);
     if (visit.closed) return;
     this.telemetry.populateCorRelationData(this.enrolment.record()?.batchId);
@@ -203,6 +208,14 @@ export class EnrolledCourseDetailsPage {
     if (name === 'share') void this.actions.share(course);
     if (name === 'more' && event && this.enrolment.showUnenrollButton())
       void this.joining.showOverflowMenu(event, course.contentData);
+  }
+
+  /** The user may have joined or left the course on another phone. */
+  private async lookForNews(): Promise<void> {
+    const batchOf = () => this.enrolment.record()?.batchId;
+    const known = batchOf();
+    await this.enrolment.read(true);
+    if (batchOf() !== known) await this.followEnrolment();
   }
 
   /** Reads the user's batch and progress, or else the batches that she could join. */
@@ -221,7 +234,8 @@ export class EnrolledCourseDetailsPage {
 
   private explainLockedLesson(): void {
     const course = this.loader.contentDetail()?.contentData;
-    if (!course || this.isCreator() || !this.enrolment.isKnown()) return;
+    if (!course || this.isCreator()) return;
+    if (!this.enrolment.isKnown()) return this.toasts.showToast('LOADING');
     if (this.enrolment.isAlreadyEnrolled()) this.tellStartDate();
     else void this.joining.joinTraining(course);
   }

@@ -1,12 +1,7 @@
 import { ErrorHandler, inject, Injectable } from '@angular/core';
 import { appName } from '@platform/app-version';
 import { type ReservedWindow, reserveWindow } from '@platform/browser';
-import {
-  InterruptError,
-  type OAuthSession,
-  WebviewManualMergeSessionProvider,
-  type WebviewSessionProviderConfig,
-} from '@sdk';
+import { InterruptError, WebviewManualMergeSessionProvider, type WebviewSessionProviderConfig } from '@sdk';
 import { Environment, InteractSubtype, InteractType, PageId } from '@src/app/constants';
 import { AUTH_SERVICE, PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { FormAndFrameworkUtilService } from '@src/services/form-and-framework-util.service';
@@ -101,7 +96,8 @@ export class AccountMergeService {
     window.close();
     if (from.userToken === to.userToken) throw new Error("An account can't be merged into itself");
 
-    const merging = this.profiles.mergeServerProfiles({ from: accountOf(from), to: accountOf(to) });
+    const account = { userId: from.userToken, accessToken: from.access_token, idToken: from.id_token };
+    const merging = this.profiles.mergeServerProfiles({ from: account, to: { userId: to.userToken } });
     await this.loaders.withLoader(firstValueFrom(merging));
     this.telemetry.interact(InteractType.OTHER, InteractSubtype.MERGE_ACCOUNT_SUCCESS);
     void this.popovers.showPopover(QvPopoverComponent, {
@@ -119,9 +115,3 @@ export class AccountMergeService {
     this.errors.handleError(error);
   }
 }
-
-const accountOf = ({ userToken, access_token, id_token }: OAuthSession) => ({
-  userId: userToken,
-  accessToken: access_token,
-  idToken: id_token,
-});

@@ -108,6 +108,19 @@ test.each([
   await expect.poll(() => app.toasts).toEqual(toasts);
 });
 
+test('a course that the user has left is gone from her list', async () => {
+  const state = { pageName: ViewMore.PAGE_COURSE_ENROLLED, headerTitle: 'COURSES_IN_PROGRESS' };
+  const app = await openScreen(RouterLinks.VIEW_MORE_ACTIVITY, { state, user: 'meera.joshi' });
+  await see('Showing 2');
+  await button(/Teaching with Stories/).click();
+  await button('More').click();
+  for (const name of ['Leave the course', 'Confirm']) await control('dialog').getByRole('button', { name }).click();
+  await app.expectToast('You have left the course');
+  await app.goBack();
+  await see('Showing 1');
+  await seeNo(button(/Teaching with Stories/));
+});
+
 test("a batch that was chosen before the sign-in is joined after its last step, and listed among the user's courses", async () => {
   const preferences = {
     [PreferenceKey.BATCH_DETAIL_KEY]: JSON.stringify({ id: 'ganit-khel-now', courseId: 'ganit-khel', status: 1 }),

@@ -11,10 +11,11 @@ import {
   RouterLinks,
   ViewMore,
 } from '@src/app/constants';
-import { CONTENT_SERVICE, COURSE_SERVICE } from '@src/config/sdk-tokens';
+import { CONTENT_SERVICE } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppHeaderService } from '@src/services/app-header.service';
 import { CardPictureService } from '@src/services/content/card-picture.service';
+import { AppGlobalService } from '@src/services/app-global.service';
 import { CourseOpener } from '@src/services/courses/course-opener.service';
 import { FormAndFrameworkUtilService } from '@src/services/form-and-framework-util.service';
 import { LoaderService } from '@src/services/loader.service';
@@ -59,7 +60,7 @@ const RECENTLY_VIEWED_LIMIT = 20;
 })
 export class ViewMoreActivityComponent {
   private readonly contents = inject(CONTENT_SERVICE);
-  private readonly courses = inject(COURSE_SERVICE);
+  private readonly appGlobal = inject(AppGlobalService);
   private readonly header = inject(AppHeaderService);
   private readonly forms = inject(FormAndFrameworkUtilService);
   private readonly navigation = inject(NavigationService);
@@ -77,11 +78,14 @@ export class ViewMoreActivityComponent {
   private readonly telemetry = screenTelemetry(this.navParams.pageName as PageId, Environment.HOME);
   private readonly isShown = whileShown(() => this.header.showHeaderWithBackButton());
   private readonly nextRead = newestOnly();
+  private readonly wasMineRead = signal(false);
   private enrolledCourses = this.navParams.enrolledCourses ?? [];
 
   protected readonly localContentsCard = !!this.navParams.pageName?.startsWith('resource.');
   /** Of these two and the section's list, only one is ever read. */
-  protected readonly myCourses = signal<readonly EnrolledCourse[] | undefined>(undefined);
+  protected readonly myCourses = computed((): readonly EnrolledCourse[] | undefined =>
+    this.wasMineRead() ? this.appGlobal.getEnrolledCourseList() : undefined,
+  );
   protected readonly localContents = signal<readonly Content[] | undefined>(undefined);
   protected readonly count = computed(
     () => (this.myCourses() ?? this.localContents() ?? this.section.searchList())?.length,
@@ -141,10 +145,11 @@ export class ViewMoreActivityComponent {
   });
 
   private async mapper(): Promise<void> {
-    const { pageName, userId = '', requestParams = { request: {} } } = this.navParams;
+    const { pageName, requestParams = { request: {} } } = this.navParams;
     if (this.localContentsCard) return this.getLocalContents();
     if (pageName === ViewMore.PAGE_COURSE_POPULAR) return this.section.search(requestParams);
-    this.myCourses.set(await firstValueFrom(this.courses.getEnrolledCourses({ userId })));
+    if (!(await this.localCourses.getEnrolledCourses())) throw new Error("The user's courses were not read");
+    this.wasMineRead.set(true);
   }
 
   private async getLocalContents(): Promise<void> {

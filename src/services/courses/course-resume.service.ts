@@ -1,5 +1,5 @@
 import { inject, Injectable, signal } from '@angular/core';
-import { type Content, type ContentImportResponse, ContentImportStatus, type EnrolledCourse, NetworkError } from '@sdk';
+import { type Content, type ContentImportResponse, ContentImportStatus, type EnrolledCourse } from '@sdk';
 import { ResumeOverlayComponent } from '@src/app/components/resume-overlay/resume-overlay.component';
 import { CorReleationDataType, RouterLinks } from '@src/app/constants';
 import { CONTENT_SERVICE } from '@src/config/sdk-tokens';
@@ -8,6 +8,7 @@ import { DownloadWatchService } from '../content/download-watch.service';
 import { ImportRequestService } from '../content/import-request.service';
 import { LoaderService } from '../loader.service';
 import { NavigationService } from '../navigation.service';
+import { NetworkService } from '../network.service';
 import { PopoverService } from '../popover.service';
 import { ToastService } from '../toast.service';
 import { CourseContextService } from './course-context.service';
@@ -22,6 +23,7 @@ export class CourseResumeService {
   private readonly downloads = inject(DownloadWatchService);
   private readonly imports = inject(ImportRequestService);
   private readonly navigation = inject(NavigationService);
+  private readonly network = inject(NetworkService);
   private readonly popovers = inject(PopoverService);
 
   /** Never fails: the user is told. */
@@ -33,7 +35,7 @@ export class CourseResumeService {
         await this.navigateToContentDetailsPage(record, courseId);
     } catch (error) {
       console.error('The course was not resumed', error);
-      this.toasts.showToast(error instanceof NetworkError ? 'NO_INTERNET' : 'ERROR_CONTENT_NOT_AVAILABLE');
+      this.toasts.showToast(this.network.explains(error) ? 'NO_INTERNET' : 'ERROR_CONTENT_NOT_AVAILABLE');
     }
   }
 

@@ -1,0 +1,101 @@
+import { firstValueFrom } from 'rxjs';
+import { beforeEach, expect, inject, test, vi } from 'vitest';
+import type { QuorvelSdk } from '../quorvel-sdk';
+import { signIn } from '../testing/situations';
+import { startSdk } from '../testing/start-sdk';
+import { CourseRequests } from './course-requests';
+import { STORYTELLING, watchLine } from './testing';
+
+const { courseId, batchId } = STORYTELLING;
+let sdk: QuorvelSdk;
+let userId: string;
+let line: ReturnType<typeof watchLine>;
+/** What the same user does there is only known to the platform. */
+let otherPhone: CourseRequests;
+
+async function start(user: string): Promise<void> {
+  userId = await signIn(sdk, inject('platformUrl'), user);
+  await courses();
+}
+beforeEach(async () => {
+  sdk = await startSdk(inject('platformUrl'));
+  otherPhone = new CourseRequests(sdk.sdkConfig.courseServiceConfig, sdk.apiService);
+  line = watchLine();
+});
+
+const courses = (returnFreshCourses = false) =>
+  firstValueFrom(sdk.courseService.getEnrolledCourses({ userId, returnFreshCourses }));
+const course = async () => (await courses()).find((each) => each.batchId === batchId);
+const finish = (contentId: string) =>
+  firstValueFrom(sdk.courseService.updateContentState({ userId, courseId, batchId, contentId, status: 2 }));
+const leave = () => firstValueFrom(sdk.courseService.unenrollCourse({ userId, courseId, batchId }));
+
+async function done(batch = batchId, returnRefreshedContentStates = false): Promise<string[]> {
+  const request = { userId, batchId: batch, courseIds: [courseId], returnRefreshedContentStates };
+  const { contentList } = (await firstValueFrom(sdk.courseService.getContentState(request)))!;
+  return contentList.filter(({ status }) => status === 2).map(({ contentId }) => contentId);
+}
+
+test('a course that was begun on another phone ends on this one, also without a connection', async () => {
+  await start('meera.joshi');
+  await otherPhone.updateContentStates(userId, [{ userId, courseId, batchId, contentId: 'grandmother', status: 2 }]);
+  expect(await done(batchId, true)).toHaveLength(3);
+  expect(await course()).toMatchObject({ progress: 3, completionPercentage: 75 });
+  line.isCut = true;
+  await finish('grandmother');
+  await finish('story-check');
+  expect(await course()).toMatchObject({ progress: 4, completionPercentage: 100 });
+});
+
+test('a course that was left on another phone can be left here, but not one that the platform keeps', async () => {
+  await start('meera.joshi');
+  const fault = { path: '/api/course/v1/unenrol', device: sdk.deviceInfo.getDeviceID(), status: 500, body: {} };
+  await fetch(`${inject('platformUrl')}/_test/faults`, { method: 'POST', body: JSON.stringify(fault) });
+  await expect(leave()).rejects.toMatchObject({ code: 'HTTP_SERVER_ERROR' });
+  expect(await course()).toBeDefined();
+
+  await otherPhone.unenrol({ userId, courseId, batchId });
+  expect(await leave()).toBe(true);
+  expect(await course()).toBeUndefined();
+});
+
+test('a list that was asked for before the user left a course does not bring it back', async () => {
+  await start('meera.joshi');
+  const before = await otherPhone.listEnrolments(userId);
+  let arrive!: () => void;
+  const late = new Promise<typeof before>((resolve) => (arrive = () => resolve(before)));
+  const reading = vi.spyOn(CourseRequests.prototype, 'listEnrolments').mockReturnValueOnce(late);
+  const list = courses(true);
+  await expect.poll(() => reading).toHaveBeenCalled();
+  await leave();
+  arrive();
+  expect([await list, await courses()]).toEqual([[expect.objectContaining({ batchId: 'phone-past' })], await list]);
+});
+
+test('a new batch begins at nothing, and keeps what is done in it beside the ended one', async () => {
+  await start('kavita.rao');
+  const ended = ['why-stories', 'story-voice'];
+  // As a platform answers that names no batch in its states.
+  const contentList = ended.map((contentId) => ({ contentId, status: 2 }));
+  vi.spyOn(CourseRequests.prototype, 'readContentStates').mockResolvedValueOnce({ result: { contentList } });
+  expect(await done('storytelling-past', true)).toEqual(ended);
+  await otherPhone.enrol({ userId, courseId, batchId });
+  expect(await done(batchId, true)).toEqual([]);
+  await finish('grandmother');
+  expect(line.states()).toEqual(['grandmother 2']);
+  line.isCut = true;
+  expect([await done(), await done('storytelling-past')]).toEqual([['grandmother'], ended]);
+});
+
+test('on a line that takes requests and says nothing, the courses and their progress are there at once', async () => {
+  await start('meera.joshi');
+  await done(batchId, true);
+  let release!: () => void;
+  line.held = new Promise((resolve) => (release = resolve));
+  const sending = finish('grandmother');
+  await expect.poll(course).toMatchObject({ progress: 3 });
+  const known = await firstValueFrom(sdk.courseService.getKnownContentState({ userId, courseId, batchId }));
+  expect(known.contentList.map(({ contentId }) => contentId)).toContain('grandmother');
+  release();
+  await sending;
+});
