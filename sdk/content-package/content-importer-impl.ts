@@ -1,4 +1,5 @@
 import { FileError, files } from '@platform/files';
+import { firstValueFrom } from 'rxjs';
 import { countCollectionsWith, fetchByIdentifier } from '../content/content-rows';
 import type { ContentImporter } from '../content/collaborators';
 import type { ContentChanges } from '../content/delete/content-changes';
@@ -13,6 +14,7 @@ import {
 import type { DbService } from '../db/types';
 import type { DeviceInfo } from '../device/types';
 import { EventNamespace, type EventsBusService } from '../events/types';
+import type { StorageService } from '../storage/types';
 import { toFileUrl } from '../util/paths';
 import { ChildManifestWriterTask } from './child-manifest-writer-task';
 import { type ImportContentContext, startContext } from './import-context';
@@ -35,10 +37,12 @@ export class ContentImporterImpl implements ContentImporter {
     private readonly telemetry: PackageTelemetry,
     private readonly manifestCheck: VkarManifestCheckTask,
     private readonly payloadExtraction: PayloadExtractionTask,
+    private readonly storage: Pick<StorageService, 'getStorageDestinationVolumeInfo'>,
   ) {}
 
   async importVkar(request: VkarImportRequest, downloadId?: string): Promise<ContentImportResponse[]> {
-    const context = startContext(request, this.workspaces.open(toFileUrl(request.destinationFolder)));
+    const destinationFolder = await this.findDestination(request);
+    const context = startContext({ ...request, destinationFolder }, this.workspaces.open(destinationFolder));
     try {
       await this.run(context, downloadId);
       return context.contentImportResponseList;
@@ -76,12 +80,24 @@ export class ContentImporterImpl implements ContentImporter {
     const identifiers = [...context.items.map(({ identifier }) => identifier), ...context.contentIdsToDelete];
     await this.changes.make(async () => {
       const rows = await fetchByIdentifier(this.db, identifiers);
-      // Chapters are never counted down, so a book that has been one learns only now which courses still hold it.
       const root = rows.get(context.rootIdentifier ?? '');
-      if (root && !root.path && root.ref_count) root.ref_count = await countCollectionsWith(this.db, root.identifier);
+      if (root && !(root.path && root.ref_count)) {
+        const holders = await countCollectionsWith(this.db, root.identifier);
+        // Chapters are never counted down, so a book that has been one learns only now which courses still hold it.
+        if (root.ref_count) root.ref_count = holders;
+        // As a part of a book that has gone meanwhile, no list would show it, and nobody could delete it.
+        if (!holders) context.isChildContent = false;
+      }
+      context.destinationFolder = await this.findDestination(context);
       return { ...planImport(context, rows, deviceId), receipts: downloadId ? { download: downloadId } : {} };
     });
     this.sizes.start();
+  }
+
+  /** Contents may have moved since the package was ordered, or while it was unpacked. */
+  private async findDestination({ destinationFolder }: VkarImportRequest): Promise<string> {
+    const inUse = await firstValueFrom(this.storage.getStorageDestinationVolumeInfo()).catch(() => undefined);
+    return toFileUrl(inUse?.info.contentStoragePath ?? destinationFolder);
   }
 
   private emit(type: ContentEventType, { rootIdentifier, items, sourceFilePath }: ImportContentContext): void {

@@ -62,6 +62,7 @@ export function createContentPackages(c: Container): ContentPackages {
       telemetry,
       new VkarManifestCheckTask(db, appConfig),
       new PayloadExtractionTask(db, appConfig, eventsBus),
+      c.get(tokens.STORAGE_SERVICE),
     ),
     exporter: onDemand('exportContent', async () => {
       const { ContentExporterImpl } = await import('./content-exporter-impl');

@@ -3,6 +3,7 @@ import { SdkContentUtil } from '../content/content-util';
 import type { ContentChange } from '../content/delete/content-changes';
 import { deletionOf } from '../content/delete/delete-rules';
 import { type ContentData, FileName, State, Visibility } from '../content/types';
+import { FileUtil } from '../util/paths';
 import type { ImportContentContext } from './import-context';
 import { isUnit } from './payload-extraction-task';
 import { generateManifestForArchive } from './vkar-manifest';
@@ -30,6 +31,7 @@ export function planImport(
     cleared: deletion.cleared,
     measured: [
       ...[...prepared].map((identifier) => ({ identifier, path: folderOf(identifier) })),
+      ...written.map(({ path }) => ({ identifier: FileUtil.getDirectoryName(path), path })),
       ...deletion.measured,
     ],
   };

@@ -3,7 +3,7 @@ import { strToU8, zipSync } from 'fflate';
 import { firstValueFrom } from 'rxjs';
 import { afterEach, beforeAll, beforeEach, describe, expect, inject, it, test, vi } from 'vitest';
 import { createServices } from '../api/testing/scripted-platform';
-import { ContentDeleteStatus, ContentImportStatus, MimeType } from '../content/types';
+import { type ContentData, ContentDeleteStatus, ContentImportStatus, MimeType } from '../content/types';
 import { tangle } from '../content/testing';
 import { MAX_MANIFEST_SIZE } from './read-manifest';
 import { book, course, Device, lesson, packageOf, PARENT, qvutility } from './testing';
@@ -97,6 +97,29 @@ test('a lesson of a book that is then downloaded on its own is described as such
   const inRow = JSON.parse((await device.rows())['sums'].local_data!);
   const [inFolder] = JSON.parse(await read('sums/manifest.json')).archive.items;
   expect([inRow.visibility, inFolder.visibility]).toEqual(['Default', 'Default']);
+});
+
+describe('a package of one lesson', () => {
+  const listed = async () =>
+    (await firstValueFrom(device.contents.getContents({}))).map(({ identifier }) => identifier);
+  test.each<[string, Partial<ContentData>]>([
+    ['that another app took out of a book', PARENT],
+    ['without a type', { contentType: undefined }],
+  ])('%s is listed, and deleted as any other', async (_, odd) => {
+    expect(await device.import(lesson('poem', 1, odd).package)).toEqual([]);
+    expect(await listed()).toEqual(['poem']);
+    const [inFolder] = JSON.parse(await read('poem/manifest.json')).archive.items;
+    expect(inFolder.visibility ?? 'Default').toBe('Default');
+    await device.delete('poem');
+    expect([await listed(), await device.tree()]).toEqual([[], ['content/poem/poem/cover.png']]);
+  });
+
+  it('that comes after its book has gone is a download of its own', async () => {
+    await device.import(book('maths', ['sums']));
+    await device.delete('maths');
+    await device.import(lesson('sums').package, true);
+    expect(await listed()).toEqual(['sums']);
+  });
 });
 
 test('a book that is deleted while it is measured has no size', async () => {

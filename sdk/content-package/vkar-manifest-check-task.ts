@@ -17,13 +17,21 @@ export class VkarManifestCheckTask {
 
   async execute(context: ImportContentContext): Promise<void> {
     context.manifest = await readManifest(context.sourceFilePath);
-    const { ver, archive } = parseManifest(context.manifest);
+    const manifest = parseManifest(context.manifest);
+    const { ver, archive } = manifest;
+    if (archive.items.length && archive.items.every(isPart)) {
+      // Other apps leave a lesson that they take out of a book marked as a part of it.
+      archive.items[0].visibility = Visibility.DEFAULT;
+      context.manifest = JSON.stringify(manifest);
+    }
     const identifiers = archive.items.map(({ identifier }) => identifier);
     context.manifestVersion = String(ver ?? '');
     const rows = await fetchByIdentifier(this.db, identifiers);
     chooseItems(context, archive.items, rows, this.appConfig);
   }
 }
+
+const isPart = (item: ContentData) => SdkContentUtil.readVisibility(item) !== Visibility.DEFAULT;
 
 async function readManifest(path: string): Promise<string> {
   let bytes: Uint8Array | undefined;
@@ -45,7 +53,7 @@ export function chooseItems(
 ): void {
   for (const item of items) {
     const { identifier } = item;
-    const isRoot = SdkContentUtil.readVisibility(item) === Visibility.DEFAULT;
+    const isRoot = !isPart(item);
     const refusal = refusalOf(item, isRoot, appConfig);
     if (refusal && isRoot) {
       // Without it nobody could find, or delete, what else is in the package.

@@ -5,6 +5,8 @@ import type { ContentSortCriteria } from './search-types';
 import { MimeType, SortOrder, State, Visibility } from './values';
 
 const DEFAULT_CONTENT_TYPES = ['Story', 'Worksheet', 'Game', 'Resource', 'Collection', 'TextBook'];
+/** What came without a type is listed as what it is. */
+const CONTENT_TYPE = `coalesce(nullif(c.content_type, ''), iif(c.mime_type = '${MimeType.COLLECTION}', 'collection', 'resource'))`;
 const DEFAULT_ORDER: ContentSortCriteria[] = [
   { sortAttribute: 'lastUsedOn', sortOrder: SortOrder.DESC },
   { sortAttribute: 'localLastUpdatedOn', sortOrder: SortOrder.DESC },
@@ -68,7 +70,7 @@ function addBaseConditions(where: Conditions, request: ContentRequest): void {
   } else {
     const types = request.contentTypes?.length ? request.contentTypes : DEFAULT_CONTENT_TYPES;
     where.add('c.visibility = ?', Visibility.DEFAULT);
-    where.add(oneOf('c.content_type'), JSON.stringify(types.map((type) => type.toLowerCase())));
+    where.add(oneOf(CONTENT_TYPE), JSON.stringify(types.map((type) => type.toLowerCase())));
   }
   where.addAny('c.audience', request.audience);
   if (request.exclPragma) {

@@ -1,11 +1,16 @@
+import { firstValueFrom } from 'rxjs';
 import type { ContentRow } from '../content/content-rows';
 import { SdkContentUtil } from '../content/content-util';
 import type { ContentChanges } from '../content/delete/content-changes';
 import type { SizeOnDeviceUpdateTask } from '../content/delete/size-on-device';
 import { Visibility } from '../content/types';
 import type { DbService } from '../db/types';
+import { StorageKeys } from '../preference-keys';
+import type { SharedPreferences } from '../preferences/types';
+import { ArrayUtil } from '../util/array-util';
 import { groupBy } from '../util/group-by';
 import { FileUtil, toStoredPath } from '../util/paths';
+import type { AbandonedParts } from './abandoned-parts';
 import { type ContentFolder, contentRootOf, listFolders, readContentFolders } from './content-folder';
 import type { ContentRegistrar } from './content-registrar';
 
@@ -13,12 +18,14 @@ import type { ContentRegistrar } from './content-registrar';
 const COLUMNS = ['identifier', 'path', 'ref_count', 'visibility', 'content_state'] as const;
 type Place = Pick<ContentRow, (typeof COLUMNS)[number]>;
 
-/** Keeps the content table in step with the files: folders go with a card, and can be put on one. */
+/** Keeps the content table in step with the files: contents go with a card and come back with it. */
 export class ContentFolderScan {
   constructor(
     private readonly db: DbService,
+    private readonly preferences: SharedPreferences,
     private readonly changes: ContentChanges,
     private readonly sizes: SizeOnDeviceUpdateTask,
+    private readonly abandonedParts: AbandonedParts,
     private readonly registrarOf: (rows: ContentRow[]) => ContentRegistrar,
   ) {}
 
@@ -26,46 +33,56 @@ export class ContentFolderScan {
   async execute(volumes: string[], currentStoragePath: string | undefined): Promise<void> {
     let hasChanged = false;
     await this.changes.make(async () => {
+      const isThere = (folder: string) => volumes.some((volume) => folder.startsWith(toStoredPath(volume)));
+      const missed = await this.readMissedFolders();
+      const returned = missed.filter(isThere);
       const places = await this.db.read<Place>({ table: 'content', columns: [...COLUMNS] });
-      const deletedIdentifiers = await findMissing(places, volumes);
-      const added = currentStoragePath ? await findAdded(places, contentRootOf(currentStoragePath)) : new Map();
-      hasChanged = deletedIdentifiers.length > 0 || added.size > 0;
-      if (!hasChanged) return undefined;
+      const missing = await findMissing(places, isThere);
+      const added = new Map<string, ContentFolder>();
+      for (const root of new Set([...returned, ...(currentStoragePath ? [contentRootOf(currentStoragePath)] : [])])) {
+        for (const [name, folder] of await findAdded(places, root, returned.includes(root))) added.set(name, folder);
+      }
+      hasChanged = missing.length > 0 || added.size > 0;
+      if (!hasChanged && !returned.length) return undefined;
 
       const registrar = this.registrarOf(await this.db.read<ContentRow>({ table: 'content' }));
-      registrar.deleteContentsFromDb(deletedIdentifiers);
-      register(registrar, added);
-      return { rows: registrar.changes };
+      registrar.deleteContentsFromDb(missing.map(({ identifier }) => identifier));
+      registrar.register(added.values(), added);
+      const folders = [...missed, ...missing.map(({ path }) => FileUtil.getParentDir(path!))];
+      const stillMissed = ArrayUtil.deDupe(folders.filter((folder) => !isThere(folder)));
+      return {
+        rows: registrar.changes,
+        preferences: { [StorageKeys.KEY_MISSED_FOLDERS]: JSON.stringify(stillMissed) },
+      };
     });
-    if (hasChanged) await this.sizes.execute();
+    const hasFreed = await this.abandonedParts.free();
+    if (hasChanged || hasFreed) await this.sizes.execute();
+  }
+
+  /** The folders of contents that went with their card. */
+  private async readMissedFolders(): Promise<string[]> {
+    return JSON.parse((await firstValueFrom(this.preferences.getString(StorageKeys.KEY_MISSED_FOLDERS))) || '[]');
   }
 }
 
 /** Each content is looked for where its own row says: not all are on the volume in use, and chapters are nowhere. */
-async function findMissing(places: Place[], volumes: string[]): Promise<string[]> {
+async function findMissing(places: Place[], isThere: (folder: string) => boolean): Promise<Place[]> {
   const expected = places.filter(
     ({ path, ref_count, visibility, content_state }) =>
       path && ref_count > 0 && (visibility === Visibility.DEFAULT || SdkContentUtil.isAvailableLocally(content_state)),
   );
   const missing: Place[] = [];
   for (const [parent, members] of groupBy(expected, ({ path }) => FileUtil.getParentDir(path!))) {
-    const isReachable = volumes.some((volume) => parent.startsWith(toStoredPath(volume)));
-    const names = isReachable ? await listFolders(parent) : new Set();
+    const names = isThere(parent) ? await listFolders(parent) : new Set();
     missing.push(...members.filter(({ path }) => !names.has(FileUtil.getDirectoryName(path!))));
   }
-  return missing.map(({ identifier }) => identifier);
+  return missing;
 }
 
-/** The folder of a deleted content has a row too, and isn't opened at every start. */
-async function findAdded(places: Place[], root: string): Promise<Map<string, ContentFolder>> {
-  const known = new Set(places.filter(({ path }) => path).map(({ identifier }) => identifier));
+/** The folder of a deleted content has a row too, and is opened only when it may be one that went with its card. */
+async function findAdded(places: Place[], root: string, hasReturned: boolean): Promise<Map<string, ContentFolder>> {
+  const isKnown = ({ path, ref_count }: Place) => path && !(hasReturned && !ref_count && path.startsWith(root));
+  const known = new Set(places.filter(isKnown).map(({ identifier }) => identifier));
   const names = [...(await listFolders(root))].filter((name) => !known.has(name));
   return readContentFolders(root, names);
-}
-
-/** Books first: they bring their lessons, which would be counted twice if they had come on their own before. */
-function register(registrar: ContentRegistrar, added: ReadonlyMap<string, ContentFolder>): void {
-  const isPart = ({ item }: ContentFolder) => SdkContentUtil.readVisibility(item) === Visibility.PARENT;
-  for (const folder of added.values()) if (!isPart(folder)) registrar.addDestinationContentInDb(folder, added);
-  for (const [name, folder] of added) if (!registrar.isHeld(name)) registrar.addDestinationContentInDb(folder, added);
 }

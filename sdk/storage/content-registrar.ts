@@ -7,6 +7,7 @@ import { type ContentData, MimeType, State, Visibility } from '../content/types'
 import type { ContentFolder } from './content-folder';
 
 type Columns = ContentChange['rows'][number];
+type Values = Pick<ContentRow, 'ref_count' | 'visibility' | 'manifest_version'>;
 
 /** Brings rows in step with the folders on a volume. It works in memory: `changes` is what is to be written. */
 export class ContentRegistrar {
@@ -25,18 +26,39 @@ export class ContentRegistrar {
     return [...this.changed.values()];
   }
 
-  isHeld(identifier: string): boolean {
-    return (this.rows.get(identifier)?.ref_count ?? 0) > 0;
-  }
-
   change(columns: Columns): void {
     const { identifier } = columns;
     this.rows.set(identifier, { ...this.rows.get(identifier), ...columns } as ContentRow);
     this.changed.set(identifier, { ...this.changed.get(identifier), ...columns });
   }
 
-  /** Registers a folder's content and its parts. `beside` are the folders of its volume in which the parts may lie. */
-  addDestinationContentInDb(folder: ContentFolder, beside: ReadonlyMap<string, ContentFolder>): void {
+  /**
+   * Registers the contents of these folders. A lesson that a book on the device lists is the book's, unless its row says
+   * that it was a download of its own. `beside` are the folders of their volume in which parts may lie.
+   */
+  register(folders: Iterable<ContentFolder>, beside: ReadonlyMap<string, ContentFolder>): void {
+    const all = [...folders];
+    const own = new Set(all.filter(({ item }) => this.isOwnDownload(item)));
+    for (const folder of own) this.addDestinationContentInDb(folder, beside);
+    for (const folder of all) {
+      if (own.has(folder)) continue;
+      const { item, manifestVersion: manifest_version } = folder;
+      const { ref_count = 0, visibility = '' } = this.rows.get(item.identifier) ?? {};
+      if (ref_count) this.place(item, folder, { ref_count, visibility, manifest_version });
+      else this.addDestinationContentInDb({ ...folder, item: { ...item, visibility: Visibility.DEFAULT } }, beside);
+    }
+  }
+
+  /** Chapters have no folder, so a collection that has one was downloaded. */
+  private isOwnDownload({ identifier, mimeType }: ContentData): boolean {
+    if (mimeType === MimeType.COLLECTION) return true;
+    const row = this.rows.get(identifier);
+    if (!row?.path) return false;
+    if (SdkContentUtil.isAvailableLocally(row.content_state)) return row.visibility === Visibility.DEFAULT;
+    return SdkContentUtil.readVisibility(JSON.parse(row.local_data || '{}')) === Visibility.DEFAULT;
+  }
+
+  private addDestinationContentInDb(folder: ContentFolder, beside: ReadonlyMap<string, ContentFolder>): void {
     const { item, parts, manifestVersion } = folder;
     const row = this.rows.get(item.identifier);
     // A download that the device has already holds its parts already.
@@ -48,40 +70,47 @@ export class ContentRegistrar {
       const visibility = SdkContentUtil.readVisibility(each);
       const holders =
         stored && counted.has(identifier) ? stored.ref_count : SdkContentUtil.getReferenceCount(stored, visibility);
-      const held = {
+      this.place(each, each === item ? folder : beside.get(identifier), {
         ref_count: Math.max(1, holders),
         visibility: SdkContentUtil.getContentVisibility(stored, each.objectType, visibility),
-      };
-      const own = each === item ? folder : beside.get(identifier);
-      if (stored && isKept(stored, each, own)) this.change({ identifier, ...held });
-      else this.change(this.toRow(own?.item ?? each, own, { ...held, manifest_version: manifestVersion }));
+        manifest_version: manifestVersion,
+      });
     }
+  }
+
+  /** Notes who holds a content, and that it has the files of this folder unless it keeps others. */
+  private place(item: ContentData, folder: ContentFolder | undefined, values: Values): void {
+    const { identifier } = item;
+    const stored = this.rows.get(identifier);
+    const { ref_count, visibility } = values;
+    if (stored && isKept(stored, item, folder)) this.change({ identifier, ref_count, visibility });
+    else this.change(this.toRow(folder?.item ?? item, folder, values));
   }
 
   /** Marks contents as no longer on the device. */
   deleteContentsFromDb(identifiers: string[]): void {
-    const gone = new Map(identifiers.map((identifier) => [identifier, this.rows.get(identifier)!]));
-    const release = (identifier: string) =>
-      this.change({
-        identifier,
-        ref_count: SdkContentUtil.addOrUpdateRefCount(this.rows.get(identifier)!.ref_count - 1),
-      });
-    for (const [identifier, { mime_type, ref_count, visibility, local_data }] of gone) {
+    const gone = identifiers.map((identifier) => this.rows.get(identifier)!);
+    const release = (identifier: string) => {
+      const row = this.rows.get(identifier);
+      if (row) this.change({ identifier, ref_count: SdkContentUtil.addOrUpdateRefCount(row.ref_count - 1) });
+    };
+    for (const { identifier, mime_type, ref_count, visibility, local_data } of gone) {
       const isOutline = mime_type === MimeType.COLLECTION && ref_count > 1;
       const content_state = isOutline ? State.ARTIFACT_AVAILABLE : State.ONLY_SPINE;
       this.change({ identifier, content_state, visibility: Visibility.PARENT });
-      if (visibility !== Visibility.DEFAULT) continue;
+      if (visibility !== Visibility.DEFAULT) {
+        // When its folder comes back, this tells it from a download of its own.
+        const metadata = { ...JSON.parse(local_data || '{}'), visibility: Visibility.PARENT };
+        this.change({ identifier, local_data: JSON.stringify(metadata) });
+        continue;
+      }
       release(identifier);
       // Or the book would hold its lessons twice when it comes back, and deleting it would free nothing.
-      for (const child of SdkContentUtil.getChildNodes(local_data)) if (gone.has(child)) release(child);
+      SdkContentUtil.getChildNodes(local_data).forEach(release);
     }
   }
 
-  private toRow(
-    item: ContentData,
-    folder: ContentFolder | undefined,
-    values: Pick<ContentRow, 'ref_count' | 'visibility' | 'manifest_version'>,
-  ): Columns {
+  private toRow(item: ContentData, folder: ContentFolder | undefined, values: Values): Columns {
     const isCompatible = SdkContentUtil.isCompatible(this.appConfig, SdkContentUtil.readCompatibilityLevel(item));
     const isPlayable = folder ? folder.isWhole && isCompatible : isUnit(item);
     const metadata = structuredClone(item);

@@ -125,7 +125,7 @@ export class ContentTransferHandler {
     for (const { identifier, path } of survey.contentsInSource) {
       if (path && kept.has(identifier)) registrar.change({ identifier, path: `${root}${identifier}/` });
     }
-    for (const folder of kept.values()) registrar.addDestinationContentInDb(folder, stays);
+    registrar.register(kept.values(), stays);
 
     const identifiers = arrived.filter((identifier) => taken.has(identifier));
     const staged = {

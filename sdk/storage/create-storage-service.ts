@@ -3,6 +3,7 @@ import { CONTENT_UPKEEP } from '../content-package/create-content-packages';
 import type { ContentRow } from '../content/content-rows';
 import * as tokens from '../tokens';
 import { onDemand } from '../util/on-demand';
+import { AbandonedParts } from './abandoned-parts';
 import { ContentFolderScan } from './content-folder-scan';
 import { ContentRegistrar } from './content-registrar';
 import { StorageServiceImpl } from './storage-service-impl';
@@ -12,15 +13,16 @@ import type { StorageService } from './types';
 export function createStorageService(c: Container): StorageService {
   const { appConfig } = c.get(tokens.SDK_CONFIG);
   const db = c.get(tokens.DB_SERVICE);
+  const preferences = c.get(tokens.SHARED_PREFERENCES);
   const deviceInfo = c.get(tokens.DEVICE_INFO);
   const { changes, workspaces, sizeTask, usage } = c.get(CONTENT_UPKEEP);
   const registrarOf = (rows: ContentRow[]) => new ContentRegistrar(rows, appConfig, deviceInfo.getDeviceID());
   return new StorageServiceImpl(
-    c.get(tokens.SHARED_PREFERENCES),
+    preferences,
     deviceInfo,
     c.get(tokens.EVENTS_BUS_SERVICE),
     changes,
-    new ContentFolderScan(db, changes, sizeTask, registrarOf),
+    new ContentFolderScan(db, preferences, changes, sizeTask, new AbandonedParts(db, changes), registrarOf),
     onDemand('transfer', async () => {
       const { ContentTransferHandler } = await import('./content-transfer-handler');
       return new ContentTransferHandler(db, appConfig, changes, workspaces, usage, sizeTask, registrarOf);

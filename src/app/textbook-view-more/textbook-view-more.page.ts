@@ -1,17 +1,22 @@
-import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
+import { ContentEventType, EventNamespace } from '@sdk';
 import { TextBookCardComponent } from '@src/app/components/text-book-card/text-book-card.component';
-import { Environment, InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
+import { ContentType, Environment, InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
 import type { Textbook } from '@src/app/resources/textbook-shelves';
+import { CONTENT_SERVICE, EVENTS_BUS_SERVICE } from '@src/config/sdk-tokens';
 import { AppHeaderService } from '@src/services/app-header.service';
 import { CardPictureService } from '@src/services/content/card-picture.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { ToastService } from '@src/services/toast.service';
+import { newestOnly } from '@src/util/newest-only';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { tappedObject } from '@src/util/tapped-object';
+import { whileShown } from '@src/util/while-shown';
 import { addIcons } from 'ionicons';
 import { albums } from 'ionicons/icons';
+import { filter, firstValueFrom } from 'rxjs';
 import type { TextbookViewMoreNavState } from './nav-state';
 
 addIcons({ albums });
@@ -27,7 +32,7 @@ addIcons({ albums });
           <ion-icon class="textbook-icon" name="albums" aria-hidden="true" />
           <h2 class="textbook-title">{{ navParams.subjectName }}</h2>
         </div>
-        @for (item of navParams.content; track item.identifier) {
+        @for (item of textbooks(); track item.identifier) {
           <button type="button" (click)="navigateToDetailPage(item, $index)">
             <app-text-book-card layoutName="textbook" [content]="item" />
           </button>
@@ -53,10 +58,31 @@ export class TextbookViewMorePage {
   private readonly navigation = inject(NavigationService);
   private readonly pictures = inject(CardPictureService);
   private readonly telemetry = screenTelemetry(PageId.LIBRARY, Environment.HOME);
+  private readonly contents = inject(CONTENT_SERVICE);
+  private readonly sdkEvents = inject(EVENTS_BUS_SERVICE);
   protected readonly navParams = this.navigation.state<TextbookViewMoreNavState>();
 
-  ionViewWillEnter(): void {
-    this.header.showHeaderWithBackButton();
+  /** What is on the phone; until that is read, the list knows how it was when it was made. */
+  private readonly onPhone = signal<ReadonlySet<string> | undefined>(undefined);
+  protected readonly textbooks = computed(() => {
+    const onPhone = this.onPhone();
+    const textbooks = this.navParams.content ?? [];
+    return onPhone
+      ? textbooks.map((each) => ({ ...each, isAvailableLocally: onPhone.has(each.identifier) }))
+      : textbooks;
+  });
+  private readonly nextRead = newestOnly();
+
+  constructor() {
+    whileShown((visit) => {
+      this.header.showHeaderWithBackButton();
+      visit.onTopic('savedResources:update', () => this.readPhone());
+      const imported = this.sdkEvents
+        .events(EventNamespace.CONTENT)
+        .pipe(filter(({ type }) => type === ContentEventType.IMPORT_COMPLETED));
+      visit.add(imported.subscribe(() => this.readPhone()));
+      void this.readPhone();
+    });
   }
 
   ionViewDidEnter(): void {
@@ -68,5 +94,15 @@ export class TextbookViewMorePage {
     this.telemetry.touched(InteractSubtype.CONTENT_CLICKED, { object: tappedObject(content), values });
     if (this.pictures.isInReach(content)) void this.navigation.open(RouterLinks.COLLECTION_DETAIL_QRX, { content });
     else this.toasts.showToast('OFFLINE_WARNING_QRXUI_1', { cssClass: 'toastHeader', position: 'top' });
+  }
+
+  private async readPhone(): Promise<void> {
+    const isOutdated = this.nextRead();
+    try {
+      const found = await firstValueFrom(this.contents.getContents({ contentTypes: [ContentType.TEXTBOOK] }));
+      if (!isOutdated()) this.onPhone.set(new Set(found.map(({ identifier }) => identifier)));
+    } catch (error) {
+      console.error('The books on the phone were not read', error);
+    }
   }
 }

@@ -1,0 +1,98 @@
+import { firstValueFrom } from 'rxjs';
+import { afterEach, beforeEach, expect, inject, it, test, vi } from 'vitest';
+import { createServices } from '../api/testing/scripted-platform';
+import { book, Device, files, lesson, qvutility } from '../content-package/testing';
+
+const { sdkConfig } = createServices(inject('platformUrl'));
+
+let device: Device;
+beforeEach(async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  device = await Device.start(sdkConfig);
+  await device.insertCard();
+});
+afterEach(() => {
+  device.stop();
+  vi.restoreAllMocks();
+});
+
+const move = (destinationFolder = device.card) =>
+  firstValueFrom(device.storage.transferContents({ contentIds: [], destinationFolder }));
+const listed = async () => (await firstValueFrom(device.contents.getContents({}))).map(({ identifier }) => identifier);
+
+async function restart(): Promise<void> {
+  await firstValueFrom(device.storage.onInit());
+  await firstValueFrom(device.storage.scanStorage());
+}
+
+/** Starts without the card, and once more with it. */
+async function missCard(): Promise<void> {
+  await files.move(device.card, files.externalCacheDirectory);
+  await restart();
+  await files.move(files.externalCacheDirectory + device.name, `${device.card}..`);
+  await restart();
+}
+
+test('lessons that no book and no list shows are freed at a start, and the outlines of books stay', async () => {
+  await device.import(book('maths', ['sums', 'shapes']));
+  await device.delete('shapes', true);
+  await device.import(lesson('shelf', 1, { objectType: 'Library' }).package);
+  const before = [await device.rows(), await device.tree()];
+  for (const id of ['lost', 'counted-twice']) await device.import(lesson(id).package);
+  await device.db.execute("UPDATE content SET visibility = 'Parent' WHERE identifier IN ('lost', 'counted-twice')");
+  await device.db.execute("UPDATE content SET ref_count = 2 WHERE identifier = 'counted-twice'");
+
+  await restart();
+  const { lost, 'counted-twice': twice, ...others } = await device.rows();
+  const pictures = ['lost', 'counted-twice'].map((id) => `content/${id}/${id}/cover.png`);
+  expect([others, (await device.tree()).filter((path) => !pictures.includes(path))]).toEqual(before);
+  expect([lost, twice].map(({ ref_count, content_state }) => [ref_count, content_state])).toEqual([
+    [0, 1],
+    [0, 1],
+  ]);
+});
+
+test('a card that was out for one start brings back each book with its lessons, and each lesson of its own', async () => {
+  await device.import(book('maths', ['sums', 'shapes', 'outlined', 'stuck']));
+  await device.delete('outlined', true);
+  // As the app fetches lessons: the book's outline first, then each in a package of its own.
+  await device.delete('sums', true);
+  await device.import(lesson('sums').package, true);
+  for (const id of ['shapes', 'poem']) await device.import(lesson(id).package);
+  const { copyDirectory } = qvutility;
+  vi.spyOn(qvutility, 'copyDirectory').mockImplementation(async (source, target) => {
+    if (source.includes('stuck')) throw new Error('damaged');
+    await copyDirectory(source, target);
+  });
+  await move();
+  const library = () => device.summary('maths', 'maths-1', 'sums', 'shapes', 'outlined', 'stuck', 'poem');
+  const before = await library();
+  expect(before).toEqual([
+    'maths: 1 Default ARTIFACT_AVAILABLE',
+    'maths-1: 1 Parent ARTIFACT_AVAILABLE',
+    'sums: 1 Parent ARTIFACT_AVAILABLE',
+    'shapes: 2 Default ARTIFACT_AVAILABLE',
+    'outlined: 1 Parent ONLY_SPINE',
+    'stuck: 1 Parent ARTIFACT_AVAILABLE',
+    'poem: 1 Default ARTIFACT_AVAILABLE',
+  ]);
+
+  await missCard();
+  expect(await library()).toEqual(before);
+  await device.delete('maths');
+  expect((await listed()).sort()).toEqual(['poem', 'shapes']);
+  const left = [...(await device.tree()), ...(await device.tree('', device.card))];
+  expect(left.filter((path) => !path.endsWith('cover.png')).map((path) => path.split('/')[1])).toEqual([
+    ...['poem', 'poem', 'shapes', 'shapes'],
+  ]);
+});
+
+it('takes in what was ordered before a move where the contents are now', async () => {
+  const sourceFilePath = `${files.externalCacheDirectory}${device.name}.vkar`;
+  await files.write(sourceFilePath, lesson('late').package);
+  await move();
+  const request = { sourceFilePath, destinationFolder: device.home, isChildContent: false };
+  await firstValueFrom(device.contents.importVkar(request));
+  expect([await device.tree(), (await device.tree('', device.card)).length]).toEqual([[], 3]);
+  expect((await device.rows())['late'].path).toContain('/sdcard/');
+});
