@@ -40,7 +40,7 @@ export class AbandonedParts {
       const unnamed = await this.db.execute<ContentRow>(UNNAMED);
       if (!unnamed.length) return undefined;
       const packaged = await this.readPackages();
-      const abandoned = unnamed.filter(({ identifier }) => !packaged.has(identifier));
+      const abandoned = packaged ? unnamed.filter(({ identifier }) => !packaged.has(identifier)) : [];
       hasFreed = abandoned.length > 0;
       // Whatever was counted, nothing holds them.
       const rows = abandoned.map((row) => ({ ...row, ref_count: 1 }));
@@ -49,8 +49,8 @@ export class AbandonedParts {
     return hasFreed;
   }
 
-  /** What came in the packages of books, since a book need not name all of it. */
-  private async readPackages(): Promise<Set<string>> {
+  /** What came in the packages of books, since a book need not name all of it. Nothing when that isn't known for each. */
+  private async readPackages(): Promise<Set<string> | undefined> {
     const books = await this.db.execute<Pick<ContentRow, 'path'>>(`SELECT path ${BOOKS}`);
     const found = new Set<string>();
     for (const { path } of books) {
@@ -58,7 +58,8 @@ export class AbandonedParts {
         const { archive } = parseManifest(await files.readAsText(SdkContentUtil.getBasePath(path) + FileName.MANIFEST));
         for (const { identifier } of archive.items) found.add(identifier);
       } catch (error) {
-        console.error(`The manifest in ${path} could not be read`, error);
+        console.error(`The manifest in ${path} could not be read, so no lesson counts as abandoned`, error);
+        return undefined;
       }
     }
     return found;

@@ -1,6 +1,6 @@
 import { inject, Injectable, signal } from '@angular/core';
 import { connectionType, onNetworkChange } from '@platform/network';
-import { NetworkError } from '@sdk';
+import { HttpServerError, NetworkError } from '@sdk';
 import type { TextKey } from '@src/texts';
 import { distinctUntilChanged, map, Observable, share } from 'rxjs';
 import { ToastService } from './toast.service';
@@ -27,6 +27,13 @@ export class NetworkService {
   /** Whether a request has failed for want of a connection. With one, it's the platform that can't be reached. */
   explains(failure: unknown): boolean {
     return failure instanceof NetworkError && !this.networkInfo().isNetworkAvailable;
+  }
+
+  /** What to say when something could not be read: `offline` without a connection, `otherwise` when the platform refuses. */
+  readFailure(failure: unknown, offline: TextKey, otherwise: TextKey): TextKey {
+    if (this.explains(failure)) return offline;
+    const isOutOfReach = failure instanceof NetworkError || failure instanceof HttpServerError;
+    return isOutOfReach ? 'ERROR_FETCHING_DATA' : otherwise;
   }
 
   /** For what needs a connection: true when there is none, and then the user is told so. */

@@ -61,7 +61,8 @@ export class ActiveDownloadsPage {
   private readonly toasts = inject(ToastService);
   protected readonly getContentImg = getContentImg;
 
-  private readonly progress$ = inject(DownloadWatchService).progress$;
+  private readonly watch = inject(DownloadWatchService);
+  private readonly progress$ = this.watch.progress$;
   private readonly downloadProgressMap = toSignal(
     merge(this.downloads.getLastProgress(), this.progress$).pipe(
       filter(Boolean),
@@ -127,19 +128,19 @@ export class ActiveDownloadsPage {
       skip(1),
     );
     visit.add(connection.subscribe((isOnline) => this.showNotice(isOnline ? undefined : this.offlineTexts())));
-    // A download that stops may have filled the storage. Of one that says so the user is told on every screen.
+    // A download that stops may have filled the storage.
     const stops = this.progress$.pipe(
       filter(({ isOutOfSpace }) => !isOutOfSpace),
       map(({ status }) => status === DownloadStatus.STATUS_PAUSED || status === DownloadStatus.STATUS_FAILED),
       distinctUntilChanged(),
       filter(Boolean),
     );
-    const warnings = stops.pipe(
+    const isLow = stops.pipe(
       startWith(true),
       concatMap(() => this.lowSpace.checkAvailableSpace()),
-      filter(Boolean),
-      take(1),
     );
+    const isFull = this.watch.noRoom$.pipe(concatMap(() => this.lowSpace.fullStorageTexts()));
+    const warnings = merge(isLow, isFull).pipe(filter(Boolean), take(1));
     visit.add(warnings.subscribe((texts) => this.showNotice(texts)));
     visit.add(() => this.showNotice(undefined));
   }

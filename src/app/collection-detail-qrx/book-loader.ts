@@ -7,7 +7,6 @@ import {
   type ContentUpdateEvent,
   EventNamespace,
   type HierarchyInfo,
-  NetworkError,
   type ServerContentDataEvent,
 } from '@sdk';
 import { InteractSubtype } from '@src/app/constants';
@@ -17,6 +16,7 @@ import { importFailureText } from '@src/services/content/import-failure';
 import { ImportRequestService } from '@src/services/content/import-request.service';
 import { Events } from '@src/services/events.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { NetworkService } from '@src/services/network.service';
 import { ToastService } from '@src/services/toast.service';
 import type { TextKey } from '@src/texts';
 import { fromServerTree } from '@src/util/content-tree';
@@ -49,6 +49,7 @@ export interface LoadTelemetry {
  * outline is stored; one with an update is shown as it is, until the update is in place.
  */
 export class BookLoader {
+  protected readonly network = inject(NetworkService);
   protected readonly toasts = inject(ToastService);
   private readonly contents = inject(CONTENT_SERVICE);
   private readonly events = inject(Events);
@@ -108,7 +109,7 @@ export class BookLoader {
     const book = await this.showServerTree(isOutdated);
     if (book) this.showDetails(book);
     else if (!isOutdated() && !this.childrenData())
-      this.fail(error instanceof NetworkError ? 'ERROR_NO_INTERNET_MESSAGE' : 'ERROR_CONTENT_NOT_AVAILABLE');
+      this.fail(this.network.readFailure(error, 'ERROR_NO_INTERNET_MESSAGE', 'ERROR_CONTENT_NOT_AVAILABLE'));
   }
 
   /** The server has no package of the outline. */
@@ -247,7 +248,7 @@ export class BookLoader {
       return { is: 'ended' };
     } catch (error) {
       console.error(`The outline of ${identifier} was not imported`, error);
-      return { is: 'refused', text: importFailureText(error) };
+      return { is: 'refused', text: importFailureText(this.network, error) };
     }
   }
 }

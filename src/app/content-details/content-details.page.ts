@@ -3,7 +3,7 @@ import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { type Content, HttpServerError, NetworkError } from '@sdk';
+import { type Content } from '@sdk';
 import { QvDownloadPopupComponent } from '@src/app/components/popups/qv-download-popup/qv-download-popup.component';
 import { QvGenericPopoverComponent } from '@src/app/components/popups/qv-generic-popover/qv-generic-popover.component';
 import { QvSharePopupComponent } from '@src/app/components/popups/qv-share-popup/qv-share-popup.component';
@@ -24,7 +24,6 @@ import { RatingHandler } from '@src/services/rating/rating-handler';
 import { TextService } from '@src/services/text.service';
 import { ToastService } from '@src/services/toast.service';
 import type { Topics } from '@src/services/topics';
-import type { TextKey } from '@src/texts';
 import { onBack } from '@src/util/on-back';
 import { onTopic } from '@src/util/on-topic';
 import { oneAtATime } from '@src/util/one-at-a-time';
@@ -184,7 +183,8 @@ export class ContentDetailsPage {
   private async load(visit: Visit, refresh: boolean): Promise<Content | undefined> {
     const content = await this.loader.setContentDetails(refresh).catch(async (error) => {
       if (visit.closed) return undefined;
-      this.toasts.showToast(messageFor(error));
+      const [offline, refused] = ['ERROR_NO_INTERNET_MESSAGE', 'ERROR_CONTENT_NOT_AVAILABLE'] as const;
+      this.toasts.showToast(this.network.readFailure(error, offline, refused));
       return void (await this.popToPreviousPage());
     });
     if (!content || visit.closed) return undefined;
@@ -261,9 +261,4 @@ export class ContentDetailsPage {
 
   /** Always one step: a screen that opens the page by itself gives up its own place in the history for it. */
   private readonly popToPreviousPage = oneAtATime(() => this.navigation.back());
-}
-
-function messageFor(error: unknown): TextKey {
-  if (error instanceof NetworkError) return 'ERROR_NO_INTERNET_MESSAGE';
-  return error instanceof HttpServerError ? 'ERROR_FETCHING_DATA' : 'ERROR_CONTENT_NOT_AVAILABLE';
 }

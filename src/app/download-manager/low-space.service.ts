@@ -22,9 +22,13 @@ export class LowSpaceService {
     return this.textsFor(volume.storageDestination);
   }
 
+  async fullStorageTexts() {
+    return this.textsFor(await firstValueFrom(this.storage.getStorageDestination()));
+  }
+
   /** Shows the notice whatever the storage says of its free space. Settles when the user has closed it. */
   async tellOfFullStorage(): Promise<void> {
-    const texts = this.textsFor(await firstValueFrom(this.storage.getStorageDestination()));
+    const texts = await this.fullStorageTexts();
     await this.popovers.openPopover(QvInsufficientStoragePopupComponent, texts, { cssClass: 'qv-popover no-network' });
   }
 

@@ -1,15 +1,12 @@
-import { computed, inject } from '@angular/core';
+import { computed } from '@angular/core';
 import type { Content, ContentData, HierarchyInfo } from '@sdk';
 import { parseRecord } from '@sdk/util/parse-record';
-import { NetworkService } from '@src/services/network.service';
 import { BookLoader } from '../collection-detail-qrx/book-loader';
 import type { CourseTelemetry } from './course-telemetry';
 import type { CourseCard } from './nav-state';
 
 /** Brings a course and its modules onto its page, the way a book comes onto its own. */
 export class CourseLoader extends BookLoader {
-  private readonly network = inject(NetworkService);
-
   /** The course had to be fetched for this page. */
   isNewToDevice = false;
 

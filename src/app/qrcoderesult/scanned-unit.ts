@@ -108,6 +108,6 @@ export class ScannedUnit {
   private importUpdate(): void {
     this.imports
       .importContent([this.identifier], false, { statuses: [], correlationData: this.navData.corRelation })
-      .catch((error) => this.toasts.showToast(importFailureText(error)));
+      .catch((error) => this.toasts.showToast(importFailureText(this.network, error)));
   }
 }

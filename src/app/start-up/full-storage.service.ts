@@ -1,5 +1,7 @@
 import { inject, Injectable, Injector } from '@angular/core';
+import { RouterLinks } from '@src/app/constants';
 import { DownloadWatchService } from '@src/services/content/download-watch.service';
+import { NavigationService } from '@src/services/navigation.service';
 import { oneAtATime } from '@src/util/one-at-a-time';
 
 /** Tells of a download that has found no room. The screen that has ordered it may be long gone by then. */
@@ -7,9 +9,12 @@ import { oneAtATime } from '@src/util/one-at-a-time';
 export class FullStorageService {
   private readonly downloads = inject(DownloadWatchService);
   private readonly injector = inject(Injector);
+  private readonly navigation = inject(NavigationService);
 
   follow(): void {
-    this.downloads.noRoom$.subscribe(() => void this.tell());
+    // The list of the active downloads says it itself, once in a visit.
+    const isListOpen = () => this.navigation.url.startsWith(`/${RouterLinks.ACTIVE_DOWNLOADS}`);
+    this.downloads.noRoom$.subscribe(() => isListOpen() || void this.tell());
   }
 
   /** The lessons of a book fail one after the other: one notice is enough. */

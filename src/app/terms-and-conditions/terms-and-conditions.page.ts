@@ -14,7 +14,7 @@ import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { appName } from '@platform/app-version';
 import { backButton } from '@platform/back-button';
-import { HttpClientError, NetworkError, type ServerProfile } from '@sdk';
+import { HttpClientError, type ServerProfile } from '@sdk';
 import { ownPopover } from '@src/app/components/popups/own-popover';
 import { Environment, InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
 import { AUTH_SERVICE, PROFILE_SERVICE } from '@src/config/sdk-tokens';
@@ -26,6 +26,7 @@ import { LogoutHandlerService } from '@src/services/handlers/logout-handler.serv
 import { TncUpdateHandlerService } from '@src/services/handlers/tnc-update-handler.service';
 import { LoaderService } from '@src/services/loader.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { NetworkService } from '@src/services/network.service';
 import { TextService } from '@src/services/text.service';
 import { ToastService } from '@src/services/toast.service';
 import { activeProfile } from '@src/util/active-profile';
@@ -53,6 +54,7 @@ export class TermsAndConditionsPage implements OnInit {
   private readonly checks = inject(TncUpdateHandlerService);
   private readonly loaders = inject(LoaderService);
   private readonly texts = inject(TextService);
+  private readonly network = inject(NetworkService);
   private readonly toasts = inject(ToastService);
   private readonly externalId = inject(ExternalIdVerificationService);
   private readonly header = inject(AppHeaderService);
@@ -111,7 +113,7 @@ export class TermsAndConditionsPage implements OnInit {
     } catch (error) {
       if (error instanceof HttpClientError) return this.signOut();
       console.error('The terms were not accepted', error);
-      this.toasts.showToast(error instanceof NetworkError ? 'INTERNET_CONNECTIVITY_NEEDED' : 'SOMETHING_WENT_WRONG');
+      this.toasts.showToast(this.network.explains(error) ? 'INTERNET_CONNECTIVITY_NEEDED' : 'SOMETHING_WENT_WRONG');
       return this.disableSubmitButton.set(false);
     }
     await this.close();

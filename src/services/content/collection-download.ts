@@ -122,7 +122,7 @@ export class CollectionDownload {
       if (!queued.length) this.toasts.showToast('UNABLE_TO_FETCH_CONTENT');
     } catch (error) {
       console.error(`${collection.identifier} was not downloaded`, error);
-      this.toasts.showToast(importFailureText(error));
+      this.toasts.showToast(importFailureText(this.network, error));
     } finally {
       this.isOrdering.set(false);
     }

@@ -148,8 +148,7 @@ export class DownloadWatchService {
   private takeProgress(progress: DownloadProgress): void {
     const { identifier, status, isOutOfSpace } = progress;
     this.states.update((states) => new Map(states).set(identifier, progress));
-    this.roomless.delete(identifier);
-    if (status !== STATUS_FAILED) return;
+    if (status !== STATUS_FAILED) return void this.roomless.delete(identifier);
     if (isOutOfSpace) this.takeAsRoomless(identifier);
     this.failures.next(identifier);
   }
@@ -159,7 +158,9 @@ export class DownloadWatchService {
     if (type === ContentEventType.IMPORT_COMPLETED) this.forget([contentId]);
   }
 
+  /** Told once, although a failure is reported again to each new listener. */
   private takeAsRoomless(identifier: string): void {
+    if (this.roomless.has(identifier)) return;
     this.roomless.add(identifier);
     this.fullStorage.next(identifier);
   }

@@ -7,7 +7,7 @@ import { RouterLinks } from '@src/app/constants';
 import { button, control, located, openScreen, see, seeNo, type TestApp } from '@src/testing';
 import { platformUrl } from '@src/testing/server';
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
-import { from, switchMap } from 'rxjs';
+import { firstValueFrom, from, switchMap } from 'rxjs';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { SplashScreenService } from '../splash-screen.service';
 
@@ -65,9 +65,9 @@ it('loads a package on LOAD, heeds no other import, and opens its lesson without
 });
 
 it('puts a package on the storage that the user has chosen', async () => {
-  const card = 'file:///device/sdcard/files/';
   const app = await openScreen(RouterLinks.SETTINGS);
-  vi.spyOn(app.sdk.storageService, 'getStorageDestinationDirectoryPath').mockReturnValue(card);
+  const destinationFolder = 'file:///device/sdcard/files/';
+  await firstValueFrom(app.sdk.storageService.transferContents({ contentIds: [], destinationFolder }));
   await handOver(app, 'lesson.vkar');
   await button('Load').click();
   const basePath = expect.stringContaining('/device/sdcard/');

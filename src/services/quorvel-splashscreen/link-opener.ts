@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { type Content, type CorrelationData, HttpServerError, NetworkError } from '@sdk';
+import { type Content, type CorrelationData } from '@sdk';
 import {
   ContentFilterConfig,
   CorReleationDataType,
@@ -12,7 +12,6 @@ import {
   RouterLinks,
 } from '@src/app/constants';
 import { AUTH_SERVICE, CONTENT_SERVICE } from '@src/config/sdk-tokens';
-import type { TextKey } from '@src/texts';
 import { ContentUtil } from '@src/util/content-util';
 import { detailsRouteOf } from '@src/util/details-route';
 import { screenTelemetry } from '@src/util/screen-telemetry';
@@ -53,7 +52,8 @@ export class LinkOpener {
   /** Nothing when it can't be read; the user is then told why. */
   getContentData(contentId: string): Promise<Content | undefined> {
     return firstValueFrom(this.contents.getContentDetails({ contentId })).catch((error) => {
-      this.toasts.showToast(failureText(error));
+      const offline = 'NEED_INTERNET_FOR_DEEPLINK_CONTENT';
+      this.toasts.showToast(this.network.readFailure(error, offline, 'ERROR_CONTENT_NOT_AVAILABLE'));
       return undefined;
     });
   }
@@ -107,9 +107,4 @@ export class LinkOpener {
   private isInFront(route: string): boolean {
     return this.navigation.url.startsWith(`/${route}`);
   }
-}
-
-function failureText(error: unknown): TextKey {
-  if (error instanceof HttpServerError) return 'ERROR_FETCHING_DATA';
-  return error instanceof NetworkError ? 'NEED_INTERNET_FOR_DEEPLINK_CONTENT' : 'ERROR_CONTENT_NOT_AVAILABLE';
 }

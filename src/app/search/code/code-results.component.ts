@@ -1,6 +1,6 @@
 import { ChangeDetectionStrategy, Component, inject, input, type OnInit, signal } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { type ContentData, type CorrelationData, NetworkError, type PageSection } from '@sdk';
+import { type ContentData, type CorrelationData, type PageSection } from '@sdk';
 import { Environment, InteractSubtype, InteractType, PageId } from '@src/app/constants';
 import { CONTENT_SERVICE } from '@src/config/sdk-tokens';
 import { FileSizePipe } from '@src/pipes/file-size.pipe';
@@ -139,7 +139,7 @@ export class CodeResultsComponent implements OnInit {
       return true;
     } catch (error) {
       console.error('The result of a code was not opened', error);
-      const text = error instanceof NetworkError ? 'ERROR_OFFLINE_MODE' : 'ERROR_CONTENT_NOT_AVAILABLE';
+      const text = this.network.readFailure(error, 'ERROR_OFFLINE_MODE', 'ERROR_CONTENT_NOT_AVAILABLE');
       if (list.isWanted()) this.toasts.showToast(text);
       return false;
     }

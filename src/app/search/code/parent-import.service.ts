@@ -1,6 +1,6 @@
 import { DestroyRef, inject, Injectable } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
-import { ContentImportStatus, type CorrelationData, NetworkError } from '@sdk';
+import { ContentImportStatus, type CorrelationData } from '@sdk';
 import { Environment, InteractSubtype, InteractType, PageId } from '@src/app/constants';
 import { CONTENT_SERVICE } from '@src/config/sdk-tokens';
 import { DownloadWatchService } from '@src/services/content/download-watch.service';
@@ -34,7 +34,7 @@ export class ParentImportService {
       await this.download(contentId, correlation, source);
     } catch (error) {
       console.error('The textbook of a code was not downloaded', error);
-      if (error instanceof NetworkError) this.toasts.showToast('ERROR_OFFLINE_MODE');
+      if (this.network.explains(error)) this.toasts.showToast('ERROR_OFFLINE_MODE');
     } finally {
       this.underWay.delete(contentId);
     }

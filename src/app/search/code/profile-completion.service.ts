@@ -1,10 +1,11 @@
 import { inject, Injectable } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import { type ContentData, NetworkError, type Profile } from '@sdk';
+import { type ContentData, type Profile } from '@sdk';
 import { PageId } from '@src/app/constants';
 import { FRAMEWORK_SERVICE, FRAMEWORK_UTIL_SERVICE, PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { Events } from '@src/services/events.service';
+import { NetworkService } from '@src/services/network.service';
 import { PushTopicsService } from '@src/services/push-topics.service';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
 import { ToastService } from '@src/services/toast.service';
@@ -21,6 +22,7 @@ export class ProfileCompletionService {
   private readonly profiles = inject(PROFILE_SERVICE);
   private readonly appGlobal = inject(AppGlobalService);
   private readonly pushTopics = inject(PushTopicsService);
+  private readonly network = inject(NetworkService);
   private readonly toasts = inject(ToastService);
   private readonly events = inject(Events);
   private readonly generator = inject(TelemetryGeneratorService);
@@ -63,6 +65,6 @@ export class ProfileCompletionService {
 
   private report(error: unknown): undefined {
     console.error('The profile was not completed from a textbook', error);
-    if (error instanceof NetworkError) this.toasts.showToast('ERROR_OFFLINE_MODE');
+    if (this.network.explains(error)) this.toasts.showToast('ERROR_OFFLINE_MODE');
   }
 }

@@ -5,6 +5,7 @@ import { HttpClientError, NetworkError, type UserFeedEntry, type UserMigrateRequ
 import { Environment, featureIdMap, ID, InteractSubtype, InteractType, PageId } from '@src/app/constants';
 import { PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
+import { NetworkService } from '@src/services/network.service';
 import { ToastService } from '@src/services/toast.service';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { addIcons } from 'ionicons';
@@ -50,6 +51,7 @@ const correlation = [...featureIdMap.userVerification.EXTERNAL_USER_VERIFICATION
 })
 export class TeacherIdVerificationComponent {
   private readonly profiles = inject(PROFILE_SERVICE);
+  private readonly network = inject(NetworkService);
   private readonly toasts = inject(ToastService);
   private readonly telemetry = screenTelemetry(PageId.EXTERNAL_USER_VERIFICATION_POPUP, Environment.HOME);
   readonly overlay = ownPopover();
@@ -144,7 +146,10 @@ export class TeacherIdVerificationComponent {
   }
 
   private async explain(error: unknown): Promise<void> {
-    if (error instanceof NetworkError) return this.toasts.showToast('INTERNET_CONNECTIVITY_NEEDED');
+    if (error instanceof NetworkError) {
+      const isOffline = this.network.explains(error);
+      return this.toasts.showToast(isOffline ? 'INTERNET_CONNECTIVITY_NEEDED' : 'SOMETHING_WENT_WRONG');
+    }
     if (error instanceof HttpClientError && [400, 404].includes(error.response.responseCode)) {
       this.telemetry.interact(InteractType.OTHER, '', { id: ID.USER_VERIFICATION_FAILED, correlation });
       return this.teacherIdFlag.set(FAILED_STATE_ID);
