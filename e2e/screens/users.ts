@@ -34,7 +34,7 @@ abstract class ListScreen extends Screen {
     for (const name of names) await this.row(name).click();
     await this.root
       .locator('ion-footer')
-      .getByRole('button', { name: this.app.text(key).replace('{{%s}}', String(names.length)) })
+      .getByRole('button', { name: this.app.text(key).replace('{{%s}}', `(${names.length})`) })
       .click();
   }
 
