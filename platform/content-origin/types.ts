@@ -1,7 +1,7 @@
 /**
  * What comes in a package and can run is foreign code, so it runs on a second origin, where nothing of the app is in reach.
  * That origin has no files: its service worker asks the loader page for each one, and the loader asks the player that framed
- * it. A lesson can't reach the loader, though they share an origin: see `hiddenFrame`.
+ * it. A lesson can't reach the loader, though they share an origin: see `hideFrame`.
  */
 
 /** Path of the player's own files, which a lesson with plugins needs beside its own. */
