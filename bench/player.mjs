@@ -22,7 +22,7 @@ const BARE_PDF = `
   export async function run() {
     document.body.innerHTML = '<div style="position: absolute; inset: 0; overflow: auto"><div style="--total-scale-factor: var(--scale-factor); --scale-round-x: 1px; --scale-round-y: 1px"></div></div>';
     const container = document.body.firstChild;
-    GlobalWorkerOptions.workerSrc = '${LIBRARIES}/pdf.worker.min.mjs';
+    GlobalWorkerOptions.workerSrc = '${LIBRARIES}/pdf.worker.min.js';
     const eventBus = new EventBus();
     const viewer = new PDFViewer({ container, eventBus, textLayerMode: 0, annotationMode: 1, annotationEditorMode: -1, maxCanvasPixels: 0 });
     eventBus.on('pagesinit', () => (viewer.currentScaleValue = 'auto'));
