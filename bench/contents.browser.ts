@@ -2,7 +2,7 @@ import { ChildContentsHandler } from '@sdk/content/child-contents-handler';
 import { ContentDecorator } from '@sdk/content/content-decorator';
 import { ContentList } from '@sdk/content/content-list';
 import { ContentMarkerHandler } from '@sdk/content/content-marker-handler';
-import { fetchFromDBForAll } from '@sdk/content/content-rows';
+import { fetchFromDBForAll } from '@sdk/content-upkeep/content-rows';
 import { GetContentsHandler } from '@sdk/content/get-contents-handler';
 import { contentRow, openDatabase, profilesOf, store } from '@sdk/content/testing';
 import { type ContentData, MimeType } from '@sdk/content/types';

@@ -2,8 +2,9 @@ import { FileError, files } from '@platform/files';
 import { qvutility } from '@platform/utility';
 import { zip } from '@platform/zip';
 import { firstValueFrom } from 'rxjs';
+import { type ContentRow, findAllContents } from '../content-upkeep/content-rows';
+import type { Workspaces } from '../content-upkeep/workspaces';
 import type { ContentExporter } from '../content/collaborators';
-import { type ContentRow, findAllContents } from '../content/content-rows';
 import { SdkContentUtil } from '../content/content-util';
 import {
   type ContentData,
@@ -19,7 +20,6 @@ import { toLocalIso } from '../util/dates';
 import type { PackageTelemetry } from './package-telemetry';
 import { ContentPackageError, type VkarManifest } from './types';
 import { generateManifestForArchive, populateItemList } from './vkar-manifest';
-import type { Workspaces } from './workspaces';
 
 const LEAST_FREE_MEMORY = 1024 * 1024;
 

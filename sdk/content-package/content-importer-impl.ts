@@ -1,9 +1,11 @@
 import { FileError, files } from '@platform/files';
 import { firstValueFrom } from 'rxjs';
-import { countCollectionsWith, fetchByIdentifier } from '../content/content-rows';
+import type { ContentChanges } from '../content-upkeep/content-changes';
+import { countCollectionsWith, fetchByIdentifier } from '../content-upkeep/content-rows';
+import type { SizeOnDeviceUpdateTask } from '../content-upkeep/size-on-device';
+import type { Workspaces } from '../content-upkeep/workspaces';
+import { SdkContentUtil } from '../content/content-util';
 import type { ContentImporter } from '../content/collaborators';
-import type { ContentChanges } from '../content/delete/content-changes';
-import type { SizeOnDeviceUpdateTask } from '../content/delete/size-on-device';
 import {
   ContentErrorCode,
   ContentEventType,
@@ -20,10 +22,9 @@ import { ChildManifestWriterTask } from './child-manifest-writer-task';
 import { type ImportContentContext, startContext } from './import-context';
 import { planImport } from './import-plan';
 import type { PackageTelemetry } from './package-telemetry';
-import { isUnit, type PayloadExtractionTask } from './payload-extraction-task';
+import type { PayloadExtractionTask } from './payload-extraction-task';
 import { ContentPackageError } from './types';
 import type { VkarManifestCheckTask } from './vkar-manifest-check-task';
-import type { Workspaces } from './workspaces';
 
 /** Takes packages in: everything is prepared beside the contents of the device, and then put in place in one change. */
 export class ContentImporterImpl implements ContentImporter {
@@ -101,7 +102,7 @@ export class ContentImporterImpl implements ContentImporter {
   }
 
   private emit(type: ContentEventType, { rootIdentifier, items, sourceFilePath }: ImportContentContext): void {
-    const contentId = rootIdentifier ?? items.find((item) => !isUnit(item))?.identifier;
+    const contentId = rootIdentifier ?? items.find((item) => !SdkContentUtil.isUnit(item))?.identifier;
     this.eventsBus.emit({ namespace: EventNamespace.CONTENT, event: { type, payload: { contentId, sourceFilePath } } });
   }
 }

@@ -1,4 +1,5 @@
-import { type Container, Token } from '../container';
+import type { Container } from '../container';
+import { CONTENT_UPKEEP } from '../content-upkeep/create-content-upkeep';
 import type {
   ContentDeleteQueue,
   ContentDeletion,
@@ -6,32 +7,15 @@ import type {
   ContentImporter,
   ContentSizes,
 } from '../content/collaborators';
-import { ContentChanges } from '../content/delete/content-changes';
 import { ContentDeleteQueueImpl } from '../content/delete/content-delete-queue';
 import { ContentDeletionImpl } from '../content/delete/content-deletion';
 import { ContentSizesImpl } from '../content/delete/content-sizes-impl';
-import { ContentUsageQuery, SizeOnDeviceUpdateTask } from '../content/delete/size-on-device';
 import * as tokens from '../tokens';
 import { onDemand } from '../util/on-demand';
 import { ContentImporterImpl } from './content-importer-impl';
 import { PackageTelemetry } from './package-telemetry';
 import { PayloadExtractionTask } from './payload-extraction-task';
 import { VkarManifestCheckTask } from './vkar-manifest-check-task';
-import { Workspaces } from './workspaces';
-
-/** What all who change the contents of the device share, so that their changes stay apart. */
-export const CONTENT_UPKEEP = new Token<ReturnType<typeof createContentUpkeep>>('CONTENT_UPKEEP');
-
-export function createContentUpkeep(c: Container) {
-  const db = c.get(tokens.DB_SERVICE);
-  const preferences = c.get(tokens.SHARED_PREFERENCES);
-  return {
-    changes: new ContentChanges(db, c.get(tokens.KEY_VALUE_STORE), preferences),
-    workspaces: new Workspaces(),
-    sizeTask: new SizeOnDeviceUpdateTask(db, preferences),
-    usage: new ContentUsageQuery(db),
-  };
-}
 
 /** How contents get onto the device and off it again. */
 export interface ContentPackages {

@@ -1,11 +1,10 @@
-import type { ContentRow } from '../content/content-rows';
+import type { ContentChange } from '../content-upkeep/content-changes';
+import type { ContentRow } from '../content-upkeep/content-rows';
+import { deletionOf } from '../content-upkeep/delete-rules';
 import { SdkContentUtil } from '../content/content-util';
-import type { ContentChange } from '../content/delete/content-changes';
-import { deletionOf } from '../content/delete/delete-rules';
 import { type ContentData, FileName, State, Visibility } from '../content/types';
 import { FileUtil } from '../util/paths';
 import type { ImportContentContext } from './import-context';
-import { isUnit } from './payload-extraction-task';
 import { generateManifestForArchive } from './vkar-manifest';
 
 /** The change that puts the prepared contents in their places. `rows` are those of the context's contents as they are now. */
@@ -43,16 +42,16 @@ export function planImport(
     const held = { ref_count: countHolders(context, item, row), visibility: visibilityOf(context, item, row) };
     // A book that is a chapter of this package may be a download of its own too, with a folder.
     const hasFolder = !!row?.path && row.ref_count > 0;
-    const isNew = isUnit(item) ? !context.isRootPresent && !hasFolder : prepared.has(identifier);
+    const isNew = SdkContentUtil.isUnit(item) ? !context.isRootPresent && !hasFolder : prepared.has(identifier);
     // The metadata has to agree with the files, so what stays on the device keeps its own.
     if (row && !isNew) return { identifier, ...held, ...(held.visibility === Visibility.DEFAULT && standAlone(row)) };
 
-    const isPlayable = isUnit(item) || context.extracted.has(identifier);
+    const isPlayable = SdkContentUtil.isUnit(item) || context.extracted.has(identifier);
     return SdkContentUtil.constructContentDBModel(item, {
       ...held,
       content_state: isPlayable ? State.ARTIFACT_AVAILABLE : State.ONLY_SPINE,
       manifest_version: context.manifestVersion,
-      path: isUnit(item) ? '' : folderOf(identifier),
+      path: SdkContentUtil.isUnit(item) ? '' : folderOf(identifier),
     });
   }
 

@@ -1,5 +1,5 @@
 import { describe, expect, it, test } from 'vitest';
-import type { ContentRow } from '../content/content-rows';
+import type { ContentRow } from '../content-upkeep/content-rows';
 import { contentRow } from '../content/testing';
 import { type ContentData, ContentImportStatus, MimeType, type VkarImportRequest } from '../content/types';
 import { type ImportContentContext, startContext } from './import-context';

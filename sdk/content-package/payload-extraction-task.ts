@@ -1,7 +1,7 @@
 import { FileError, files } from '@platform/files';
 import { extract, type Extraction } from '@platform/packages';
 import type { SdkConfig } from '../config';
-import { type ContentRow, fetchByIdentifier } from '../content/content-rows';
+import { type ContentRow, fetchByIdentifier } from '../content-upkeep/content-rows';
 import { SdkContentUtil } from '../content/content-util';
 import {
   type ContentData,
@@ -58,7 +58,7 @@ export class PayloadExtractionTask {
     manifests: ChildManifestWriterTask,
   ): Promise<void> {
     const wanted = batch
-      .filter((item) => !isUnit(item) && !isPresent(item, rows.get(item.identifier)))
+      .filter((item) => !SdkContentUtil.isUnit(item) && !isPresent(item, rows.get(item.identifier)))
       .map((item) => this.findFiles(context, item));
     // Two workers, side by side. Both have ended before a failure of either has the workspace removed.
     const written = manifests.execute(wanted.map(({ item }) => item.identifier));
@@ -111,9 +111,6 @@ export class PayloadExtractionTask {
     this.eventsBus.emit({ namespace: EventNamespace.CONTENT, event });
   }
 }
-
-export const isUnit = (item: ContentData) =>
-  !SdkContentUtil.isNotUnit(item.mimeType, SdkContentUtil.readVisibility(item));
 
 /** A book that came as a part of a course is on the device, but has no folder yet. */
 const isPresent = ({ identifier, pkgVersion, status }: ContentData, row: ContentRow | undefined) =>

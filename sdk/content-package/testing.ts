@@ -8,7 +8,7 @@ import { ApiAuthenticator } from '../api/authenticators';
 import { bindServices } from '../bindings';
 import type { SdkConfig } from '../config';
 import { Container } from '../container';
-import type { ContentRow } from '../content/content-rows';
+import type { ContentRow } from '../content-upkeep/content-rows';
 import { type ContentData, type ContentImportResponse, MimeType, State } from '../content/types';
 import { migrations } from '../db/migrations';
 import type { EventsBusEvent } from '../events/types';

@@ -1,6 +1,6 @@
 import { readZipEntry } from '@platform/zip';
 import type { SdkConfig } from '../config';
-import { type ContentRow, fetchByIdentifier } from '../content/content-rows';
+import { type ContentRow, fetchByIdentifier } from '../content-upkeep/content-rows';
 import { SdkContentUtil } from '../content/content-util';
 import { type ContentData, ContentErrorCode, ContentImportStatus, FileName, Visibility } from '../content/types';
 import type { DbService } from '../db/types';

@@ -1,6 +1,6 @@
+import { type ContentRow, fetchFromDB, fetchFromDBForAll } from '../content-upkeep/content-rows';
 import type { DbService } from '../db/types';
 import { ContentMapper } from './content-mapper';
-import { type ContentRow, fetchFromDB, fetchFromDBForAll } from './content-rows';
 import { SdkContentUtil } from './content-util';
 import type { Content, ContentData, HierarchyInfo } from './records';
 import type { ChildContentRequest, RelevantContentRequest, RelevantContentResponse } from './requests';

@@ -1,7 +1,7 @@
+import type { ContentRow } from '../content-upkeep/content-rows';
 import { containing, contains } from '../db/conditions';
 import type { DbService } from '../db/types';
 import { ContentMapper } from './content-mapper';
-import type { ContentRow } from './content-rows';
 import { SdkContentUtil } from './content-util';
 import type { ContentData } from './records';
 import { Visibility } from './values';

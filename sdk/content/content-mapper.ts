@@ -1,5 +1,5 @@
 import { fileAddress } from '@platform/files';
-import type { ContentRow } from './content-rows';
+import type { ContentRow } from '../content-upkeep/content-rows';
 import { SdkContentUtil } from './content-util';
 import { type Content, type ContentData, NOT_ON_DEVICE } from './records';
 import { State } from './values';

@@ -1,9 +1,9 @@
 import type { SdkConfig } from '../config';
+import type { ContentRow } from '../content-upkeep/content-rows';
 import { Rollup } from '../telemetry/types';
 import { toAttributeText } from '../util/attribute-text';
 import { toLocalIso } from '../util/dates';
 import { FileUtil, toFileUrl, toStoredPath } from '../util/paths';
-import type { ContentRow } from './content-rows';
 import type { ContentData, HierarchyInfo } from './records';
 import {
   ContentDisposition,
@@ -77,6 +77,7 @@ export const SdkContentUtil = {
   /** A unit is a chapter of a collection; it has no folder of its own. */
   isNotUnit: (mimeType: string, visibility: string) =>
     mimeType !== MimeType.COLLECTION || visibility !== Visibility.PARENT,
+  isUnit: (item: ContentData) => !SdkContentUtil.isNotUnit(item.mimeType, SdkContentUtil.readVisibility(item)),
   //#endregion
 
   //#region How far a content has been passed on between devices

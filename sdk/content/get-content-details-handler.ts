@@ -2,11 +2,11 @@ import { connectionType } from '@platform/network';
 import { firstValueFrom } from 'rxjs';
 import { type ApiService, HttpRequestType, Request } from '../api/types';
 import type { SdkConfig } from '../config';
+import { fetchFromDB } from '../content-upkeep/content-rows';
 import type { DbService } from '../db/types';
 import { EventNamespace, type EventsBusService } from '../events/types';
 import type { ContentDecorator } from './content-decorator';
 import { ContentMapper } from './content-mapper';
-import { type ContentRow, fetchFromDB } from './content-rows';
 import { SdkContentUtil } from './content-util';
 import { ContentEventType, type ContentUpdateEvent, type ServerContentDataEvent } from './events';
 import type { Content, ContentData } from './records';
@@ -29,7 +29,11 @@ export class GetContentDetailsHandler {
       return this.decorate(ContentMapper.mapServerResponseToContent(serverData), request);
     }
     const content = await this.decorate(ContentMapper.mapContentDBEntryToContent(row), request);
-    if (request.emitUpdateIfAny !== false && !isUnit(row) && connectionType() !== 'none') {
+    if (
+      request.emitUpdateIfAny !== false &&
+      SdkContentUtil.isNotUnit(row.mime_type, row.visibility) &&
+      connectionType() !== 'none'
+    ) {
       this.refresh(content).catch((error) => console.info(`No news of ${content.identifier}`, error));
     }
     return content;
@@ -77,5 +81,3 @@ export class GetContentDetailsHandler {
     this.eventsBus.emit({ namespace: EventNamespace.CONTENT, event });
   }
 }
-
-const isUnit = (row: ContentRow) => !SdkContentUtil.isNotUnit(row.mime_type, row.visibility);

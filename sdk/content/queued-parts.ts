@@ -1,8 +1,8 @@
 import { firstValueFrom } from 'rxjs';
+import { fetchFromDB, findHeld } from '../content-upkeep/content-rows';
+import { withReserve } from '../content-upkeep/reserve';
 import type { DbService } from '../db/types';
 import type { DownloadService } from '../download/types';
-import { fetchFromDB, findHeld } from './content-rows';
-import { withReserve } from './delete/reserve';
 import type { ContentData } from './records';
 
 /**

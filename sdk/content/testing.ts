@@ -1,9 +1,9 @@
 import { of } from 'rxjs';
+import type { ContentRow } from '../content-upkeep/content-rows';
 import { DbServiceImpl } from '../db/db-service-impl';
 import { migrations } from '../db/migrations';
 import type { DbService } from '../db/types';
 import type { ProfileService } from '../profile/types';
-import type { ContentRow } from './content-rows';
 import { SdkContentUtil } from './content-util';
 import type { ContentData } from './records';
 import { MimeType, State, Visibility } from './values';

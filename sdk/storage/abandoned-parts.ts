@@ -1,11 +1,11 @@
 import { files } from '@platform/files';
-import type { ContentRow } from '../content/content-rows';
+import { parseManifest } from '../content-package/read-manifest';
+import type { ContentChanges } from '../content-upkeep/content-changes';
+import type { ContentRow } from '../content-upkeep/content-rows';
+import { deletionOf } from '../content-upkeep/delete-rules';
 import { SdkContentUtil } from '../content/content-util';
-import type { ContentChanges } from '../content/delete/content-changes';
-import { deletionOf } from '../content/delete/delete-rules';
 import { FileName, MimeType, Visibility } from '../content/types';
 import type { DbService } from '../db/types';
-import { parseManifest } from '../content-package/read-manifest';
 
 const OBJECT_TYPE = "coalesce(nullif(local_data, '') ->> 'objectType', '')";
 

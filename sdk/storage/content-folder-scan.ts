@@ -1,8 +1,8 @@
 import { firstValueFrom } from 'rxjs';
-import type { ContentRow } from '../content/content-rows';
+import type { ContentChanges } from '../content-upkeep/content-changes';
+import type { ContentRow } from '../content-upkeep/content-rows';
+import type { SizeOnDeviceUpdateTask } from '../content-upkeep/size-on-device';
 import { SdkContentUtil } from '../content/content-util';
-import type { ContentChanges } from '../content/delete/content-changes';
-import type { SizeOnDeviceUpdateTask } from '../content/delete/size-on-device';
 import { Visibility } from '../content/types';
 import type { DbService } from '../db/types';
 import { StorageKeys } from '../preference-keys';

@@ -1,8 +1,7 @@
 import type { SdkConfig } from '../config';
-import { isUnit } from '../content-package/payload-extraction-task';
-import type { ContentRow } from '../content/content-rows';
+import type { ContentChange } from '../content-upkeep/content-changes';
+import type { ContentRow } from '../content-upkeep/content-rows';
 import { SdkContentUtil } from '../content/content-util';
-import type { ContentChange } from '../content/delete/content-changes';
 import { type ContentData, MimeType, State, Visibility } from '../content/types';
 import type { ContentFolder } from './content-folder';
 
@@ -112,7 +111,7 @@ export class ContentRegistrar {
 
   private toRow(item: ContentData, folder: ContentFolder | undefined, values: Values): Columns {
     const isCompatible = SdkContentUtil.isCompatible(this.appConfig, SdkContentUtil.readCompatibilityLevel(item));
-    const isPlayable = folder ? folder.isWhole && isCompatible : isUnit(item);
+    const isPlayable = folder ? folder.isWhole && isCompatible : SdkContentUtil.isUnit(item);
     const metadata = structuredClone(item);
     SdkContentUtil.addOrUpdateViralityMetadata(metadata, this.deviceId);
     return SdkContentUtil.constructContentDBModel(metadata, {
@@ -126,7 +125,7 @@ export class ContentRegistrar {
 
 /** A row stays unless it is a chapter's, lacks the files that this folder has, or describes another version of them. */
 function isKept(row: ContentRow, item: ContentData, folder: ContentFolder | undefined): boolean {
-  if (!folder) return !isUnit(item) || !!row.path;
+  if (!folder) return !SdkContentUtil.isUnit(item) || !!row.path;
   if (!row.path || !SdkContentUtil.isAvailableLocally(row.content_state)) return false;
   return (
     row.path !== folder.path || SdkContentUtil.getVersion(row.local_data) === SdkContentUtil.getVersion(folder.item)

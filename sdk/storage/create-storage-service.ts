@@ -1,6 +1,6 @@
 import type { Container } from '../container';
-import { CONTENT_UPKEEP } from '../content-package/create-content-packages';
-import type { ContentRow } from '../content/content-rows';
+import type { ContentRow } from '../content-upkeep/content-rows';
+import { CONTENT_UPKEEP } from '../content-upkeep/create-content-upkeep';
 import * as tokens from '../tokens';
 import { onDemand } from '../util/on-demand';
 import { AbandonedParts } from './abandoned-parts';

@@ -1,5 +1,5 @@
 import type { SdkConfig } from '../config';
-import type { ContentRow } from '../content/content-rows';
+import type { ContentRow } from '../content-upkeep/content-rows';
 import { SdkContentUtil } from '../content/content-util';
 import { Visibility } from '../content/types';
 import type { ContentFolder } from './content-folder';

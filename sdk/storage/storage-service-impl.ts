@@ -10,7 +10,7 @@ import {
   of,
   switchMap,
 } from 'rxjs';
-import type { ContentChanges } from '../content/delete/content-changes';
+import type { ContentChanges } from '../content-upkeep/content-changes';
 import type { DeviceInfo, StorageVolume } from '../device/types';
 import { EventNamespace, type EventsBusService } from '../events/types';
 import { StorageKeys } from '../preference-keys';

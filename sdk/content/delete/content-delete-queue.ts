@@ -1,11 +1,11 @@
 import { concatMap, map, type Observable } from 'rxjs';
+import { withReserve } from '../../content-upkeep/reserve';
 import { ContentKeys } from '../../preference-keys';
 import { SharedPreferencesSetCollection } from '../../preferences/shared-preferences-set-collection';
 import type { SharedPreferences } from '../../preferences/types';
 import { generateUniqueId } from '../../util/unique-id';
 import type { ContentDeleteQueue, ContentDeletion } from '../collaborators';
 import type { ContentDelete } from '../requests';
-import { withReserve } from './reserve';
 
 /** The ticket tells an entry that is repeated after an interruption from a new wish to delete the same content. */
 type Entry = ContentDelete & { ticket?: string };

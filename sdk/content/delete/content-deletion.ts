@@ -1,17 +1,17 @@
 import { files } from '@platform/files';
+import type { ContentChange, ContentChanges } from '../../content-upkeep/content-changes';
+import { type ContentRow, fetchFromDB, findAllContents } from '../../content-upkeep/content-rows';
+import { deletionOf } from '../../content-upkeep/delete-rules';
+import { restoreReserve } from '../../content-upkeep/reserve';
+import type { SizeOnDeviceUpdateTask } from '../../content-upkeep/size-on-device';
 import type { DbService } from '../../db/types';
 import type { DownloadService } from '../../download/types';
 import type { ContentDeletion } from '../collaborators';
-import { type ContentRow, fetchFromDB, findAllContents } from '../content-rows';
 import { SdkContentUtil } from '../content-util';
 import { QueuedParts } from '../queued-parts';
 import type { ContentData } from '../records';
 import type { ContentDelete, ContentDeleteRequest, ContentDeleteResponse } from '../requests';
 import { ContentDeleteStatus, FileName, State, Visibility } from '../values';
-import type { ContentChange, ContentChanges } from './content-changes';
-import { deletionOf } from './delete-rules';
-import { restoreReserve } from './reserve';
-import type { SizeOnDeviceUpdateTask } from './size-on-device';
 
 export class ContentDeletionImpl implements ContentDeletion {
   private readonly queuedParts: QueuedParts;

@@ -1,10 +1,10 @@
 import { files } from '@platform/files';
 import { firstValueFrom } from 'rxjs';
-import type { Workspaces } from '../../content-package/workspaces';
+import type { ContentChanges } from '../../content-upkeep/content-changes';
+import type { ContentUsageQuery, SizeOnDeviceUpdateTask } from '../../content-upkeep/size-on-device';
+import type { Workspaces } from '../../content-upkeep/workspaces';
 import type { DeviceInfo } from '../../device/types';
 import type { ContentSizes } from '../collaborators';
-import type { ContentChanges } from './content-changes';
-import type { ContentUsageQuery, SizeOnDeviceUpdateTask } from './size-on-device';
 
 export class ContentSizesImpl implements ContentSizes {
   constructor(

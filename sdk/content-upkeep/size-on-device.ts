@@ -1,11 +1,11 @@
 import { qvutility } from '@platform/utility';
 import { firstValueFrom } from 'rxjs';
-import type { DbService } from '../../db/types';
-import { ContentKeys } from '../../preference-keys';
-import type { SharedPreferences } from '../../preferences/types';
-import { toStoredPath } from '../../util/paths';
-import type { ContentSpaceUsageSummaryResponse } from '../requests';
-import { Visibility } from '../values';
+import type { ContentSpaceUsageSummaryResponse } from '../content/requests';
+import { Visibility } from '../content/values';
+import type { DbService } from '../db/types';
+import { ContentKeys } from '../preference-keys';
+import type { SharedPreferences } from '../preferences/types';
+import { toStoredPath } from '../util/paths';
 
 const { KEY_IS_UPDATE_SIZE_ON_DEVICE_SUCCESSFUL } = ContentKeys;
 

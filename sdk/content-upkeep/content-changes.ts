@@ -1,15 +1,15 @@
 import { FileError, files } from '@platform/files';
 import { qvutility } from '@platform/utility';
 import { firstValueFrom } from 'rxjs';
-import { oneOf } from '../../db/conditions';
-import { put } from '../../db/put';
-import { KeyValueStoreEntry } from '../../db/schema';
-import type { DbService, DbStatements } from '../../db/types';
-import type { SharedPreferences } from '../../preferences/types';
-import type { KeyValueStore } from '../../store/types';
-import { serialQueue } from '../../util/concurrency';
-import type { ContentRow } from '../content-rows';
-import { FileName, State } from '../values';
+import { FileName, State } from '../content/values';
+import { oneOf } from '../db/conditions';
+import { put } from '../db/put';
+import { KeyValueStoreEntry } from '../db/schema';
+import type { DbService, DbStatements } from '../db/types';
+import type { SharedPreferences } from '../preferences/types';
+import type { KeyValueStore } from '../store/types';
+import { serialQueue } from '../util/concurrency';
+import type { ContentRow } from './content-rows';
 import { withReserve } from './reserve';
 
 const KEY = 'last_content_change';

@@ -1,8 +1,8 @@
+import { type State, Visibility } from '../content/values';
 import { oneOf } from '../db/conditions';
 import { QueryBuilder } from '../db/query-builder';
 import type { DbStatements } from '../db/types';
 import { toAttributeText } from '../util/attribute-text';
-import { type State, Visibility } from './values';
 
 /** A row of the table `content`. Lists are kept as `toAttributeText` writes them. */
 export type ContentRow = {

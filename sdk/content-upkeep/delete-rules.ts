@@ -1,9 +1,9 @@
-import { FileUtil } from '../../util/paths';
-import type { ContentRow } from '../content-rows';
-import { SdkContentUtil } from '../content-util';
-import type { ContentData } from '../records';
-import { MimeType, State, Visibility } from '../values';
+import { SdkContentUtil } from '../content/content-util';
+import type { ContentData } from '../content/records';
+import { MimeType, State, Visibility } from '../content/values';
+import { FileUtil } from '../util/paths';
 import type { ContentChange } from './content-changes';
+import type { ContentRow } from './content-rows';
 
 export interface DeleteOptions {
   /** Whether the content goes because its collection does. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { contentRow } from '../testing';
-import { MimeType, Visibility } from '../values';
+import { contentRow } from '../content/testing';
+import { MimeType, Visibility } from '../content/values';
 import { afterDeletion, deletionOf } from './delete-rules';
 
 const { DEFAULT, PARENT } = Visibility;
