@@ -60,8 +60,11 @@ function watchDrawing() {
   context.clearRect = (...box) => (window.drawings++, clear(...box));
 }
 
-/** In the frame. Reading a pixel makes the browser really paint. The two take turns, and the best round counts. */
-async function frameRatio(elements) {
+/**
+ * In the frame: the milliseconds of ten frames, ours and by bare canvas calls. Reading a pixel makes the browser really
+ * paint. The two take turns, and the best round counts.
+ */
+async function timesOfFrames(elements) {
   const { theme } = window.DrovanRendererAPI.getRenderer();
   const canvas = document.getElementById('gameCanvas');
   const { width, height } = canvas;
@@ -98,7 +101,7 @@ async function frameRatio(elements) {
     plain = Math.min(plain, time(drawBare, bare));
     await new Promise(requestAnimationFrame);
   }
-  return ours / plain;
+  return [ours, plain];
 }
 
 /** In the frame. For each tap on "next", the milliseconds until the new stage is first drawn. */
@@ -154,7 +157,7 @@ export async function measure(browser, url) {
   };
   await frame.evaluate(watchDrawing);
   await session.send('Emulation.setCPUThrottlingRate', { rate: 4 });
-  const ratio = await frame.evaluate(frameRatio, ELEMENTS);
+  const [ours, plain] = await frame.evaluate(timesOfFrames, ELEMENTS);
   const waits = (await frame.evaluate(turn, 21)).sort((a, b) => a - b);
   const atRest = await frame.evaluate(drawingsAtRest);
   // Memory doesn't depend on the processor's speed.
@@ -164,9 +167,10 @@ export async function measure(browser, url) {
   const growth = (await heap()) - before;
   await player.close();
   return {
-    'frame of 40 moving elements : the same by bare canvas calls (at most 1.5)': ratio,
+    'frame of 40 moving elements : the same by bare canvas calls (at most 1.5)': ours / plain,
     'drawings of a still stage in 60 frames (0)': atRest,
-    'ms from the tap until the next stage of 40 elements is drawn, median (at most 100)': waits[10],
+    'tap until the next stage of 40 elements is drawn, median : ten frames by bare canvas calls (at most 2)':
+      waits[10] / plain,
     [`MB by which the heap grows in ${CHANGES} changes of stage (about 0)`]: growth,
   };
 }
