@@ -5,8 +5,8 @@ import type { HostRecord, Transport } from './transport';
 
 type HeaderRecord = Record<string, string>;
 
-/** How long the server may take before the user is told. */
-const PATIENCE = 30_000;
+/** How long a server may take before the user is told, in milliseconds. */
+export const PATIENCE = 30_000;
 
 const api = {
   contentBasePath: '/content/v3/read/',

@@ -2,7 +2,7 @@ import type { PlayerContent, RelevantContent } from '@platform/player/types';
 import { computed, signal } from '@preact/signals';
 import { flattenMetadata, type ContentMetadata } from '../../core/config';
 import { EventBus } from '../../core/event-bus';
-import { content, globalConfig } from '../../core/state';
+import { content, globalConfig, pageId } from '../../core/state';
 import { onContentNotFound } from '../../host/app-window';
 import { contentService } from '../../host/content-service';
 import { isbrowserpreview } from '../../host/page';
@@ -43,6 +43,7 @@ export class EndPageController {
       EventBus.on('renderer:content:end', () => this.fill()),
       EventBus.on('renderer:endpage:show', () => {
         this.showEndPage.value = true;
+        pageId.value = 'quorvel-player-Endpage';
         this.fill();
         if (document.fullscreenElement) document.exitFullscreen().catch(console.warn);
       }),

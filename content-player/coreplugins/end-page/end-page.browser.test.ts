@@ -133,6 +133,11 @@ describe('the user switcher', () => {
       ['first', 'zoya'],
     ]);
     expect(app.switchedTo).toEqual(['zoya']);
+    const ofSwitcher = ['pc_qv_userswitch_popup_open', 'zoya', 'pc_qv_userswitch_replayContent', 'pc_userswitch'];
+    const pages = app.events('INTERACT').map(({ edata }) => [edata['id'], edata['pageid']]);
+    expect(pages.filter(([id]) => ofSwitcher.includes(String(id)))).toEqual(
+      ofSwitcher.map((id) => [id, 'quorvel-player-Endpage']),
+    );
     expect(app.events('INTERRUPT').map(({ edata }) => edata['type'])).toEqual(['SWITCH']);
     expect(app.window).toMatchObject({ GlobalContext: { user: { uid: 'zoya' } } });
 

@@ -1,7 +1,6 @@
 import type { ComponentChildren, VNode } from 'preact';
 import { flattenMetadata } from '../../core/config';
 import { EventBus } from '../../core/event-bus';
-import { pageId } from '../../core/state';
 import { isbrowserpreview, isInApp } from '../../host/page';
 import { leaveByButton } from '../../player/exit';
 import { addStyles, mountView } from '../../player/view';
@@ -21,7 +20,6 @@ let removeEndPage: (() => void) | undefined;
 export function installEndPage(page: EndPageController, view: VNode): void {
   if (removeEndPage) removeEndPage();
   else addStyles(css);
-  pageId.value = 'quorvel-player-Endpage';
   const Shown = () => (page.showEndPage.value ? view : null);
   const removers = [
     page.listen(),

@@ -1,7 +1,7 @@
 import { h, render } from 'preact';
 import { expect, test } from 'vitest';
 import { contentRecord, play } from '../../testing/play';
-import { redirectUrl } from './renderer/exturlservice';
+import { redirectUrl } from '../media/open-web-link';
 import { LinkCard } from './renderer/link-card';
 
 const LINK = 'https://example.org/rain';

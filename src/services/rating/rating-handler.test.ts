@@ -37,12 +37,16 @@ test.each([
 
 it('does not ask about what is unplayed or rated, nor while the app changes hands', async () => {
   const app = await start(hoursAgo(48));
-  await app.inject(RatingHandler).showRatingPopup(false, played('magnets', { contentAccess: [] }), 'manual');
+  const unplayed = played('magnets', { contentAccess: [] });
+  await afterPlay(app, unplayed);
+  await expect.poll(() => requests(app)).toEqual(['N']);
+  expect(app.toasts).toEqual([]);
+  await app.inject(RatingHandler).showRatingPopup(false, unplayed, 'manual');
   await app.expectToast('Please try the content before you rate it');
   await afterPlay(app, rated);
   app.inject(AppGlobalService).setSelectedUser({ uid: 'asha' } as Profile);
   await afterPlay(app);
-  await expect.poll(() => requests(app)).toEqual(['N', undefined, undefined]);
+  await expect.poll(() => requests(app)).toEqual(['N', 'N', undefined, undefined]);
   await seeNo(control('dialog'));
 });
 

@@ -56,7 +56,8 @@ export class RatingHandler {
     const question = isPlayed ? await this.chooseQuestion(content, popupType) : 'try first';
     if (this.navigation.url !== page) return;
 
-    if (question === 'try first') this.toasts.showToast('TRY_BEFORE_RATING');
+    // Who leaves the player before the lesson has begun hasn't asked to rate it.
+    if (question === 'try first' && popupType === 'manual') this.toasts.showToast('TRY_BEFORE_RATING');
     if (question === 'content') void this.showContentRatingPopup(content, popupType, shouldNavigateBack);
     if (question === 'app') void this.showAppRatingPopup();
     this.telemetry.touched(InteractSubtype.RATING_CLICKED, {

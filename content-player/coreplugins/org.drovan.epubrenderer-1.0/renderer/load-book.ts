@@ -1,4 +1,6 @@
 import { Book } from '@likecoin/epub-ts';
+import { PATIENCE } from '../../../host/web-service';
+import { asAddress, isThere } from './addresses';
 
 /**
  * Stands before the first character of each chapter, where no markup of the book can displace it. The frame's sandbox
@@ -7,17 +9,40 @@ import { Book } from '@likecoin/epub-ts';
 const PREAMBLE = `<meta http-equiv="Content-Security-Policy" content="default-src blob: data: 'unsafe-inline'; script-src 'none'; form-action 'none'">
   <style>html { margin: 0 !important; padding: 0 !important } html, body { border: 0 !important }</style>`;
 
+/** Reads books whose lists of files the library would stumble over. */
+class ForgivingBook extends Book {
+  override async load(...request: Parameters<Book['load']>): Promise<unknown> {
+    const file = await super.load(...request);
+    if (file instanceof Document) tidyLists(file);
+    return file;
+  }
+}
+
+function tidyLists(file: Document): void {
+  for (const attribute of ['full-path', 'href']) {
+    for (const entry of file.querySelectorAll(`rootfile[${attribute}], manifest > item[${attribute}]`)) {
+      entry.setAttribute(attribute, asAddress(entry.getAttribute(attribute)!));
+    }
+  }
+  // The library waits for the book's outline, which nobody needs here, and waits for ever if it is missing.
+  file.querySelector('spine')?.removeAttribute('toc');
+  file.querySelector('manifest > item[media-type="application/x-dtbncx+xml"]')?.remove();
+  file.querySelector('manifest > item[properties~="nav"]')?.removeAttribute('properties');
+}
+
 /** Fetches a book, once, and makes its chapters safe to show. Rejects when it isn't there or has nothing to read. */
 export async function loadBook(url: string, signal: AbortSignal): Promise<Book> {
-  const reply = await fetch(url, { signal });
-  if (!reply.ok) throw new Error(`The book is answered with ${reply.status}.`);
-  const book = new Book();
-  await book.open(await reply.arrayBuffer(), 'binary');
+  const book = new ForgivingBook();
+  await book.open(await fetchBook(url, signal), 'binary');
   await book.opened;
 
+  const { spineItems } = book.spine;
   book.spine.each((section) => {
     // Real books list chapters that they don't hold.
-    section.linear &&= !!book.archive?.zip?.file(decodeURIComponent(section.url?.slice(1) ?? ''));
+    section.linear &&= isThere(book, section);
+    // The library knows no way on from a chapter outside the reading order, to which only a link leads.
+    section.next = () => spineItems.find(({ linear, index }) => linear && index! > section.index!);
+    section.prev = () => spineItems.findLast(({ linear, index }) => linear && index! < section.index!);
     const render = section.render.bind(section);
     section.render = async (...request) => PREAMBLE + (await render(...request));
   });
@@ -27,4 +52,28 @@ export async function loadBook(url: string, signal: AbortSignal): Promise<Book> 
   });
   if (!book.spine.first()) throw new Error('The book has no chapters.');
   return book;
+}
+
+/** Rejects when the server falls silent, be it in the middle of the book. */
+async function fetchBook(url: string, signal: AbortSignal): Promise<ArrayBuffer> {
+  const silence = new AbortController();
+  let limit: number | undefined;
+  const hear = () => {
+    clearTimeout(limit);
+    limit = window.setTimeout(() => silence.abort(new Error('The server has fallen silent.')), PATIENCE);
+  };
+  hear();
+  try {
+    const reply = await fetch(url, { signal: AbortSignal.any([signal, silence.signal]) });
+    if (!reply.ok || !reply.body) throw new Error(`The book is answered with ${reply.status}.`);
+    const listener = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
+      transform(piece, onward) {
+        hear();
+        onward.enqueue(piece);
+      },
+    });
+    return await new Response(reply.body.pipeThrough(listener)).arrayBuffer();
+  } finally {
+    clearTimeout(limit);
+  }
 }

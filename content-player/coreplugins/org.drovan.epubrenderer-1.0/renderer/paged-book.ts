@@ -1,4 +1,8 @@
-import { Rendition, type Book, type Location } from '@likecoin/epub-ts';
+import { Rendition, type Book, type Contents, type Location } from '@likecoin/epub-ts';
+import { reportFailure } from '../../failure';
+import { openWebLink } from '../../media/open-web-link';
+import { outsideAddress, placeInBook } from './addresses';
+import { beginningOfPage } from './beginning';
 
 export interface Place {
   page: number;
@@ -13,6 +17,8 @@ export type PlaceListener = (place: Place, isTurn: boolean) => void;
 /** How long a changed size has to stay before the book is laid out anew. */
 const RESIZE_REST = 150;
 
+const XLINK = 'http://www.w3.org/1999/xlink';
+
 /** A book shown one page at a time, its pages numbered through all chapters. */
 export class PagedBook {
   private readonly view: Rendition;
@@ -23,7 +29,8 @@ export class PagedBook {
   private counting?: AbortController;
   /** While the view is being moved, what it reports on the way isn't told, and further presses are ignored. */
   private isMoving = false;
-  private isReflowing = false;
+  /** Where the page begins to which the reader last turned. */
+  private anchor?: string;
 
   /** `signal` frees the book. */
   constructor(
@@ -33,8 +40,9 @@ export class PagedBook {
     private readonly signal: AbortSignal,
   ) {
     this.view = this.newRendition();
-    // A link inside the book was followed, or the text has settled.
-    this.view.on('relocated', () => this.isMoving || this.tell(!this.isReflowing));
+    // The text was laid out anew, or has settled.
+    this.view.on('relocated', () => this.isMoving || this.tell(false));
+    this.view.hooks.content.register((chapter: Contents) => this.wireLinks(chapter));
     signal.addEventListener('abort', () => {
       this.counting?.abort();
       this.view.destroy();
@@ -69,15 +77,37 @@ export class PagedBook {
     });
   }
 
+  /** The library's own way knows no link out of the book, and leaves an empty page where a chapter is missing. */
+  private wireLinks({ document, sectionIndex }: Contents): void {
+    const follow = (click: MouseEvent) => {
+      const link = (click.target as Element).closest('a, area');
+      const address = link?.getAttribute('href') ?? link?.getAttributeNS(XLINK, 'href');
+      if (!address) return;
+      click.preventDefault();
+      click.stopPropagation();
+      this.follow(address, sectionIndex).catch(reportFailure);
+    };
+    document.addEventListener('click', follow, true);
+  }
+
+  private async follow(link: string, from: number): Promise<void> {
+    const chapter = this.book.spine.get(from)!;
+    const outside = outsideAddress(link, chapter);
+    if (outside) return void (await openWebLink(outside));
+    const place = placeInBook(this.book, link, chapter);
+    if (place === undefined) throw new Error(`The book has no "${link}".`);
+    await this.move(() => arrival(this.view, () => this.view.display(place)));
+  }
+
   private async move(step: () => Promise<unknown>): Promise<void> {
     if (this.isMoving) return;
     this.isMoving = true;
-    this.isReflowing = false;
     try {
       await step();
     } finally {
       this.isMoving = false;
     }
+    this.anchor = beginningOfPage(this.view, this.host);
     this.tell(true);
   }
 
@@ -99,7 +129,9 @@ export class PagedBook {
     const { signal } = (this.counting = new AbortController());
     this.isCounted = false;
     const box = this.host.appendChild(document.createElement('div'));
-    box.style.cssText = 'position: absolute; top: 0; visibility: hidden';
+    // The library's views make themselves visible, whatever is said of the box.
+    box.style.cssText = 'position: absolute; top: 0; opacity: 0; pointer-events: none';
+    box.inert = true;
     const ruler = this.newRendition();
     // Each rendition adds a hook to the book, which would outlive it and then fail at every chapter.
     const { content: hooks } = this.book.spine.hooks;
@@ -118,7 +150,6 @@ export class PagedBook {
     this.counting.abort();
     this.isCounted = true;
     if (!this.isMoving) this.tell(false);
-    this.isReflowing = false;
   }
 
   private watchSize(): void {
@@ -127,8 +158,7 @@ export class PagedBook {
       const { clientWidth: width, clientHeight: height } = this.host;
       // Behind the end page the book has no size.
       if (!width || (width === this.view.settings.width && height === this.view.settings.height)) return;
-      this.isReflowing = true;
-      this.view.resize(width, height);
+      this.view.resize(width, height, this.anchor);
       void this.count();
     };
     const observer = new ResizeObserver(() => {

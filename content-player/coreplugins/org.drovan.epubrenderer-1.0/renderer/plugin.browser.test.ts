@@ -1,6 +1,6 @@
 import { strToU8, zipSync } from 'fflate';
 import { expect, inject, test, vi } from 'vitest';
-import { contentRecord, play, type Play } from '../../../testing/play';
+import { contentRecord, loadPlayer, play, type Play } from '../../../testing/play';
 
 vi.setConfig({ testTimeout: 60_000 });
 const until = <T>(value: () => T) => expect.poll(value, { timeout: 30_000 });
@@ -9,18 +9,32 @@ const XHTML = 'xmlns="http://www.w3.org/1999/xhtml"';
 const chapter = (body: string) => `<html ${XHTML}><head><title>t</title></head><body>${body}</body></html>`;
 const pages = (count: number) => chapter('<p style="break-before: column">A page</p>'.repeat(count));
 
-/** A book on the device. A chapter that is undefined is listed but not there. */
-function book(...chapters: (string | undefined)[]) {
-  const items = chapters.map((_, i) => `<item id="c${i}" href="${i}.xhtml" media-type="application/xhtml+xml"/>`);
+interface Chapter {
+  /** As the book's own list calls it. */
+  name: string;
+  /** One that is undefined is listed but not there. */
+  text?: string;
+  /** The name in the package, if it differs. */
+  file?: string;
+}
+
+/** Real books list outlines that they don't hold. */
+const OUTLINE = '<item id="ncx" href="toc.ncx" media-type="application/x-dtbncx+xml"/>';
+
+/** A book on the device. */
+function bookOf(chapters: Chapter[], folder = '', listedFolder = folder) {
+  const items = chapters.map(({ name }, i) => `<item id="c${i}" href="${name}" media-type="application/xhtml+xml"/>`);
   const files = {
-    'META-INF/container.xml': '<container><rootfiles><rootfile full-path="book.opf"/></rootfiles></container>',
-    'book.opf': `<package><metadata/><manifest>${items.join('')}</manifest><spine>${chapters.map((_, i) => `<itemref idref="c${i}"/>`).join('')}</spine></package>`,
-    ...Object.fromEntries(chapters.flatMap((text, i) => (text ? [[`${i}.xhtml`, text]] : []))),
+    'META-INF/container.xml': `<container><rootfiles><rootfile full-path="${listedFolder}book.opf"/></rootfiles></container>`,
+    [`${folder}book.opf`]: `<package><metadata/><manifest>${items.join('')}${OUTLINE}</manifest><spine toc="ncx">${chapters.map((_, i) => `<itemref idref="c${i}"/>`).join('')}</spine></package>`,
+    ...Object.fromEntries(chapters.flatMap(({ name, text, file = name }) => (text ? [[folder + file, text]] : []))),
   };
   const zip = zipSync(Object.fromEntries(Object.entries(files).map(([name, text]) => [name, strToU8(text)])));
   const [, basePath, artifactUrl] = /(.*)\/(.*)/.exec(URL.createObjectURL(new Blob([new Uint8Array(zip)])))!;
   return contentRecord({ mimeType: 'application/epub', basePath, contentData: { artifactUrl } });
 }
+
+const book = (...texts: (string | undefined)[]) => bookOf(texts.map((text, i) => ({ name: `${i}.xhtml`, text })));
 
 const label = (app: Play) => app.document.querySelector('.qv-epub-progress')?.textContent;
 const progress = (app: Play) => app.events('END').map(({ edata }) => JSON.stringify(edata['summary']));
@@ -74,6 +88,106 @@ test('a streamed book is counted anew when the phone is turned', async () => {
   Object.assign(app.frame.style, { width: '600px', height: '1000px' });
   await until(() => total() > 0 && total() < across).toBe(true);
   expect(app.events('IMPRESSION')).toEqual([]);
+});
+
+/** The documents that the reader can see, or touch. */
+function shownChapters(app: Play): Document[] {
+  const { left, top, width, height } = app.document.querySelector('.qv-epub-page')!.getBoundingClientRect();
+  const touched = app.document.elementFromPoint(left + width / 2, top + height / 2);
+  const isShown = (frame: Element) => frame.checkVisibility({ opacityProperty: true, visibilityProperty: true });
+  const frames = [...app.document.querySelectorAll<HTMLIFrameElement>('.qv-epub iframe')];
+  return frames.filter((frame) => isShown(frame) || frame === touched).map((frame) => frame.contentDocument!);
+}
+
+test('while the pages are counted, the reader sees the first one', async () => {
+  const app = await play({ content: book(...Array.from({ length: 12 }, (_, i) => chapter(`Chapter ${i + 1}`))) });
+  const seen = new Set<string>();
+  while (label(app) !== '1 of 12') {
+    await new Promise(requestAnimationFrame);
+    if (label(app)) for (const { body } of shownChapters(app)) seen.add(body?.innerText.trim());
+  }
+  expect([...seen]).toEqual(['Chapter 1']);
+});
+
+const texts = Array.from({ length: 40 }, (_, i) => `<p>${`${i} some words that fill the lines `.repeat(30)}</p>`);
+const PICTURE = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="600" height="800"/>')}`;
+const pictures = Array.from({ length: 20 }, () => `<p><img src="${PICTURE}"/></p>`);
+
+test.each([
+  ['texts', texts],
+  ['pictures', ['<p>The pictures</p>', ...pictures, '<p>The end</p>']],
+])('turning the phone keeps the place to which the reader of %s last turned', async (_, parts) => {
+  const app = await play({ content: book(chapter(parts.join(''))) });
+  const [across, upright] = [
+    { width: '844px', height: '390px' },
+    { width: '390px', height: '844px' },
+  ];
+  await until(() => label(app)).toMatch(/^1 of/);
+  const total = label(app)!.split(' ').at(-1);
+  for (let page = 2; page <= 8; page++) await turn(app, 'Next', `${page} of ${total}`);
+  for (let times = 0; times < 3; times++) {
+    Object.assign(app.frame.style, upright);
+    await until(() => label(app)).toMatch(new RegExp(` of (?!${total}$)`));
+    Object.assign(app.frame.style, across);
+    await until(() => label(app)).toMatch(new RegExp(` of ${total}$`));
+  }
+  expect(label(app)).toBe(`8 of ${total}`);
+});
+
+test.each([
+  { folder: 'My rain book/', name: 'two.xhtml' },
+  { folder: 'My rain book/', listedFolder: 'My%20rain%20book/', name: 'two.xhtml' },
+  { folder: 'बारिश/', name: 'दो.xhtml' },
+  { folder: '100% rain/', name: 'two.xhtml' },
+  { name: '100% wet.xhtml' },
+  { name: '100%beautiful.xhtml', link: '100%25beautiful.xhtml' },
+  { name: '100%25%20wet.xhtml', file: '100% wet.xhtml' },
+])('the contents page leads on in the book %j', async ({ folder, listedFolder, name, file, link = name }) => {
+  const contents = chapter(`<a href="${link}#अंत">Two</a><a href="nowhere.xhtml">Nowhere</a>`);
+  const text = chapter('<p>A page</p><p id="अंत" style="break-before: column">The end</p>');
+  const chapters = [
+    { name: 'toc.xhtml', text: contents },
+    { name, text, file },
+  ];
+  const app = await play({ content: bookOf(chapters, folder, listedFolder) });
+  await until(() => label(app)).toBe('1 of 3');
+  const [two, nowhere] = shownChapters(app)[0]!.querySelectorAll('a');
+  nowhere!.click();
+  await until(() => app.text()).toContain('Something went wrong.');
+  expect(label(app)).toBe('1 of 3');
+  two!.click();
+  await until(() => label(app)).toBe('3 of 3');
+});
+
+test('links to the web, mail and telephone open outside the player', async () => {
+  const links = ['https://example.org/100%25?a=1#b', 'mailto:asha@example.org', 'tel:123'];
+  const app = await play({ content: book(chapter(links.map((link) => `<a href="${link}"><b>Go</b></a>`).join(''))) });
+  await until(() => label(app)).toBe('1 of 1');
+  for (const word of shownChapters(app)[0]!.querySelectorAll('b')) word.click();
+  await until(() => app.opened).toEqual(links);
+});
+
+test('a server that keeps silent for half a minute ends in a message', async () => {
+  const path = `/silent-${crypto.randomUUID()}`;
+  const streamingUrl = inject('platformUrl') + path;
+  // The book would take an hour.
+  const fault = { path, status: 200, body: 'x'.repeat(72_000), bytesPerSecond: 20 };
+  await fetch(`${inject('platformUrl')}/_test/faults`, { method: 'POST', body: JSON.stringify(fault) });
+  const record = { basePath: streamingUrl, isAvailableLocally: false, contentData: { streamingUrl } };
+  const app = await loadPlayer({ content: contentRecord({ mimeType: 'application/epub', ...record }) });
+  const limits: (() => void)[] = [];
+  const { setTimeout } = app.window;
+  const watched = (run: () => void, time = 0) => {
+    if (time === 30_000) limits.push(run);
+    return setTimeout(run, time);
+  };
+  Object.assign(app.window, { setTimeout: watched });
+  app.start();
+  // One for the answer, one for each piece of the book.
+  await until(() => limits.length).toBeGreaterThan(2);
+  expect(app.text()).not.toContain('Unable to open the content.');
+  limits.at(-1)!();
+  await until(() => app.text()).toContain('Unable to open the content.');
 });
 
 test('a hostile book runs nothing and calls nobody', async () => {

@@ -17,11 +17,3 @@ export async function getExtUrlMeta(url: string): Promise<LinkMetadata> {
     return {};
   }
 }
-
-/** The link as the portal's redirect page takes it; on a course's page it names the course and the batch too. */
-export function redirectUrl(link: string, contentId: string, portalPath: string): string {
-  const parts = portalPath.split('/');
-  const [, area, kind, courseId, batchId] = parts;
-  const isCoursePage = parts.length > 5 && area === 'learn' && kind === 'course';
-  return `${link}${isCoursePage ? `#&courseId=${courseId}#&batchId=${batchId}` : ''}#&contentId=${contentId}`;
-}

@@ -1,14 +1,12 @@
 import { render } from 'preact';
 import { EventBus } from '../../../core/event-bus';
 import { content } from '../../../core/state';
-import { openInBrowser } from '../../../host/app-window';
-import { isInApp, parentPath } from '../../../host/page';
 import { BaseLauncher } from '../../../player/base-launcher';
 import { addStyles } from '../../../player/view';
-import { reportFailure } from '../../failure';
+import { openWebLink } from '../../media/open-web-link';
 import { showPlainOverlay } from '../../plain-overlay';
 import manifest from '../manifest.json';
-import { getExtUrlMeta, redirectUrl } from './exturlservice';
+import { getExtUrlMeta } from './exturlservice';
 import { LinkCard } from './link-card';
 import css from './style.css?inline';
 
@@ -29,14 +27,12 @@ export default class LinkLauncher extends BaseLauncher {
   override start(): void {
     super.start();
     this.wasOpened = false;
-    const { identifier, artifactUrl: link = '' } = content.value;
+    const { artifactUrl: link = '' } = content.value;
     if (!/^https?:\/\//i.test(link)) return this.throwError(new Error('Sorry!!.. Unable to open the Content'));
 
-    const open = () =>
-      (isInApp ? openInBrowser(link) : openThroughPortal(link, identifier)).then(
-        () => (this.wasOpened = true),
-        reportFailure,
-      );
+    const open = async () => {
+      if (await openWebLink(link)) this.wasOpened = true;
+    };
     const { signal } = (this.play = new AbortController());
     void getExtUrlMeta(link).then((metadata) => {
       if (signal.aborted) return;
@@ -58,12 +54,4 @@ export default class LinkLauncher extends BaseLauncher {
     this.play?.abort();
     super.cleanUp();
   }
-}
-
-async function openThroughPortal(link: string, contentId: string): Promise<void> {
-  const handOver = { redirectUrl: redirectUrl(link, contentId, parentPath()), timetobethere: 500 };
-  await new Promise((resolve) => setTimeout(resolve, 200));
-  const opened = window.open(`${location.origin}/learn/redirect`, '_blank');
-  if (!opened) throw new Error('The browser opens no window.');
-  Object.assign(opened, handOver);
 }

@@ -1,13 +1,11 @@
 import { EventBus } from '../../../core/event-bus';
 import { content, globalConfig } from '../../../core/state';
 import { getAsseturl, isbrowserpreview, isInApp } from '../../../host/page';
+import { PATIENCE } from '../../../host/web-service';
 import { BaseLauncher } from '../../../player/base-launcher';
 import { showPlainOverlay } from '../../plain-overlay';
 import manifest from '../manifest.json';
 import { showPage } from './page-frame';
-
-/** How long the server may take to say whether the page is there. */
-const PATIENCE = 30_000;
 
 /** Plays HTML and H5P packages: web pages with an "index.html". */
 export default class HtmlLauncher extends BaseLauncher {
