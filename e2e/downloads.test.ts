@@ -1,3 +1,4 @@
+import type { Page } from '@playwright/test';
 import type { EventNamespace } from '../sdk/events/types';
 import { App } from './app';
 import { BOOK, expect, test } from './fixtures';
@@ -19,6 +20,24 @@ async function order(app: App, speeds: Record<string, number>): Promise<void> {
       contentStatusArray: ['Live'],
     });
   }
+}
+
+/** Leaves the phone no free space at all. */
+async function fillUp(page: Page): Promise<void> {
+  const devTools = await page.context().newCDPSession(page);
+  const { origin } = new URL(page.url());
+  const { usage } = await devTools.send('Storage.getUsageAndQuota', { origin });
+  await devTools.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: usage });
+}
+
+/** The size of what the phone keeps for the start on a full storage. */
+async function reserve(): Promise<number> {
+  const root = await navigator.storage.getDirectory();
+  const folder = await (await root.getDirectoryHandle('device')).getDirectoryHandle('reserve', { create: true });
+  let size = 0;
+  const files = folder.values() as unknown as AsyncIterable<FileSystemFileHandle>;
+  for await (const file of files) size += (await file.getFile()).size;
+  return size;
 }
 
 /** The volume of each stored content whose manifest can be read. */
@@ -135,13 +154,20 @@ test('on a full storage the user is told so, deletes a download and gets the nex
   await expect(downloads.cards).toHaveCount(1);
 });
 
-test('a phone with downloads and no free space at all still starts the app', async ({ withBook: app }) => {
-  const { page } = app;
+test('a phone that was only used for streaming, and has no free space left, still starts the app', async ({
+  guest,
+}) => {
+  const { page } = guest;
   await untilKept(page);
-  const devTools = await page.context().newCDPSession(page);
-  const { origin } = new URL(page.url());
-  const { usage } = await devTools.send('Storage.getUsageAndQuota', { origin });
-  await devTools.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: usage });
+  await expect.poll(() => page.evaluate(reserve)).toBeGreaterThan(4_000_000);
+  await fillUp(page);
+  await guest.start();
+  await guest.library.shown();
+});
+
+test('a phone with downloads and no free space at all still starts the app', async ({ withBook: app }) => {
+  await untilKept(app.page);
+  await fillUp(app.page);
   await app.start();
   await app.downloads.open(BOOK.name);
   await app.textbook.shown();

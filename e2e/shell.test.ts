@@ -1,3 +1,4 @@
+import { prefer } from '../sdk/testing/situations';
 import { App } from './app';
 import { BOOK, expect, test } from './fixtures';
 
@@ -43,12 +44,66 @@ test('says so when it cannot start, and offers to try again', async ({ app, page
 });
 
 test('a second tab says that the app is open, and takes over when the first is closed', async ({ guest, context }) => {
+  await guest.withSdk(prefer, { quorvelselected_language_code: 'ur' });
+  await guest.start();
+  await expect(guest.page.locator('html')).toHaveAttribute('lang', 'ur');
   const second = new App(await context.newPage());
+  second.language = 'ur';
   await second.start();
-  await expect(second.page.getByRole('alert')).toContainText('already open');
+  await expect(second.page.getByRole('alert')).toContainText(second.text('APP_OPEN_ELSEWHERE'));
   await guest.page.close();
   await second.library.shown();
 });
+
+test('a web view that is too old has to be updated, from the first screen on, and back leads out', async ({
+  app,
+  page,
+}) => {
+  await page.addInitScript(() => {
+    const { userAgent } = navigator;
+    Object.defineProperty(navigator, 'userAgent', { value: userAgent.replace(/(Chrome)\/\d+/, '$1/120') });
+  });
+  await app.start();
+  await expect(page.getByRole('alertdialog')).toContainText(app.text('WEBVIEW_UPDATE_TEXT'));
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('alert')).toContainText(app.text('APP_CLOSED'));
+});
+
+test('a damaged database costs nobody a book: the app says so, asks who uses it, and has all downloads', async ({
+  withBook: app,
+  context,
+}) => {
+  await app.page.close();
+  const elsewhere = await context.newPage();
+  await elsewhere.goto('/assets/imgs/logo.svg');
+  await expect.poll(() => elsewhere.evaluate(damageDatabase)).toBe(true);
+  await elsewhere.close();
+
+  await app.restart();
+  await expect(app.page.getByText(app.text('DATA_WAS_DAMAGED'))).toBeVisible();
+  await app.roleScreen.choose();
+  await app.permissionScreen.skip();
+  await app.classScreen.shown();
+  await app.restart();
+  await app.downloads.open(BOOK.name);
+  await app.textbook.shown();
+});
+
+/** Cuts the database's file by half. Answers whether it could: the browser lets go of it a moment after the app was closed. */
+async function damageDatabase(): Promise<boolean> {
+  const root = await navigator.storage.getDirectory();
+  const folder = await (await root.getDirectoryHandle('databases')).getDirectoryHandle('.opaque');
+  const files = folder.values() as unknown as AsyncIterable<FileSystemFileHandle>;
+  for await (const file of files) {
+    const content = await file.getFile();
+    if (!(await content.text()).startsWith('/PelmaServices.db\0')) continue;
+    const writable = await file.createWritable({ keepExistingData: true }).catch(() => undefined);
+    await writable?.truncate(content.size / 2);
+    await writable?.close();
+    return !!writable;
+  }
+  throw new Error('There is no database.');
+}
 
 test('back closes what is open, goes back, and asks on a tab before it leaves the app', async ({ guest, page }) => {
   const { shell } = guest;

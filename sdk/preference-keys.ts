@@ -3,7 +3,11 @@ export const AppInfoKeys = { KEY_FIRST_ACCESS_TIMESTAMP: 'first_access_timestamp
 export const ApiKeys = { KEY_API_TOKEN: 'api_bearer_token' } as const;
 export const AuthKeys = { KEY_OAUTH_SESSION: 'oauth_token', KEY_SIGN_IN_UNDER_WAY: 'sign_in_under_way' } as const;
 export const GroupKeys = { KEY_GROUP_SESSION: 'group_session' } as const;
-export const ProfileKeys = { KEY_USER_SESSION: 'session' } as const;
+export const ProfileKeys = {
+  KEY_USER_SESSION: 'session',
+  /** "true" since all profiles are gone with a damaged database, until the app has dealt with it. */
+  KEY_PROFILES_LOST: 'profiles_lost',
+} as const;
 export const FrameworkKeys = {
   KEY_ACTIVE_CHANNEL_ID: 'channelId',
   KEY_ACTIVE_CHANNEL_ACTIVE_FRAMEWORK_ID: 'quorvelcurrent_framework_id',

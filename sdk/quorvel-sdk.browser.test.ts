@@ -48,6 +48,18 @@ test('a first start makes a guest, the next one goes on with all, and a deleted 
   expect(JSON.parse(session!)).toMatchObject({ uid: third.profile.uid });
 });
 
+test('a start without the database of the last one notes that all profiles are lost', async () => {
+  const preferences = new NativeSharedPreferences();
+  const isLost = () => firstValueFrom(preferences.getString(ProfileKeys.KEY_PROFILES_LOST));
+  const dbName = `lost-${Math.random()}.db`;
+  await start(dbName);
+  await firstValueFrom(preferences.putString(ProfileKeys.KEY_PROFILES_LOST, ''));
+  await start(dbName);
+  expect(await isLost()).toBe('');
+  await start(`new-${dbName}`);
+  expect(await isLost()).toBe('true');
+});
+
 test('each getter has a service, the same at every call', async () => {
   const sdk = await startSdk(inject('platformUrl'));
   const members = Object.entries(Object.getOwnPropertyDescriptors(QuorvelSdk.prototype));

@@ -7,7 +7,5 @@ import { TextService } from '@src/services/text.service';
 export async function offerNewVersion(injector: Injector): Promise<void> {
   const texts = injector.get(TextService);
   const title = texts.translateMessage('UPDATE_APP_TITLE', { app_name: await appName() });
-  const notice = showNotice(title, '', { label: texts.translateMessage('UPDATE'), run: () => location.reload() });
-  const { lang, dir } = document.documentElement;
-  Object.assign(notice, { lang, dir });
+  showNotice(title, '', { label: texts.translateMessage('UPDATE'), run: () => location.reload() });
 }

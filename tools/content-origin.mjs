@@ -1,12 +1,13 @@
 // The two files of the second origin, on which downloaded web pages run: its loader page and its service worker.
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import esbuild from 'esbuild';
+import { TARGET } from './target.mjs';
 
 export const CONTENT_ORIGIN = 'dist/content-origin';
 const SOURCE = 'platform/content-origin';
 
 async function script(name, define) {
-  const options = { bundle: true, minify: true, write: false, format: 'iife', target: 'es2022', define };
+  const options = { bundle: true, minify: true, write: false, format: 'iife', target: TARGET, define };
   const { outputFiles } = await esbuild.build({ ...options, entryPoints: [`${SOURCE}/${name}`] });
   return outputFiles[0].text;
 }

@@ -58,11 +58,11 @@ export async function drawSplash(folder) {
   );
 }
 
-/** It speaks before any dictionary is there. */
+/** It speaks before any dictionary is there, and also in a web view that can't read the program. */
 async function bootScript(program) {
   const texts = LANGUAGES.map((language) => {
-    const { APP_NOT_STARTED: failed, TRY_AGAIN: again } = dictionary(language);
-    return [language, { failed, again }];
+    const { APP_NOT_STARTED: failed, WEBVIEW_UPDATE_TEXT: tooOld, TRY_AGAIN: again } = dictionary(language);
+    return [language, { failed, tooOld, again }];
   });
   const { outputFiles } = await esbuild.build({
     entryPoints: ['platform/splash/boot.ts'],
@@ -72,7 +72,7 @@ async function bootScript(program) {
       minify: true,
       write: false,
       format: 'esm',
-      target: 'es2022',
+      target: 'chrome63',
       charset: 'utf8',
       external: [program],
     },

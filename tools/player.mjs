@@ -6,12 +6,12 @@ import { dirname, posix, relative, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { gzipSync } from 'node:zlib';
 import esbuild from 'esbuild';
+import { TARGET } from './target.mjs';
 
 /** The folder of its sources, and of its files in the app. */
 export const PLAYER = 'content-player';
 /** Compressed bytes of script that every play waits for. */
 const FIRST_SCRIPT_BUDGET = 50_000;
-const TARGET = ['es2022', 'chrome100'];
 
 const slashed = (path) => path.replaceAll('\\', '/');
 

@@ -2,6 +2,7 @@
 import { createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import esbuild from 'esbuild';
+import { TARGET } from './target.mjs';
 import { dictionary, LANGUAGES } from './texts.mjs';
 
 const TEXTS = ['LOADING', 'SIGN_IN_UNHEARD'];
@@ -17,7 +18,7 @@ export function returnPage() {
     minify: true,
     write: false,
     format: 'iife',
-    target: 'es2022',
+    target: TARGET,
     charset: 'utf8',
     define: { __RETURN_TEXTS__: JSON.stringify(Object.fromEntries(texts)) },
   }).outputFiles;

@@ -16,7 +16,7 @@ const LEAK = /\b(undefined|null|NaN|Invalid Date)\b|%s|{{|\[object |^[A-Z]+(_[A-
 const isRaw = (text: string) =>
   LEAK.test(text) || KEYS.has(text) || text.split(/\W+/).some((word) => word.includes('_') && KEYS.has(word));
 
-export const isClosed = ({ notice }: Sight) => notice === 'The app was closed';
+export const isClosed = ({ notice }: Sight) => dictionaries.some((each) => notice === each['APP_CLOSED']);
 
 export const asksToLeave = ({ texts }: Sight) => dictionaries.some((each) => texts.includes(each['BACK_TO_EXIT']));
 

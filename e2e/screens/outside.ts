@@ -53,7 +53,7 @@ export class Outside extends Screen {
   async openInSecondTab(address: string): Promise<void> {
     const tab = await this.page.context().newPage();
     await tab.goto(address);
-    await expect(tab.getByRole('alert')).toContainText('Opened in the other tab');
+    await expect(tab.getByRole('alert')).toContainText(this.app.text('OPENED_ELSEWHERE'));
     await tab.close();
   }
 

@@ -6,6 +6,9 @@ import { Values, type Native } from './values';
 const KEPT_STATEMENTS = 100;
 const UNDONE = 'The transaction was undone by an error before this.';
 
+/** The file holds something that SQLite has not written. */
+export class DamageError extends Error {}
+
 /** An open database file. */
 export class Connection {
   /** True once something was run that can write. */
@@ -141,9 +144,10 @@ export class Connection {
 
   private failure(sql: string): Error {
     const { capi } = this.sqlite3;
+    const code = capi.sqlite3_errcode(this.db) & 0xff;
     const storageFailed = [capi.SQLITE_IOERR, capi.SQLITE_FULL, capi.SQLITE_CANTOPEN] as number[];
-    const isStorage = storageFailed.includes(capi.sqlite3_errcode(this.db) & 0xff);
-    const reason = isStorage ? this.storageFailure() : undefined;
-    return reason ?? new Error(`${capi.sqlite3_errmsg(this.db)}: ${sql}`);
+    const reason = storageFailed.includes(code) ? this.storageFailure() : undefined;
+    const isDamaged = code === capi.SQLITE_CORRUPT || code === capi.SQLITE_NOTADB;
+    return reason ?? new (isDamaged ? DamageError : Error)(`${capi.sqlite3_errmsg(this.db)}: ${sql}`);
   }
 }

@@ -1,9 +1,10 @@
 import { explained, locate, openSync, readFile, writeAt } from '../files/opfs';
 import { Staging } from '../files/staging';
 import { FileError } from '../files/types';
-import { Connection } from './connection';
+import { Connection, DamageError } from './connection';
+import { beginAnew, fileOf } from './generations';
 import { openPool, takeStorageFailure } from './pool';
-import type { Answer, Call, Repeated, Request, Statement } from './protocol';
+import { type Answer, type Call, DAMAGED, type Repeated, type Request, type Statement } from './protocol';
 
 /** The open external database: a copy of its file, written back when it's closed. */
 const EXTERNAL = '/external';
@@ -13,6 +14,8 @@ const QUIET = 1000;
 
 const pool = openPool();
 let main: Connection | undefined;
+/** The app's database, unless it has begun in this run: one that is damaged at once would be so again. */
+let replaceable: string | undefined;
 let external: { path: string; connection: Connection } | undefined;
 
 function perform(call: Call): unknown {
@@ -50,7 +53,12 @@ async function connect(name: string, pragmas: string[]): Promise<Connection> {
   // Room for the file and its journal.
   await files.reserveMinimumCapacity(files.getFileCount() + 2);
   const connection = new Connection(sqlite3, new files.OpfsSAHPoolDb(name), takeStorageFailure);
-  for (const pragma of pragmas) connection.execute(`PRAGMA ${pragma}`);
+  try {
+    for (const pragma of pragmas) connection.execute(`PRAGMA ${pragma}`);
+  } catch (error) {
+    connection.close();
+    throw error;
+  }
   connection.changed = false;
   return connection;
 }
@@ -58,18 +66,28 @@ async function connect(name: string, pragmas: string[]): Promise<Connection> {
 async function init(name: string) {
   main?.close();
   main = undefined;
-  const file = `/${name}`;
+  const { files } = await pool;
+  main = await openMain(fileOf(name, files)).catch(async (error) => {
+    if (!(error instanceof DamageError)) throw error;
+    await beginAnew(name, files);
+    return openMain(fileOf(name, files));
+  });
+  const version = versionOf(main);
+  replaceable = version ? name : undefined;
+  return version;
+}
+
+const versionOf = (connection: Connection) => connection.execute('PRAGMA user_version').rows[0][0];
+
+async function openMain(file: string): Promise<Connection> {
   // One page has the file for itself: SQLite needn't look for changes by others before each statement.
   const open = () => connect(file, ['locking_mode = exclusive', 'journal_mode = wal', 'synchronous = normal']);
-  const version = (connection: Connection) => connection.execute('PRAGMA user_version').rows[0][0];
-  main = await open();
-  if (version(main) === 0) {
-    // New, or its creation was cut off: what is there of it would be in the way of the next attempt.
-    main.close();
-    for (const part of [file, `${file}-wal`]) (await pool).files.unlink(part);
-    main = await open();
-  }
-  return version(main);
+  const connection = await open();
+  if (versionOf(connection)) return connection;
+  // New, or its creation was cut off: what is there of it would be in the way of the next attempt.
+  connection.close();
+  for (const part of [file, `${file}-wal`]) (await pool).files.unlink(part);
+  return open();
 }
 
 async function openExternal(path: string) {
@@ -133,6 +151,19 @@ function tidy() {
   }
 }
 
+/** Has the page load again and find a new database. Answers false when that can't be done. */
+async function replaceMain(): Promise<boolean> {
+  if (!replaceable) return false;
+  try {
+    await beginAnew(replaceable, (await pool).files);
+  } catch (error) {
+    console.error('The damaged database could not be set aside', error);
+    return false;
+  }
+  postMessage(DAMAGED);
+  return true;
+}
+
 async function answer(requests: Request[]) {
   const answers: Answer[] = [];
   for (const { id, call } of requests) {
@@ -140,6 +171,9 @@ async function answer(requests: Request[]) {
       const result = perform(call);
       answers.push({ id, result: result instanceof Promise ? await result : result });
     } catch (error) {
+      const isMainDamaged = error instanceof DamageError && !call.op.endsWith('External');
+      // Until the page is gone, nobody gets an answer.
+      if (isMainDamaged && (await replaceMain())) return new Promise<void>(() => undefined);
       const code = error instanceof FileError ? error.code : undefined;
       answers.push({ id, error: error instanceof Error ? error.message : String(error), code });
     }

@@ -40,3 +40,6 @@ export interface Answer {
   /** Of an error that is a `FileError`. */
   code?: FileErrorCode;
 }
+
+/** Instead of answers: the database was damaged and is set aside. */
+export const DAMAGED = 'damaged';

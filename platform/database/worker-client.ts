@@ -1,5 +1,5 @@
 import { FileError } from '../files/types';
-import type { Answer, Call, Request } from './protocol';
+import { type Answer, type Call, DAMAGED, type Request } from './protocol';
 
 /** So many that the worker has begun while more are on their way. */
 const TOGETHER = 1000;
@@ -41,7 +41,10 @@ function post(requests: Request[]) {
 
 function start(): Worker {
   const started = new Worker(new URL('./database.worker', import.meta.url), { type: 'module' });
-  started.onmessage = ({ data }: MessageEvent<Answer[]>) => data.forEach(settle);
+  started.onmessage = ({ data }: MessageEvent<Answer[] | typeof DAMAGED>) => {
+    if (data === DAMAGED) location.reload();
+    else data.forEach(settle);
+  };
   started.onerror = ({ message }) => {
     started.terminate();
     worker = undefined;

@@ -1,50 +1,52 @@
 import { loadDevice } from '../device';
 import { hasBroughtAction } from '../splash';
-import { showNotice } from './notice';
 
 /** Set for the one load of the page that tells that the app was closed. */
 const CLOSED = 'app-closed';
+
+/** Why this page has no app to show: another one has it, and may have got the link or file of this one too, or it was closed. */
+export type Absence = 'open elsewhere' | 'opened elsewhere' | 'closed';
+
+/** Tells the user, and answers how to take that back. */
+type Tell = (why: Absence) => () => void;
 
 let ready: Promise<void> | undefined;
 
 /**
  * Resolves when the phone can be used: this page is the only one that holds the app's data, and the device's id is read.
- * Shows a notice and never resolves while the app is open in another tab; rejects when the browser gives it no storage.
+ * Until then, `tell` says why not. Rejects when the browser gives it no storage.
  */
-export function deviceReady(): Promise<void> {
-  return (ready ??= start().catch((error: Error) => {
+export function deviceReady(tell: Tell): Promise<void> {
+  return (ready ??= start(tell).catch((error: Error) => {
     if (error.name !== 'SecurityError') throw error;
     throw new Error("The browser doesn't let the app keep its data on this device.", { cause: error });
   }));
 }
 
-async function start() {
+async function start(tell: Tell) {
   if (!isSecureContext)
     throw new Error('The app can only keep its data on a secure page, whose address begins with https.');
-  if (sessionStorage.getItem(CLOSED)) return stayClosed();
-  await claimData();
+  if (sessionStorage.getItem(CLOSED)) {
+    sessionStorage.removeItem(CLOSED);
+    tell('closed');
+    return new Promise<never>(() => undefined);
+  }
+  await claimData(tell);
   // Or the browser may throw the downloaded content away when space runs short. Some ask the user first: nobody waits.
   navigator.storage.persist().catch(() => undefined);
   await loadDevice();
 }
 
-async function claimData() {
-  let notice: HTMLElement | undefined;
+async function claimData(tell: Tell) {
+  let takeBack: (() => void) | undefined;
   for (let attempt = 1; !(await claimed()); attempt++) {
     // A page that was just reloaded may still hold the data for a moment.
-    if (attempt === 5) {
-      notice = hasBroughtAction()
-        ? showNotice('Opened in the other tab', 'The app is already open there. You can close this tab.')
-        : showNotice(
-            'The app is already open',
-            'It is open in another tab or window. Go on there, or close it: the app then opens here by itself.',
-          );
-    }
+    if (attempt === 5) takeBack = tell(hasBroughtAction() ? 'opened elsewhere' : 'open elsewhere');
     // A hidden tab waits, or it would take the data from one that is being reloaded.
     do await new Promise((resolve) => setTimeout(resolve, 100));
-    while (notice && document.hidden);
+    while (takeBack && document.hidden);
   }
-  notice?.remove();
+  takeBack?.();
 }
 
 /** Takes the data for as long as this page lives, unless another page has it. */
@@ -86,13 +88,4 @@ export function exitApp(): void {
     sessionStorage.setItem(CLOSED, 'true');
     location.replace(document.baseURI);
   }, 200);
-}
-
-function stayClosed(): Promise<never> {
-  sessionStorage.removeItem(CLOSED);
-  showNotice('The app was closed', 'You can close this tab now.', {
-    label: 'Open again',
-    run: () => location.reload(),
-  });
-  return new Promise(() => undefined);
 }

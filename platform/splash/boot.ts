@@ -1,21 +1,22 @@
 // The script in the page itself: it has the splash drawn, loads the program, and shows a way out when the app doesn't start.
-import { languageAmong, START_FAILED } from './start';
+import { getCurrentWebViewPackageInfo, OLDEST_WEB_VIEW } from '../web-view';
+import { inLanguage, languageAmong, START_FAILED } from './start';
 
 /** Put in by the build: the program's address. */
 declare const __PROGRAM__: string;
 /** Put in by the build, by language. */
-declare const __TEXTS__: Record<string, { failed: string; again: string }>;
+declare const __TEXTS__: Record<string, { failed: string; tooOld: string; again: string }>;
 
 /** After this time a user may want to begin anew, although the app still loads. */
 const PATIENCE = 30_000;
 
 const splash = document.getElementById('splash')!;
 const language = languageAmong(Object.keys(__TEXTS__));
-const { failed, again } = __TEXTS__[language];
+const { failed, tooOld, again } = __TEXTS__[language];
 
 function add(name: string, textContent: string, lang = language): HTMLElement {
   const element = document.createElement(name);
-  splash.append(Object.assign(element, { textContent, lang, dir: lang === 'ur' ? 'rtl' : 'ltr' }));
+  splash.append(Object.assign(element, { textContent, ...inLanguage(lang) }));
   return element;
 }
 
@@ -24,10 +25,11 @@ function offerNewStart(startAnew = () => location.reload()): void {
   add('button', again).onclick = startAnew;
 }
 
-function tellFailure(error: Error, startAnew?: () => void): void {
+async function tellFailure(error: Error, startAnew?: () => void): Promise<void> {
   clearTimeout(slow);
+  const { versionName } = await getCurrentWebViewPackageInfo();
   splash.querySelector('[role=progressbar]')?.remove();
-  add('p', failed).role = 'alert';
+  add('p', parseInt(versionName) < OLDEST_WEB_VIEW ? tooOld : failed).role = 'alert';
   add('small', error.message, 'en');
   offerNewStart(startAnew);
 }
@@ -42,7 +44,7 @@ async function startWithFreshScripts(): Promise<void> {
 
 const run = () => import(__PROGRAM__).catch((error: Error) => tellFailure(error, startWithFreshScripts));
 
-addEventListener(START_FAILED, (event) => tellFailure((event as CustomEvent<Error>).detail));
+addEventListener(START_FAILED, (event) => void tellFailure((event as CustomEvent<Error>).detail));
 const slow = setTimeout(offerNewStart, PATIENCE);
 // The program would keep the browser from drawing. A page that nobody sees has no frames to wait for.
 if (document.hidden) void run();

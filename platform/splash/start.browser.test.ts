@@ -1,8 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { languageAmong, rememberLanguage } from './start';
+import { languageAmong, speak } from './start';
 
 afterEach(() => {
   vi.restoreAllMocks();
+  speak('en');
   localStorage.clear();
 });
 
@@ -11,7 +12,6 @@ test('the splash speaks the language of the last run, else the first of the brow
   expect(languageAmong(['en', 'hi', 'ta', 'ur'])).toBe('ta');
   languages.mockReturnValue(['fr']);
   expect(languageAmong(['en', 'hi', 'ta', 'ur'])).toBe('en');
-  document.documentElement.lang = 'ur';
-  rememberLanguage();
+  speak('ur');
   expect(languageAmong(['en', 'hi', 'ta', 'ur'])).toBe('ur');
 });

@@ -9,12 +9,16 @@ export function startFailed(error: Error): void {
   dispatchEvent(new CustomEvent(START_FAILED, { detail: error }));
 }
 
-/** Keeps the page's language for the splash of the next start, which has no dictionary yet. */
-export function rememberLanguage(): void {
-  localStorage.setItem(LANGUAGE_KEY, document.documentElement.lang);
+/** Readers, fonts and the layout go by the page's language, and the next start speaks it before it can read a setting. */
+export function speak(language: string): void {
+  Object.assign(document.documentElement, inLanguage(language));
+  localStorage.setItem(LANGUAGE_KEY, language);
 }
 
-/** The first of these languages that the user reads. */
+/** What an element needs that holds a text in this language. */
+export const inLanguage = (lang: string) => ({ lang, dir: lang === 'ur' ? 'rtl' : 'ltr' });
+
+/** The first of these languages that the user reads: that of the last run, or one of the browser's. */
 export function languageAmong(languages: string[]): string {
   const read = [...navigator.languages.map((language) => language.split('-')[0]), 'en'];
   try {

@@ -1,3 +1,8 @@
+import { browserslist } from '../../package.json';
+
+/** The major version below which the app lacks what it relies on. The scripts are built for it, too. */
+export const OLDEST_WEB_VIEW = Number(browserslist.split(' ')[1]);
+
 /** The web view that draws the app; `versionName` begins with its major version. */
 export async function getCurrentWebViewPackageInfo(): Promise<{ versionName: string }> {
   const chromium = /Chrom(?:e|ium)\/([\d.]+)/.exec(navigator.userAgent);

@@ -10,7 +10,7 @@ import { DeviceInfoImpl } from './device-info-impl';
 import { NetworkInfoServiceImpl } from './network-info-service-impl';
 import { NetworkStatus } from './types';
 
-beforeAll(() => deviceReady());
+beforeAll(() => deviceReady(() => () => undefined));
 beforeEach(() => vi.restoreAllMocks());
 
 test('the device has one id, which does not show its uuid', () => {

@@ -64,6 +64,8 @@ export class ProfileServiceImpl implements ProfileService {
       await this.activate(session.uid);
       return;
     }
+    const isLost = session && !(await this.db.read({ table: 'profiles', limit: '1' })).length;
+    if (isLost) await firstValueFrom(this.preferences.putString(ProfileKeys.KEY_PROFILES_LOST, 'true'));
     const guest = await this.insert({
       uid: generateUniqueId(),
       handle: '',

@@ -29,7 +29,7 @@ export class ContentFolderScan {
     private readonly registrarOf: (rows: ContentRow[]) => ContentRegistrar,
   ) {}
 
-  /** `volumes` are those that are there; new folders are looked for on the one in use. */
+  /** `volumes` are those that are there. New folders are looked for on the one in use, or on all while no content is known. */
   async execute(volumes: string[], currentStoragePath: string | undefined): Promise<void> {
     let hasChanged = false;
     await this.changes.make(async () => {
@@ -39,7 +39,8 @@ export class ContentFolderScan {
       const places = await this.db.read<Place>({ table: 'content', columns: [...COLUMNS] });
       const missing = await findMissing(places, isThere);
       const added = new Map<string, ContentFolder>();
-      for (const root of new Set([...returned, ...(currentStoragePath ? [contentRootOf(currentStoragePath)] : [])])) {
+      const searched = places.length ? volumes.filter((volume) => volume === currentStoragePath) : volumes;
+      for (const root of new Set([...returned, ...searched.map(contentRootOf)])) {
         for (const [name, folder] of await findAdded(places, root, returned.includes(root))) added.set(name, folder);
       }
       hasChanged = missing.length > 0 || added.size > 0;

@@ -167,7 +167,8 @@ describe('a library', () => {
     ]);
   });
 
-  it('is found again by its folders, each content in its own and with the files that it has', async () => {
+  it('is found again by its folders on phone and card, each content in its own and with the files that it has', async () => {
+    await move(device.card, { contentIds: ['poem'] });
     await device.db.execute('DELETE FROM content');
     await files.remove(`${device.home}content/shapes/index.html`);
     await files.write(`${device.home}content/forged/manifest.json`, '{"archive":{"items":[{"identifier":".."}]}}');
@@ -179,7 +180,10 @@ describe('a library', () => {
       'shapes: 1 Parent ONLY_SPINE',
       'sums: 1 Parent ARTIFACT_AVAILABLE',
     ]);
-    expect(await played('sums')).toBe('phone: sums in version 1');
+    expect([await played('sums'), await played('poem')]).toEqual([
+      'phone: sums in version 1',
+      'card: poem in version 1',
+    ]);
   });
 });
 

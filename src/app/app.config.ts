@@ -23,6 +23,7 @@ import {
   TranslateService,
 } from '@ngx-translate/core';
 import { QuorvelSdk } from '@sdk';
+import { tellAbsence } from '@src/absence';
 import { PreferenceKey, RouterLinks } from '@src/app/constants';
 import { quorvelSdkFactory } from '@src/config/quorvel-sdk-factory';
 import { sdkDriverFactory } from '@src/config/sdk-tokens';
@@ -39,6 +40,7 @@ import { downloadsRoutes } from './routes/downloads.routes';
 import { reportsRoutes } from './routes/reports.routes';
 import { settingsRoutes } from './routes/settings.routes';
 import { usersRoutes } from './routes/users.routes';
+import { LostDataService } from './start-up/lost-data.service';
 import { MissingScriptService } from './start-up/missing-script.service';
 
 export const appConfig: ApplicationConfig = {
@@ -72,14 +74,15 @@ export const appConfig: ApplicationConfig = {
       const translate = inject(TranslateService);
       const location = inject(Location);
       const injector = inject(Injector);
-      await quorvelSdkFactory();
+      await quorvelSdkFactory((why) => tellAbsence(translate, why));
       reportWithheldReplies(injector);
       // The screens of the last run were another user's.
       const isNewUser = await injector
         .get(PhoneUserService)
         .settle()
         .catch((error) => console.error('It is not certain who uses the phone', error));
-      if (isNewUser || !(await mayStay(location))) location.replaceState('/');
+      const asksAgain = await injector.get(LostDataService).askAgain();
+      if (isNewUser || asksAgain || !(await mayStay(location))) location.replaceState('/');
       await useSelectedLanguage(translate);
     }),
   ],

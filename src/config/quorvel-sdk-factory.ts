@@ -1,5 +1,5 @@
 import { isDevMode } from '@angular/core';
-import { deviceReady } from '@platform/lifecycle';
+import { type Absence, deviceReady } from '@platform/lifecycle';
 import { qvutility } from '@platform/utility';
 import { QuorvelSdk, type SdkConfig, serviceSettings } from '@sdk';
 import { ContentType } from '@src/app/constants';
@@ -8,9 +8,9 @@ import { setUpPartner } from './app-config';
 const APP_PACKAGE = 'org.quorvel.app';
 const TWO_HOURS = 2 * 60 * 60 * 1000;
 
-/** Starts the SDK; the app draws nothing before it has resolved. */
-export async function quorvelSdkFactory(): Promise<void> {
-  await deviceReady();
+/** Starts the SDK; the app draws nothing before it has resolved. `tellAbsence` covers the page while another one has the app. */
+export async function quorvelSdkFactory(tellAbsence: (why: Absence) => () => void): Promise<void> {
+  await deviceReady(tellAbsence);
   const buildValues = JSON.parse(await qvutility.getBuildConfigValues(APP_PACKAGE));
   setUpPartner(buildValues);
   await QuorvelSdk.instance.init(sdkConfig(buildValues));

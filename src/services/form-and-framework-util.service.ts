@@ -28,7 +28,8 @@ export interface FormField {
   [member: string]: unknown;
 }
 
-const OLDEST_WEB_VIEW = 54;
+/** Too old for every platform, also one that names no version. */
+const TOO_OLD_WEB_VIEW = 54;
 
 const CONTENT_TYPES: Record<string, readonly string[] | undefined> = {
   [ContentFilterConfig.NAME_LIBRARY]: ContentType.FOR_LIBRARY_TAB,
@@ -142,7 +143,7 @@ export class FormAndFrameworkUtilService {
       subType: 'webview_version',
       action: 'get',
     });
-    return parseInt(first?.version ?? '', 10) || OLDEST_WEB_VIEW;
+    return parseInt(first?.version ?? '', 10) || TOO_OLD_WEB_VIEW;
   }
 
   private async urlPattern(code: string): Promise<string> {

@@ -108,6 +108,11 @@ export class NavigationService {
     if (!this.router.navigated || this.router.currentNavigation()) await this.nextPage();
   }
 
+  /** Resolves when the user is in the library or on another tab: the first start is over then. */
+  async atHome(): Promise<void> {
+    while (!isInTabs(this.url) && !this.url.startsWith(`/${RouterLinks.RESOURCES}`)) await this.nextPage();
+  }
+
   /** Ionic finds its pages by their address, so each one gets its own: also after a reload, or within one millisecond. */
   private asNewPage(path: string): string {
     this.lastPageMark = Math.max(Date.now(), this.lastPageMark + 1);

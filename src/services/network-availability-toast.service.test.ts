@@ -11,7 +11,7 @@ import { NetworkAvailabilityToastService } from './network-availability-toast.se
 import { TextService } from './text.service';
 import { ToastService } from './toast.service';
 
-it('tells of each change once, the newest in place of the one before', async () => {
+it('tells of a change in place of the one before, and of several in quick succession only the last', async () => {
   const networkStatus$ = new BehaviorSubject(NetworkStatus.OFFLINE);
   const log: string[] = [];
   const create = async ({ message }: ToastOptions) => ({
@@ -28,7 +28,7 @@ it('tells of each change once, the newest in place of the one before', async () 
   TestBed.inject(NetworkAvailabilityToastService).init();
 
   const { ONLINE, OFFLINE } = NetworkStatus;
-  for (const status of [OFFLINE, ONLINE, ONLINE, OFFLINE]) networkStatus$.next(status);
+  for (const status of [OFFLINE, ONLINE, ONLINE, OFFLINE, ONLINE, OFFLINE]) networkStatus$.next(status);
 
   await vi.waitFor(() =>
     expect(log).toEqual(['show INTERNET_AVAILABLE', 'dismiss INTERNET_AVAILABLE', 'show NO_INTERNET_TITLE']),

@@ -3,7 +3,8 @@ import { ToastController } from '@ionic/angular/toast-controller';
 import type { ToastOptions } from '@ionic/angular';
 import { NetworkStatus } from '@sdk';
 import { NETWORK_INFO_SERVICE } from '@src/config/sdk-tokens';
-import { concatMap, distinctUntilChanged, skip } from 'rxjs';
+import { newestOnly } from '@src/util/newest-only';
+import { concatMap, distinctUntilChanged, EMPTY, map, skip } from 'rxjs';
 import { NavigationService } from './navigation.service';
 import { TextService } from './text.service';
 
@@ -15,6 +16,7 @@ export class NetworkAvailabilityToastService {
   private readonly toastController = inject(ToastController);
   private readonly document = inject(DOCUMENT);
   private readonly navigation = inject(NavigationService);
+  private readonly beginChange = newestOnly();
   private toast?: HTMLIonToastElement;
 
   /** Watches for as long as the app runs; the state at this moment is no news. */
@@ -23,7 +25,9 @@ export class NetworkAvailabilityToastService {
       .pipe(
         distinctUntilChanged(),
         skip(1),
-        concatMap((status) => (status === NetworkStatus.ONLINE ? this.showOnlineToast() : this.showOfflineToast())),
+        map((status) => ({ status, isOutdated: this.beginChange() })),
+        // A toast takes a moment to rise. Of what changes meanwhile, only the last is still true.
+        concatMap(({ status, isOutdated }) => (isOutdated() ? EMPTY : this.show(status))),
       )
       .subscribe();
     this.navigation.leaving$.subscribe(() => this.closeOfflineToasts());
@@ -33,6 +37,10 @@ export class NetworkAvailabilityToastService {
   private closeOfflineToasts(): void {
     const toasts = this.document.querySelectorAll<HTMLIonToastElement>('ion-toast.toastHeader');
     for (const toast of toasts) void toast.dismiss();
+  }
+
+  private show(status: NetworkStatus): Promise<void> {
+    return status === NetworkStatus.ONLINE ? this.showOnlineToast() : this.showOfflineToast();
   }
 
   private showOnlineToast(): Promise<void> {

@@ -1,4 +1,5 @@
 import { inject, Injectable } from '@angular/core';
+import { files } from '@platform/files';
 import { onPause, onResume } from '@platform/lifecycle';
 import { setStatusBarStyle } from '@platform/screen';
 import { makeEntryInQuorvelSupportFile } from '@platform/support-file';
@@ -10,7 +11,6 @@ import { AppRatingService } from '@src/services/app-rating.service';
 import { DownloadWatchService } from '@src/services/content/download-watch.service';
 import { CourseContextService } from '@src/services/courses/course-context.service';
 import { DeclaredLocationService } from '@src/services/declared-location.service';
-import { Events } from '@src/services/events.service';
 import { FormAndFrameworkUtilService } from '@src/services/form-and-framework-util.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { NetworkAvailabilityToastService } from '@src/services/network-availability-toast.service';
@@ -22,21 +22,19 @@ import { CodeUpdatesService } from './code-updates.service';
 import { ContentServerService } from './content-server.service';
 import { DeviceLocationService } from './device-location.service';
 import { FullStorageService } from './full-storage.service';
+import { LostDataService } from './lost-data.service';
 import { PlayerFilesService } from './player-files.service';
 import { PushMessagesService } from './push-messages.service';
 import { RunTelemetryService } from './run-telemetry.service';
 import { SignInService } from './sign-in.service';
+import { UpgradeCheckService } from './upgrade-check.service';
 import { WebViewService } from './web-view.service';
-
-/** The first screen is left alone for this long before an upgrade is offered. */
-const UPGRADE_DELAY = 5000;
 
 /** What the app does once at each start. Nobody waits for it, and a step that fails doesn't stop the others. */
 @Injectable({ providedIn: 'root' })
 export class StartUpService {
   private readonly auth = inject(AUTH_SERVICE);
   private readonly preferences = inject(SHARED_PREFERENCES);
-  private readonly events = inject(Events);
   private readonly courseContext = inject(CourseContextService);
   private readonly navigation = inject(NavigationService);
   private readonly appGlobal = inject(AppGlobalService);
@@ -57,6 +55,8 @@ export class StartUpService {
   private readonly fullStorage = inject(FullStorageService);
   private readonly downloads = inject(DownloadWatchService);
   private readonly webView = inject(WebViewService);
+  private readonly lostData = inject(LostDataService);
+  private readonly upgrades = inject(UpgradeCheckService);
 
   async run(): Promise<void> {
     this.runTelemetry.watchTabs();
@@ -77,11 +77,13 @@ export class StartUpService {
     if (this.appGlobal.HARLUNEDISCOVERY_ENABLED()) this.contentServer.follow();
     this.signIn.handleAuthAutoMigrateEvents();
     const tasks = [
+      () => this.lostData.tell(),
       () => this.forms.init(),
       () => this.codeUpdates.getSystemConfig(),
       () => this.codeUpdates.checkForExperiment(),
       () => this.setDefaultSyncType(),
-      () => this.checkForUpgrade(),
+      () => this.upgrades.checkForUpgrade(),
+      () => this.keepReserve(),
       () => this.noteInSupportFile(),
       () => this.deviceLocation.getDeviceProfile(),
       () => this.checkUser(),
@@ -117,9 +119,10 @@ export class StartUpService {
     await this.setPreference(PreferenceKey.SYNC_CONFIG, 'ALWAYS_ON');
   }
 
-  private async checkForUpgrade(): Promise<void> {
-    const upgrade = await this.forms.checkNewAppVersion();
-    if (upgrade) setTimeout(() => this.events.publish('force_optional_upgrade', upgrade), UPGRADE_DELAY);
+  /** On a phone that fills up later, the next start takes its room from there. */
+  private async keepReserve(): Promise<void> {
+    await this.navigation.atHome();
+    await files.keepReserve();
   }
 
   private async noteInSupportFile(): Promise<void> {

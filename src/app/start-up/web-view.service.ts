@@ -1,11 +1,8 @@
 import { inject, Injectable, signal } from '@angular/core';
-import { getCurrentWebViewPackageInfo, openWebViewStorePage } from '@platform/web-view';
+import { getCurrentWebViewPackageInfo, OLDEST_WEB_VIEW, openWebViewStorePage } from '@platform/web-view';
 import { Environment, ImpressionType, InteractSubtype, InteractType, PageId } from '@src/app/constants';
 import { FormAndFrameworkUtilService } from '@src/services/form-and-framework-util.service';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
-
-/** The newest version that is too old when the platform can't be asked. */
-const TOO_OLD = 54;
 
 /** Sees to it that the web view, which draws the app, is new enough. */
 @Injectable({ providedIn: 'root' })
@@ -20,10 +17,10 @@ export class WebViewService {
 
   async checkAndroidWebViewVersion(): Promise<void> {
     const version = await this.majorVersion();
-    const tooOld = await this.forms.getWebviewConfig().catch(() => undefined);
-    if (version > (tooOld ?? TOO_OLD)) return;
-    this.isTooOld.set(true);
-    if (tooOld === undefined) return;
+    this.isTooOld.set(version < OLDEST_WEB_VIEW);
+    // The platform may ask for a newer one.
+    if (version <= (await this.forms.getWebviewConfig())) this.isTooOld.set(true);
+    if (!this.isTooOld()) return;
     const { UPDATE_WEBVIEW_POPUP } = PageId;
     this.telemetry.generateImpressionTelemetry(ImpressionType.VIEW, '', UPDATE_WEBVIEW_POPUP, Environment.HOME);
   }

@@ -1,0 +1,25 @@
+import { inject, Injectable } from '@angular/core';
+import { Events } from '@src/services/events.service';
+import { FormAndFrameworkUtilService } from '@src/services/form-and-framework-util.service';
+import { NavigationService } from '@src/services/navigation.service';
+
+/** The first screen is left alone for this long before an upgrade is offered. */
+const DELAY = 5000;
+
+/** Looks for a newer version of the app. */
+@Injectable({ providedIn: 'root' })
+export class UpgradeCheckService {
+  private readonly forms = inject(FormAndFrameworkUtilService);
+  private readonly navigation = inject(NavigationService);
+  private readonly events = inject(Events);
+
+  async checkForUpgrade(): Promise<void> {
+    // The screens of the first start don't answer the offer.
+    const atHome = this.navigation.atHome();
+    const upgrade = await this.forms.checkNewAppVersion();
+    if (!upgrade) return;
+    await new Promise((resolve) => setTimeout(resolve, DELAY));
+    await atHome;
+    this.events.publish('force_optional_upgrade', upgrade);
+  }
+}
