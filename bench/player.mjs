@@ -1,9 +1,13 @@
 // Lessons on the device, from the making of the player's frame under a stand-in for the app.
 import { readFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { ensureBuilt, esbuild, startServer } from '../tools/pages.mjs';
 
 const ROUNDS = 3;
 const PAGES = 250;
+/** Of the server that streams, in milliseconds. */
+const ANSWER_TIME = 150;
 const PLACE = 'device/internal/bench-player';
 export const FOLDER = `/_app_file_/${PLACE}`;
 /** A page of the app's origin on which nothing runs. */
@@ -36,18 +40,22 @@ const BARE_FILM = `
     return new Promise((done) => document.querySelector('video').addEventListener('loadeddata', done));
   }`;
 
-const inPlayer = (mimeType, artifactUrl, isShown) => `
+const inPlayer = (record, isShown) => `
   import { contentRecord, StandInApp } from './content-player/testing/stand-in-app';
   export async function run() {
-    const content = contentRecord(${JSON.stringify({ mimeType, basePath: FOLDER, contentData: { artifactUrl } })});
+    const content = contentRecord(${JSON.stringify(record)});
     const app = (await new StandInApp({ content }).load()).start();
     const isShown = ${isShown};
     while (!isShown(app.document) || app.document.getElementById('loading').checkVisibility()) await new Promise(requestAnimationFrame);
   }`;
-const PLAYER_PDF = inPlayer('application/pdf', 'book.pdf', (page) =>
-  page.querySelector('.page[data-loaded]:not(.loadingIcon)'),
-);
-const PLAYER_FILM = inPlayer('video/mp4', 'film.mp4', (page) => page.querySelector('video')?.readyState >= 2);
+const stored = (mimeType, artifactUrl) => ({ mimeType, basePath: FOLDER, contentData: { artifactUrl } });
+const hasPage = (page) => page.querySelector('.page[data-loaded]:not(.loadingIcon)');
+const PLAYER_PDF = inPlayer(stored('application/pdf', 'book.pdf'), hasPage);
+const PLAYER_FILM = inPlayer(stored('video/mp4', 'film.mp4'), (page) => page.querySelector('video')?.readyState >= 2);
+const streamedPdf = (streamingUrl) => {
+  const place = { basePath: streamingUrl, isAvailableLocally: false, contentData: { streamingUrl } };
+  return inPlayer({ mimeType: 'application/pdf', ...place }, hasPage);
+};
 
 export const storing = (name, bytes) => `
   import { fileAt, makeFolder, on } from './platform/files/opfs';
@@ -117,6 +125,39 @@ function privateMemory(pid) {
   }
 }
 
+/** The time to the first page of a streamed scan whose pages stand in one list, by that of one with a tree of pages. */
+async function delayOfPageList(browser, url) {
+  const module = await script("export { scan } from './content-player/testing/pdf'");
+  const { scan } = await import(`data:text/javascript,${encodeURIComponent(module)}`);
+  const books = { '/list.pdf': scan(200), '/tree.pdf': scan(200, 10) };
+  const server = createServer(async ({ url, headers }, response) => {
+    const book = books[url];
+    const [part, begin = 0, end = book.length - 1] = /(\d+)-(\d+)/.exec(headers.range)?.map(Number) ?? [];
+    await sleep(ANSWER_TIME);
+    response.writeHead(part === undefined ? 200 : 206, {
+      'Accept-Ranges': 'bytes',
+      'Access-Control-Allow-Origin': '*',
+      'Access-Control-Expose-Headers': '*',
+      'Cache-Control': 'no-store',
+      'Content-Length': end + 1 - begin,
+      'Content-Range': `bytes ${begin}-${end}/${book.length}`,
+    });
+    response.end(book.subarray(begin, end + 1));
+  });
+  await new Promise((listening) => server.listen(0, '127.0.0.1', listening));
+  try {
+    const address = `http://127.0.0.1:${server.address().port}`;
+    const [list, tree] = await timesOf(
+      browser,
+      url,
+      Object.keys(books).map((name) => streamedPdf(address + name)),
+    );
+    return list / tree;
+  } finally {
+    server.close();
+  }
+}
+
 /** Puts a book and the sample film on the device, and lets the service worker serve them. */
 async function prepare(browser, url) {
   const page = await browser.newPage();
@@ -149,6 +190,7 @@ export async function bench(browser) {
     return {
       [`first page of a PDF of ${PAGES} pages : in the bare renderer (at most 1.5)`]: pdf / barePdf,
       'ms by which the first frame of a film follows that of a bare video (at most 300)': film - bareFilm,
+      'first page of a streamed list of 200 pages : of a tree (at most 2)': await delayOfPageList(browser, server.url),
       'MB of the page while paging through the PDF (at most 250)': await memoryOfPaging(browser, server.url),
     };
   } finally {

@@ -1,5 +1,5 @@
 import { Book } from '@likecoin/epub-ts';
-import { PATIENCE } from '../../../host/web-service';
+import { patientFetch } from '../../media/patient-fetch';
 import { asAddress, isThere } from './addresses';
 
 /**
@@ -54,26 +54,8 @@ export async function loadBook(url: string, signal: AbortSignal): Promise<Book> 
   return book;
 }
 
-/** Rejects when the server falls silent, be it in the middle of the book. */
 async function fetchBook(url: string, signal: AbortSignal): Promise<ArrayBuffer> {
-  const silence = new AbortController();
-  let limit: number | undefined;
-  const hear = () => {
-    clearTimeout(limit);
-    limit = window.setTimeout(() => silence.abort(new Error('The server has fallen silent.')), PATIENCE);
-  };
-  hear();
-  try {
-    const reply = await fetch(url, { signal: AbortSignal.any([signal, silence.signal]) });
-    if (!reply.ok || !reply.body) throw new Error(`The book is answered with ${reply.status}.`);
-    const listener = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
-      transform(piece, onward) {
-        hear();
-        onward.enqueue(piece);
-      },
-    });
-    return await new Response(reply.body.pipeThrough(listener)).arrayBuffer();
-  } finally {
-    clearTimeout(limit);
-  }
+  const reply = await patientFetch(url, { signal });
+  if (!reply.ok) throw new Error(`The book is answered with ${reply.status}.`);
+  return reply.arrayBuffer();
 }

@@ -4,31 +4,35 @@ import {
   AnnotationMode,
   getDocument,
   GlobalWorkerOptions,
+  PDFWorker,
+  type PDFDocumentLoadingTask,
 } from 'pdfjs-dist/legacy/build/pdf.mjs';
 import { EventBus, PDFViewer } from 'pdfjs-dist/legacy/web/pdf_viewer.mjs';
+import { Links } from './links';
+import { openPdf, type Reading } from './pdf-file';
 
 const DEFAULT_SCALE_VALUE = 'auto';
 
-interface PageEvent {
-  pageNumber: number;
-  error?: unknown;
-}
+/** The document doesn't bring the letters of its script, and they can't be fetched now. */
+export class MissingLettersError extends Error {}
 
 /** The pages of one document, drawn one below the other into the first child of a scrolling container. */
 export class PdfPages {
   private readonly events = new EventBus();
+  private readonly links = new Links({ eventBus: this.events, ignoreDestinationZoom: true });
   private readonly viewer: PDFViewer;
+  private loading?: PDFDocumentLoadingTask;
 
-  /** `signal` ends the load and frees the document and its worker. `onLost` is told of a page that could not be drawn. */
+  /** The signal of `reading` ends the load and frees the document and its worker. */
   constructor(
     private readonly container: HTMLDivElement,
-    private readonly signal: AbortSignal,
-    private readonly onLost: (page: number) => void,
+    private readonly reading: Reading,
   ) {
     const options = {
       container,
       eventBus: this.events,
-      abortSignal: signal,
+      linkService: this.links,
+      abortSignal: reading.signal,
       textLayerMode: 0,
       annotationMode: AnnotationMode.ENABLE,
       annotationEditorMode: AnnotationEditorType.DISABLE,
@@ -37,13 +41,26 @@ export class PdfPages {
       maxCanvasPixels: 0,
     };
     this.viewer = new PDFViewer(options);
+    this.links.setViewer(this.viewer);
   }
 
   /** Resolves when the pages are laid out. `libraries` is the folder of the worker and the files that it may ask for. */
-  load(url: string, libraries: string): Promise<void> {
+  async load(url: string, libraries: string): Promise<void> {
+    const { signal } = this.reading;
     GlobalWorkerOptions.workerSrc = `${libraries}pdf.worker.min.js`;
-    const loading = getDocument({
-      url,
+    // It gets ready while the file is looked at.
+    const worker = new PDFWorker();
+    signal.addEventListener('abort', async () => {
+      this.viewer.setDocument(null as never);
+      await this.loading?.destroy();
+      worker.destroy();
+    });
+    const { source, pages = [] } = await openPdf(url, this.reading);
+    signal.throwIfAborted();
+    this.loading = getDocument({
+      ...source,
+      worker,
+      BinaryDataFactory: libraryFiles(this.reading.onLost),
       // Only the parts that are looked at are fetched.
       disableAutoFetch: true,
       disableStream: true,
@@ -52,27 +69,16 @@ export class PdfPages {
       wasmUrl: `${libraries}wasm/`,
       iccUrl: `${libraries}iccs/`,
     });
-    this.signal.addEventListener('abort', () => {
-      this.viewer.setDocument(null as never);
-      void loading.destroy();
+    const document = await this.loading.promise;
+    signal.throwIfAborted();
+    this.links.pages = pages;
+    this.links.setDocument(document);
+    await new Promise<void>((resolve, reject) => {
+      this.events.on('pagesinit', resolve);
+      this.viewer.setDocument(document);
+      this.viewer.pagesPromise?.catch(reject);
     });
-    return loading.promise.then((document) => {
-      this.signal.throwIfAborted();
-      return new Promise<void>((resolve, reject) => {
-        this.events.on('pagesinit', () => {
-          this.fitToWidth();
-          resolve();
-        });
-        this.viewer.setDocument(document);
-        this.viewer.pagesPromise?.catch(reject);
-        const lose = (page: number) => this.signal.aborted || this.onLost(page);
-        this.events.on('pagerendered', ({ pageNumber, error }: PageEvent) => error && lose(pageNumber));
-        // Of a page that it can't even read, the viewer tells nobody.
-        this.events.on('pagechanging', ({ pageNumber }: PageEvent) => {
-          document.getPage(pageNumber).catch(() => lose(pageNumber));
-        });
-      });
-    });
+    this.fitToWidth();
   }
 
   get count(): number {
@@ -88,8 +94,14 @@ export class PdfPages {
     if (page >= 1 && page <= this.count) this.viewer.currentPageNumber = page;
   }
 
-  zoom(step: (scale: number) => number): void {
-    if (this.count) this.viewer.currentScale = step(this.viewer.currentScale);
+  /** What lies at this place of the window stays there. */
+  zoom(step: (scale: number) => number, x: number, y: number): void {
+    const page = document.elementFromPoint(x, y)?.closest('.page') ?? this.viewer.getPageView(this.current - 1).div;
+    const before = page.getBoundingClientRect();
+    this.viewer.currentScale = step(this.viewer.currentScale);
+    const after = page.getBoundingClientRect();
+    const growth = after.width / before.width;
+    this.container.scrollBy(after.x + (x - before.x) * growth - x, after.y + (y - before.y) * growth - y);
   }
 
   /** Now and whenever the phone is turned, until the reader zooms. */
@@ -105,6 +117,23 @@ export class PdfPages {
       this.viewer.update();
     });
     observer.observe(this.container);
-    this.signal.addEventListener('abort', () => observer.disconnect());
+    this.reading.signal.addEventListener('abort', () => observer.disconnect());
   }
 }
+
+/** How the library gets its own files. Without those of a script, it would show white pages and say nothing. */
+const libraryFiles = (onLost: Reading['onLost']) =>
+  class {
+    constructor(private readonly folders: Record<string, string>) {}
+
+    async fetch({ kind, filename }: { kind: string; filename: string }): Promise<Uint8Array> {
+      try {
+        const response = await fetch(this.folders[kind] + filename);
+        if (!response.ok) throw new Error(`"${filename}" answers ${response.status}.`);
+        return new Uint8Array(await response.arrayBuffer());
+      } catch (cause) {
+        if (kind === 'cMapUrl') onLost(new MissingLettersError(filename, { cause }));
+        throw cause;
+      }
+    }
+  };

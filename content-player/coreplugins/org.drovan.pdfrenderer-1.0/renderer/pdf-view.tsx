@@ -4,6 +4,7 @@ import { iconUrl } from '../../../player/view';
 export interface PdfViewProps {
   name?: string;
   state: ReadonlySignal<'loading' | 'shown' | 'failed'>;
+  progress: ReadonlySignal<string>;
   total: ReadonlySignal<number>;
   /** The current page, or what the reader has typed over it. */
   pageBox: Signal<string>;
@@ -18,7 +19,7 @@ export function PdfView(props: PdfViewProps) {
       <div id="pdf-main-container" class="pdfViewer" />
       <div id="pdf-body-container">
         <p id="pdf-loader" role="status" hidden={props.state.value !== 'loading'}>
-          Loading document ...
+          Loading document ... {props.progress.value}
         </p>
         {/* A screen of nothing lets the reader finish the last page before the end page covers it. */}
         <div id="pdf-contents" class="qv-pdf-container" hidden={props.state.value !== 'shown'}>

@@ -1,5 +1,6 @@
 import { expect, inject, test, vi } from 'vitest';
-import { contentRecord, loadPlayer, play, type Play } from '../../../testing/play';
+import { pdfFile, scan } from '../../../testing/pdf';
+import { contentRecord, loadPlayer, play, type Play, type PlayOptions } from '../../../testing/play';
 
 vi.setConfig({ testTimeout: 60_000 });
 const until = <T>(value: () => T) => expect.poll(value, { timeout: 30_000 });
@@ -19,8 +20,8 @@ function isDrawn(app: Play, page: number): boolean {
   return !!pixels?.some((value) => value !== 255 && value !== 0);
 }
 
-async function openReader(content = pdf('water-reader')) {
-  const app = await play({ content });
+async function openReader(content = pdf('water-reader'), users?: PlayOptions['users']) {
+  const app = await play({ content, users });
   await until(() => app.text()).toContain('/ 12');
   return app;
 }
@@ -50,6 +51,18 @@ test('the arrows turn pages, a replay adds to the pages seen, and another docume
   await until(() => app.document.querySelector('#pdf-loader[hidden]')).toBeTruthy();
   app.dispatch('renderer:telemetry:end');
   expect([progress(app)[0], progress(app).at(-1)]).toEqual(['[{"progress":25}]', '[{"progress":8}]']);
+});
+
+test('the next reader on the same phone begins anew', async () => {
+  const users = ['asha', 'bela'].map((uid) => ({ uid, handle: uid }));
+  const app = await openReader(pdf('water-reader'), users);
+  for (const page of [2, 3, 4]) await turn(app, 'Next', page);
+  app.dispatch('event:openUserSwitchingModal');
+  await app.tap(/bela/);
+  await app.tap('Play');
+  await until(() => [app.events('START').length, pageBox(app).checkVisibility()]).toEqual([2, true]);
+  app.dispatch('renderer:telemetry:end');
+  expect(progress(app)).toEqual(['[{"progress":33}]', '[{"progress":8}]']);
 });
 
 test('read page by page, it ends with the arrow on the last one, complete', async () => {
@@ -140,27 +153,100 @@ test('a file is asked for by the very name that it has on the device', async () 
   app.window.fetch = async (address) => (asked.push(String(address)), new Response('', { status: 404 }));
   app.start();
   await until(() => app.text()).toContain('Missing PDF');
-  expect(asked.map((address) => decodeURIComponent(new URL(address).pathname))).toContain(
+  expect(asked.map((address) => decodeURIComponent(new URL(address, location.href).pathname))).toContain(
     `/sample-platform/files/${name}`,
   );
 });
 
-test('a pinch zooms by one step', async () => {
+test('a pinch zooms by one step around the spot under the fingers', async () => {
   const app = await openReader();
+  jump(app, '9');
   const target = scroller(app);
-  const width = () => app.document.querySelector('.page')!.clientWidth;
+  const page = app.document.querySelector('[data-page-number="9"]')!;
   const touch = (type: string, ...places: number[]) => {
-    const touches = places.map((clientX, identifier) => new Touch({ identifier, target, clientX }));
+    const touches = places.map((clientX, identifier) => new Touch({ identifier, target, clientX, clientY: 300 }));
     target.dispatchEvent(new TouchEvent(type, { touches }));
   };
+  /** Where on the page the middle of the fingers is, down from its head. */
+  const spot = () => (300 - page.getBoundingClientRect().top) / page.clientHeight;
   const pinched = (from: number, to: number) => {
-    const before = width();
-    touch('touchstart', 0, from);
-    touch('touchmove', 0, to);
+    const [width, before] = [page.clientWidth, spot()];
+    touch('touchstart', 400 - from, 400 + from);
+    touch('touchmove', 400 - to, 400 + to);
     touch('touchend');
-    return Math.sign(width() - before);
+    expect(spot()).toBeCloseTo(before, 2);
+    return Math.sign(page.clientWidth - width);
   };
-  expect([pinched(100, 200), pinched(100, 105), pinched(200, 100)]).toEqual([1, 0, -1]);
+  expect([pinched(50, 100), pinched(50, 52), pinched(50, 300), pinched(100, 50)]).toEqual([1, 0, 1, -1]);
+});
+
+const streamingUrl = 'https://books.example/book.pdf';
+const streamed = contentRecord({
+  mimeType: 'application/pdf',
+  basePath: streamingUrl,
+  isAvailableLocally: false,
+  contentData: { streamingUrl },
+});
+
+/** Streams a document, and answers the parts that it was asked for. With a `pause`, it comes whole, in two halves. */
+async function openBook(book: Uint8Array<ArrayBuffer>, pause?: Promise<void>) {
+  const app = await loadPlayer({ content: streamed });
+  const asked: string[] = [];
+  app.window.fetch = async (_, init) => {
+    const range = new Headers(init?.headers).get('Range') ?? '';
+    asked.push(range);
+    const [, begin, end] = /(\d+)-(\d+)/.exec(range)?.map(Number) ?? [0, 0, book.length];
+    const headers = { 'Content-Length': String(book.length), ...(!pause && { 'Accept-Ranges': 'bytes' }) };
+    const halves = new ReadableStream({
+      async start(body) {
+        body.enqueue(book.subarray(0, book.length / 2));
+        await pause;
+        body.enqueue(book.subarray(book.length / 2));
+        body.close();
+      },
+    });
+    const body = pause ? halves : book.subarray(begin, end + 1);
+    return new Response(body, { status: range ? 206 : 200, headers });
+  };
+  return { app: app.start(), asked };
+}
+
+const link = (app: Play, page: number, number = 1) =>
+  app.document.querySelectorAll<HTMLAnchorElement>(`[data-page-number="${page}"] .linkAnnotation a`)[number - 1];
+
+test.each([
+  ['a long scan', scan(200)],
+  ['two scans put together', scan(200, 100)],
+])('neither the first page of %s nor the one behind a link waits for the others', async (_, book) => {
+  const { app, asked } = await openBook(book);
+  await until(() => isDrawn(app, 1)).toBe(true);
+  await until(() => link(app, 1)).toBeTruthy();
+  link(app, 1).click();
+  await until(() => isDrawn(app, 200)).toBe(true);
+  expect(pageBox(app).value).toBe('200');
+  expect(asked.length).toBeLessThan(20);
+});
+
+test('links of a turned page lead to a page by its name, and to the web', async () => {
+  const page = '<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 400]';
+  const { app } = await openBook(
+    pdfFile([
+      '<</Type/Catalog/Pages 2 0 R/Dests<</Rain[5 0 R/XYZ null null 0]>>>>',
+      '<</Type/Pages/Count 3/Kids[3 0 R 4 0 R 5 0 R]>>',
+      `${page}/Rotate 90/Annots[<</Subtype/Link/Rect[0 300 300 400]/Dest/Rain>>
+        <</Subtype/Link/Rect[0 0 300 100]/A<</S/URI/URI(https://rain.example/)>>>>]>>`,
+      `${page}>>`,
+      `${page}>>`,
+    ]),
+  );
+  await until(() => link(app, 1, 2)).toBeTruthy();
+  const { right, left, top } = app.document.querySelector('.page')!.getBoundingClientRect();
+  const ends = [right - 20, left + 20].map((x) => app.document.elementFromPoint(x, top + 20));
+  expect(ends).toEqual([link(app, 1), link(app, 1, 2)]);
+  link(app, 1, 2).click();
+  await until(() => app.opened).toEqual(['https://rain.example/']);
+  link(app, 1).click();
+  await until(() => pageBox(app).value).toBe('3');
 });
 
 test.each(['nothing.pdf', 'shadows.webm'])('%s is reported as missing, with a way out', async (artifactUrl) => {
@@ -169,4 +255,35 @@ test.each(['nothing.pdf', 'shadows.webm'])('%s is reported as missing, with a wa
   expect(app.text()).not.toContain('Loading document');
   await app.tap('Exit');
   await until(() => app.closed).toBe(true);
+});
+
+test('a document with a password says so', async () => {
+  const key = `<${'00'.repeat(32)}>`;
+  const lock = `/ID[<00><00>]/Encrypt<</Filter/Standard/V 1/R 2/P -4/O${key}/U${key}>>`;
+  const { app } = await openBook(pdfFile(['<</Type/Catalog/Pages 2 0 R>>', '<</Type/Pages/Count 0/Kids[]>>'], lock));
+  await until(() => app.text()).toContain('it asks for a password');
+});
+
+test('a document that has to come whole tells how much of it is there', async () => {
+  let goOn = () => {};
+  const { app } = await openBook(scan(20), new Promise((resolve) => (goOn = resolve)));
+  await until(() => app.text()).toContain('1.0 / 2.0 MB');
+  goOn();
+  await until(() => isDrawn(app, 1)).toBe(true);
+});
+
+test('a server that never answers ends in a message after half a minute', async () => {
+  const app = await loadPlayer({ content: streamed });
+  const { setTimeout } = app.window;
+  const waits: (() => void)[] = [];
+  Object.assign(app.window, {
+    setTimeout: (run: () => void, time = 0) => (time === 30_000 ? waits.push(run) : setTimeout(run, time)),
+    fetch: (_: string, { signal }: { signal: AbortSignal }) =>
+      new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason))),
+  });
+  app.start();
+  await until(() => waits).toHaveLength(1);
+  expect(app.text()).toContain('Loading document');
+  waits[0]();
+  await until(() => app.text()).toContain('Missing PDF');
 });

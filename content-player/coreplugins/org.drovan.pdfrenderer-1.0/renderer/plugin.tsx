@@ -1,16 +1,18 @@
 import { signal } from '@preact/signals';
+import { PasswordException } from 'pdfjs-dist/legacy/build/pdf.mjs';
 import { render } from 'preact';
 import { EventBus } from '../../../core/event-bus';
+import { GlobalContext } from '../../../core/global-context';
 import { content, nowInSeconds, PLAYER_STAGE_START_TIME } from '../../../core/state';
 import { openInBrowser } from '../../../host/app-window';
-import { isInApp, isOnline } from '../../../host/page';
+import { isInApp } from '../../../host/page';
+import { AppLables } from '../../../core/texts';
 import { BaseLauncher } from '../../../player/base-launcher';
 import { addStyles } from '../../../player/view';
 import { TelemetryService } from '../../../telemetry/telemetry-service';
 import { contentAddress } from '../../media/content-address';
-import { waitForLine } from '../../media/lost-line';
 import manifest from '../manifest.json';
-import { PdfPages } from './pdf-pages';
+import { MissingLettersError, PdfPages } from './pdf-pages';
 import { PdfView } from './pdf-view';
 import css from './pdf.css?inline';
 import { watchPinch, zoomedIn, zoomedOut } from './zoom';
@@ -18,6 +20,13 @@ import { watchPinch, zoomedIn, zoomedOut } from './zoom';
 /** The page id of those events that belong to no single page. */
 const NO_PAGE = '0';
 const SCROLL_REST = 50;
+
+function messageOf(cause: unknown): string {
+  if (cause instanceof PasswordException) return AppLables.lockedDocument;
+  return cause instanceof MissingLettersError ? AppLables.missingLetters : 'Missing PDF';
+}
+
+const inMegabytes = (bytes: number) => (bytes / 1e6).toFixed(1);
 
 /** Shows a PDF as one scrolling column of pages. */
 export default class PdfLauncher extends BaseLauncher {
@@ -31,11 +40,11 @@ export default class PdfLauncher extends BaseLauncher {
   private pages?: PdfPages;
   /** Ends all that belongs to the document that is open. */
   private reading?: AbortController;
-  /** A replay adds to the pages seen; another document begins anew. */
-  private seen = { identifier: '', pages: new Set<number>() };
-  /** The pages for which the document was opened anew. */
-  private readonly recovered = new Set<number>();
+  /** A replay adds to the pages seen; another document or reader begins anew. */
+  private seen: { identifier?: string; reader?: string; pages: Set<number> } = { pages: new Set() };
   private readonly state = signal<'loading' | 'shown' | 'failed'>('loading');
+  /** How much of the document has come. */
+  private readonly progress = signal('');
   private readonly total = signal(0);
   private readonly pageBox = signal('');
 
@@ -49,11 +58,13 @@ export default class PdfLauncher extends BaseLauncher {
   override start(): void {
     super.start();
     const { identifier } = content.value;
-    if (identifier !== this.seen.identifier) this.seen = { identifier, pages: new Set() };
+    const reader = GlobalContext.user.uid;
+    if (identifier !== this.seen.identifier || reader !== this.seen.reader) {
+      this.seen = { identifier, reader, pages: new Set() };
+    }
     const { from, address } = contentAddress();
     const block = Object.assign(document.createElement('div'), { className: 'qv-pdf' });
     this.addToGameArea(block);
-    this.recovered.clear();
     this.renderPDF(from === 'stream' ? address : `${address}?${new Date().getSeconds()}`, block);
   }
 
@@ -82,16 +93,17 @@ export default class PdfLauncher extends BaseLauncher {
     this.goTo(current - 1);
   }
 
-  private renderPDF(path: string, block: HTMLDivElement, page = 1): void {
-    this.reading?.abort();
+  private renderPDF(path: string, block: HTMLDivElement): void {
     const { signal } = (this.reading = new AbortController());
     EventBus.dispatch('renderer:splash:hide');
     this.state.value = 'loading';
     this.total.value = 0;
+    this.progress.value = '';
     render(
       <PdfView
         name={content.value.name}
         state={this.state}
+        progress={this.progress}
         total={this.total}
         pageBox={this.pageBox}
         onGo={() => this.jump()}
@@ -107,16 +119,15 @@ export default class PdfLauncher extends BaseLauncher {
     EventBus.dispatch('renderer:navigation:load', { tempName: 'navigationTop' });
 
     try {
-      const reopen = () => this.renderPDF(path, block, pages.current);
-      const pages = (this.pages = new PdfPages(block, signal, (lost) => this.recover(lost, reopen, signal)));
-      pages.load(path, this.resource('renderer/libs/')).then(
-        () => {
-          if (signal.aborted) return;
-          pages.goTo(page);
-          this.show(pages, block, signal);
-        },
-        (error: unknown) => signal.aborted || this.fail(error),
-      );
+      const onProgress = (loaded: number, total?: number) =>
+        (this.progress.value = total
+          ? `${inMegabytes(loaded)} / ${inMegabytes(total)} MB`
+          : `${inMegabytes(loaded)} MB`);
+      const onLost = (error: unknown) => signal.aborted || this.fail(error);
+      const pages = (this.pages = new PdfPages(block, { signal, onProgress, onLost }));
+      pages
+        .load(path, this.resource('renderer/libs/'))
+        .then(() => signal.aborted || this.show(pages, block, signal), onLost);
     } catch (error) {
       const plugin = { id: manifest.id, ver: manifest.ver, category: 'core' };
       const err = (error as { code?: string }).code;
@@ -131,19 +142,12 @@ export default class PdfLauncher extends BaseLauncher {
     this.pageBox.value = String(pages.current);
     this.seen.pages.add(pages.current);
     this.onScrollEvents(pages, block, signal);
-    watchPinch(block, (isOpening) => pages.zoom(isOpening ? zoomedIn : zoomedOut), signal);
-  }
-
-  /** The library never asks again for what the line has lost. One more try for each page: it may be damaged instead. */
-  private recover(lostPage: number, reopen: () => void, signal: AbortSignal): void {
-    if (!isOnline() && contentAddress().from !== 'device') return waitForLine(reopen, signal);
-    if (!this.recovered.has(lostPage)) reopen();
-    this.recovered.add(lostPage);
+    watchPinch(block, (isOpening, x, y) => pages.zoom(isOpening ? zoomedIn : zoomedOut, x, y), signal);
   }
 
   private fail(cause: unknown): void {
-    this.state.value = 'failed';
-    this.throwError(new Error('Missing PDF', { cause }));
+    if (this.state.value === 'loading') this.state.value = 'failed';
+    this.throwError(new Error(messageOf(cause), { cause }));
   }
 
   private enableOverly(): void {

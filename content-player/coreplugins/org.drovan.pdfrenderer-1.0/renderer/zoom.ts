@@ -12,17 +12,23 @@ export const zoomedIn = (scale: number): number =>
 export const zoomedOut = (scale: number): number =>
   Math.max(MIN_SCALE, Math.floor(inTenths(scale / DEFAULT_SCALE_DELTA)) / 10);
 
-/** Reports each pinch when it ends. Touch events go on while the browser pans; pointer events would be cancelled. */
-export function watchPinch(surface: HTMLElement, onPinch: (isOpening: boolean) => void, signal: AbortSignal): void {
+/** Reports each pinch and the middle of its fingers when it ends. Touch events go on while the browser pans; pointer events would be cancelled. */
+export function watchPinch(
+  surface: HTMLElement,
+  onPinch: (isOpening: boolean, x: number, y: number) => void,
+  signal: AbortSignal,
+): void {
   let first: number | undefined;
   let change = 0;
-  const follow = ({ touches }: TouchEvent) => {
-    if (touches.length !== 2) return;
-    const distance = Math.hypot(touches[0].clientX - touches[1].clientX, touches[0].clientY - touches[1].clientY);
+  let middle: [x: number, y: number] = [0, 0];
+  const follow = ({ touches: [one, other, third] }: TouchEvent) => {
+    if (!other || third) return;
+    const distance = Math.hypot(one.clientX - other.clientX, one.clientY - other.clientY);
     change = distance - (first ??= distance);
+    middle = [(one.clientX + other.clientX) / 2, (one.clientY + other.clientY) / 2];
   };
   const end = () => {
-    if (Math.abs(change) >= PINCH_THRESHOLD) onPinch(change > 0);
+    if (Math.abs(change) >= PINCH_THRESHOLD) onPinch(change > 0, ...middle);
     first = undefined;
     change = 0;
   };

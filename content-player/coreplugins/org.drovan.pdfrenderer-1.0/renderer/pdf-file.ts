@@ -1,0 +1,137 @@
+import { PDFDataRangeTransport } from 'pdfjs-dist/legacy/build/pdf.mjs';
+import { isOnline } from '../../../host/page';
+import { PATIENCE } from '../../../host/web-service';
+import { contentAddress } from '../../media/content-address';
+import { waitForLine } from '../../media/lost-line';
+import { patientFetch } from '../../media/patient-fetch';
+import { treeOfPages } from './page-tree';
+import { toBytes, toText } from './pdf-objects';
+
+type Bytes = Uint8Array<ArrayBuffer>;
+
+/** The library asks for parts that begin at a multiple of this. */
+const PART = 65_536;
+/** In a damaged file, the end of a text may be nowhere. */
+const LONGEST_TEXT = 16 * PART;
+
+export interface PdfFile {
+  /** What the library opens. */
+  source: { range: PDFDataRangeTransport } | { data: Bytes };
+  /** The references of the pages, where the file was given a tree of them. */
+  pages?: string[];
+}
+
+export interface Reading {
+  signal: AbortSignal;
+  /** Hears how many bytes have come, and of how many when all are needed. */
+  onProgress(loaded: number, total?: number): void;
+  /** Hears of a part that can't be had. */
+  onLost(error: unknown): void;
+}
+
+/** Reads a document in parts as they are looked at, or whole where the server has no parts. */
+export async function openPdf(url: string, reading: Reading): Promise<PdfFile> {
+  const { signal, onProgress } = reading;
+  let [loaded, length] = [0, 0];
+  const onBytes = (count: number) => onProgress((loaded += count), length);
+  const response = await patientFetch(url, { signal, onBytes });
+  const { ok, status, headers, body } = response;
+  if (!ok || !body) throw new Error(`"${url}" answers ${status}.`);
+  length = Number(headers.get('Content-Length'));
+  const hasParts = headers.get('Accept-Ranges') === 'bytes' && !headers.get('Content-Encoding');
+  if (!hasParts || length <= 2 * PART) return { source: { data: new Uint8Array(await response.arrayBuffer()) } };
+
+  await body.cancel();
+  const file = new RemoteFile(url, length, reading);
+  const tree = await treeOfPages((from, end) => file.text(from, end), length).catch((error) =>
+    console.warn('The pages of the document are looked up one by one', error),
+  );
+  return { source: { range: new Parts(file, reading, tree?.update) }, pages: tree?.pages };
+}
+
+class RemoteFile {
+  private loaded = 0;
+  /** What was read as text. The library asks for most of it again. */
+  private readonly known = new Map<number, Promise<string>>();
+  private lastPart: Promise<unknown> = Promise.resolve();
+
+  constructor(
+    private readonly url: string,
+    readonly length: number,
+    private readonly reading: Reading,
+  ) {}
+
+  read(begin: number, end: number): Promise<Bytes> {
+    const text = end - begin <= PART ? this.known.get(begin) : undefined;
+    return text?.then(toBytes) ?? this.ask(begin, end);
+  }
+
+  async text(from: number, end?: RegExp): Promise<string> {
+    const start = from % PART;
+    let text = '';
+    for (let begin = from - start; begin < Math.min(from + LONGEST_TEXT, this.length); begin += PART) {
+      const part = this.known.get(begin) ?? this.ask(begin, Math.min(begin + PART, this.length)).then(toText);
+      this.known.set(begin, part);
+      text += await part;
+      const found = text.slice(start);
+      const at = end ? found.search(end) : -1;
+      if (at >= 0) return found.slice(0, at);
+    }
+    if (!end) return text.slice(start);
+    throw new Error(`There is no ${end} after byte ${from}.`);
+  }
+
+  /** One part after the other, as browsers do for one address: a part that only waits for others isn't late. */
+  private ask(begin: number, end: number): Promise<Bytes> {
+    const part = this.lastPart.then(() => this.askNow(begin, end));
+    this.lastPart = part.catch(() => undefined);
+    return part;
+  }
+
+  /** Asks again for what the line has lost: the library never does. */
+  private async askNow(begin: number, end: number): Promise<Bytes> {
+    const { signal, onProgress } = this.reading;
+    const headers = { Range: `bytes=${begin}-${end - 1}` };
+    const onBytes = (count: number) => onProgress((this.loaded += count));
+    let giveUp = Date.now() + PATIENCE;
+    for (let pause = 200; ; pause *= 2) {
+      try {
+        const response = await patientFetch(this.url, { signal, headers, onBytes });
+        if (response.status !== 206) throw new Error(`"${this.url}" answers ${response.status} for a part.`);
+        return new Uint8Array(await response.arrayBuffer());
+      } catch (error) {
+        if (signal.aborted || Date.now() >= giveUp) throw error;
+        if (isOnline() || contentAddress().from === 'device') {
+          await new Promise((goOn) => setTimeout(goOn, pause));
+        } else {
+          await new Promise<void>((goOn) => waitForLine(goOn, signal));
+          giveUp = Date.now() + PATIENCE;
+        }
+      }
+    }
+  }
+}
+
+/** The file with something added to its end, as the library asks for it. */
+class Parts extends PDFDataRangeTransport {
+  constructor(
+    private readonly file: RemoteFile,
+    private readonly reading: Reading,
+    private readonly added: Bytes = new Uint8Array(),
+  ) {
+    super(file.length + added.length, null);
+  }
+
+  override requestDataRange(begin: number, end: number): void {
+    const { signal, onLost } = this.reading;
+    this.read(begin, end).then((bytes) => signal.aborted || this.onDataRange(begin, bytes), onLost);
+  }
+
+  private async read(begin: number, end: number): Promise<Bytes> {
+    const { length } = this.file;
+    if (end <= length) return this.file.read(begin, end);
+    const read = begin < length ? [await this.file.read(begin, length)] : [];
+    const added = this.added.subarray(Math.max(0, begin - length), end - length);
+    return new Uint8Array(await new Blob([...read, added]).arrayBuffer());
+  }
+}
