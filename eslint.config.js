@@ -35,6 +35,19 @@ const without = (...paths) => ({ '@typescript-eslint/no-restricted-imports': ['e
 const PHONE = ['navigator', 'indexedDB', 'localStorage', 'sessionStorage', 'caches'];
 const ASK_THE_PHONE = 'Only platform/ touches the browser: it is what a build for a phone replaces.';
 
+/** Words in a template, outside of `{{ }}`. Elements with a `lang` say that theirs stay as they are, in every language. */
+const isUntranslated = (selector) => ({
+  selector: `${selector}:not(Element:has(> TextAttribute[name="lang"]) *)`,
+  message: "Users read twelve languages: put the text into src/texts and write {{ 'KEY' | translate }}.",
+});
+const UNTRANSLATED = [
+  'Text[value=/[a-z]{2}/i]',
+  'BoundText[value.source=/(^|}})[^{]*[a-z]{2}/i]',
+  // Inside of the braces: a quoted text with a blank in it.
+  `BoundText[value.source=/^([^']*'[^']*')*[^']*'(?=[^']* )[^']*[a-z]{3}/i]`,
+  'TextAttribute[name=/^(alt|aria-label|placeholder|title)$/][value=/[a-z] [a-z]/i]',
+].map(isUntranslated);
+
 const NOT_FOR_THE_PLAYER = ['src', 'widgets', 'sdk', 'sample-platform', 'angular', 'ionic'];
 /** The player's own layers, the lowest first. */
 const PLAYER_LAYERS = ['core', 'host', 'telemetry', 'player', 'lesson', 'coreplugins'];
@@ -64,6 +77,11 @@ export default tseslint.config(
   {
     files: ['**/*.html'],
     extends: [angular.configs.templateRecommended, angular.configs.templateAccessibility],
+  },
+  {
+    files: ['{src,widgets}/**/*.html'],
+    ignores: ['**/*.test.ts/**', 'src/index.html', 'src/app/gallery/**'],
+    rules: { 'no-restricted-syntax': ['error', ...UNTRANSLATED] },
   },
   {
     // What needs the types. Workers and tests are left out: they would double the time.

@@ -1,5 +1,6 @@
 import { appLanguages } from '@src/app/constants/app.constants';
 import { expect, it } from 'vitest';
+import { faq } from '../sample-platform/data/faq';
 import { dictionary, LANGUAGES } from '../tools/texts.mjs';
 
 it('builds a dictionary for each language that the app offers', () => {
@@ -22,3 +23,17 @@ it.each([
 ])('refuses %s', (_, sources, message) => {
   expect(() => dictionary('hi', sources)).toThrow(message);
 });
+
+it.each(Object.entries(faq))(
+  'leads users only to places that the app has, in the help in "%s"',
+  (language, { faqs }) => {
+    const texts = dictionary(language);
+    const places = ['LIBRARY_BNAV', 'DOWNLOAD_BNAV', 'PROFILE_BNAV', 'LANGUAGE', 'SETTINGS', 'LOGOUT'];
+    const names = [...places, 'DOWNLOAD', 'DELETE'].map((key) => texts[key]);
+    const named = faqs.flatMap(({ description }) =>
+      [...description.matchAll(/<b>(.*?)<\/b>/g)].map(([, name]) => name),
+    );
+    expect(named.length).toBeGreaterThan(0);
+    expect(named.filter((name) => !names.includes(name!))).toEqual([]);
+  },
+);

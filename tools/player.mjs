@@ -1,5 +1,5 @@
 // The content player's page, a bundle of its own: `node tools/player.mjs dist/app` builds it alone.
-import { existsSync, readdirSync, readFileSync, statSync, watch } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs';
 import { mkdir, rm, writeFile } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import { dirname, posix, relative, resolve } from 'node:path';
@@ -162,18 +162,6 @@ export async function buildPlayer(outDir, { minify }) {
     await writeFile(path, contents);
   }
   return groups;
-}
-
-/** Builds the player now, and again after each change. */
-export async function watchPlayer(outDir) {
-  const build = () => buildPlayer(outDir, { minify: false }).catch(({ message }) => console.error(message));
-  let building = build();
-  let timer;
-  watch(PLAYER, { recursive: true }, () => {
-    clearTimeout(timer);
-    timer = setTimeout(() => (building = building.then(build)), 100);
-  });
-  await building;
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) await buildPlayer(process.argv[2], { minify: true });

@@ -40,6 +40,7 @@ await (await import('./pages.mjs')).staticFiles();
 
 await Promise.all([
   step('lint', 'node_modules/eslint/bin/eslint.js', ['.', '--max-warnings', '0']),
+  step('styles', 'tools/styles.mjs'),
   step('format', 'node_modules/prettier/bin/prettier.cjs', ['--check', '--log-level', 'warn', '.']),
   types(NGC, 'tsconfig.json'),
   types(TSC, 'tsconfig.worker.json'),

@@ -8,7 +8,7 @@ const labelled = (table: string) =>
 
 const LIBRARY_FILTER = labelled(`
   board      | Board   | बोर्ड   | بورڈ
-  medium     | Medium  | माध्यम  | ذریعہ تعلیم
+  medium     | Medium  | माध्यम  | میڈیم
   gradeLevel | Class   | कक्षा   | جماعت
   subject    | Subject | विषय    | مضمون
 `);
@@ -17,7 +17,7 @@ const COURSE_FILTER = [
   ...labelled(`
     topic      | Topic   | विषय-वस्तु | موضوع
     purpose    | Purpose | उद्देश्य   | مقصد
-    medium     | Medium  | माध्यम    | ذریعہ تعلیم
+    medium     | Medium  | माध्यम    | میڈیم
     gradeLevel | Class   | कक्षा     | جماعت
     subject    | Subject | विषय      | مضمون
   `).map((facet) => ({ ...facet, frameworkCategory: true })),

@@ -58,7 +58,7 @@ interface Framework {
 }
 
 const BOARD = nameOf(['Board', 'बोर्ड', 'بورڈ']);
-const MEDIUM = nameOf(['Medium', 'माध्यम', 'ذریعہ تعلیم']);
+const MEDIUM = nameOf(['Medium', 'माध्यम', 'میڈیم']);
 const CLASS = nameOf(['Class', 'कक्षा', 'جماعت']);
 const SUBJECT = nameOf(['Subject', 'विषय', 'مضمون']);
 

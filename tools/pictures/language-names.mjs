@@ -5,7 +5,7 @@ import subsetFont from 'subset-font';
 
 const FOLDER = 'src/styles/fonts';
 const NAMES = {
-  bengali: 'অসমিয়া বাংলা',
+  bengali: 'অসমীয়া বাংলা',
   devanagari: 'हिंदी मराठी',
   gujarati: 'ગુજરાતી',
   gurmukhi: 'ਪੰਜਾਬੀ',

@@ -74,6 +74,8 @@ export class LibraryFiltersComponent {
   /** Positions. A tap overrules them until any input changes. */
   readonly selectedItems = input<Maybe<readonly number[]>>();
   readonly layout = input<LibraryFiltersLayout>();
+  /** Follows the name of each medium. */
+  readonly mediumLabel = input('medium');
   readonly selectedFilter = output<SelectedFilter>();
   readonly selectedMimeType = output<SelectedMimeType>();
 

@@ -273,7 +273,7 @@ export interface AppLanguage {
 export const appLanguages: readonly AppLanguage[] = [
   { label: 'हिंदी', code: 'hi', isApplied: false, name: 'Hindi' },
   { label: 'English', code: 'en', isApplied: false, name: 'English' },
-  { label: 'অসমিয়া', code: 'as', isApplied: false, name: 'Assamese' },
+  { label: 'অসমীয়া', code: 'as', isApplied: false, name: 'Assamese' },
   { label: 'বাংলা', code: 'bn', isApplied: false, name: 'Bengali' },
   { label: 'ગુજરાતી', code: 'gu', isApplied: false, name: 'Gujarati' },
   { label: 'ಕನ್ನಡ', code: 'kn', isApplied: false, name: 'Kannada' },
@@ -284,3 +284,7 @@ export const appLanguages: readonly AppLanguage[] = [
   { label: 'తెలుగు', code: 'te', isApplied: false, name: 'Telugu' },
   { label: 'اردو', code: 'ur', isApplied: false, name: 'Urdu' },
 ];
+
+/** Phones have stored these names as earlier versions spelt them. */
+const RESPELT: Record<string, string> = { অসমিয়া: 'অসমীয়া' };
+export const languageName = (stored: string): string => RESPELT[stored] ?? stored;

@@ -24,10 +24,11 @@ function watchMails(): URL[] {
 }
 
 test.each([
-  ['Hindi', inLanguage('hi'), 'सहायता'],
+  ['Hindi', inLanguage('hi'), 'मदद'],
   ['Hindi, offline', { ...inLanguage('hi'), offline: true }, 'Help'],
   ['a language without a document', inLanguage('as'), 'Help'],
 ])('the help for %s has the name of the app in every place', async (_, situation, title) => {
+  server.fail('/help/faq-as.json', 404);
   await openScreen(RouterLinks.FAQ_HELP, situation);
   await see(heading(title));
   await see(button(/Quorvel.*Quorvel/));

@@ -4,6 +4,7 @@ import { button, control, openScreen, pick, radio, see, seeNo, select, type Test
 import { activeProfile } from '@src/util/active-profile';
 import { firstValueFrom, throwError } from 'rxjs';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
 import { useCamera } from '../../../tests/camera';
 import type { ProfileSettingsNavState } from './nav-state';
 
@@ -122,4 +123,14 @@ test('who comes from a course that was opened before the first start goes back t
   await seeNo(button('Tap to scan'));
   await button('Back').click();
   await app.expectRoute(RouterLinks.LANGUAGE_SETTING);
+});
+
+test.each([
+  ['ta', 'அல்லது'],
+  ['kn', 'ಅಥವಾ'],
+])('the word between the two ways stands in one line above the second, in "%s"', async (language, word) => {
+  await open(FROM_PERMISSIONS, { [PreferenceKey.SELECTED_LANGUAGE_CODE]: language });
+  await see(page.getByText(word, { exact: true }));
+  const [or, heading] = ['.or', '.or + h2'].map((path) => document.querySelector(path)!.getBoundingClientRect());
+  expect(or!.bottom).toBeLessThanOrEqual(heading!.top);
 });

@@ -81,6 +81,7 @@ test('of two pills, the one tapped last is shown, however late the first answer 
 
 test('in Hindi the pills are translated, and the server is asked by the names that it knows', async () => {
   await openHome({ preferences: { [PreferenceKey.SELECTED_LANGUAGE_CODE]: 'hi' } });
+  await see(button('अंग्रेज़ी माध्यम'));
   await button('कक्षा 5').click();
   await see(card('Maths in Daily Life'));
   expect(lastFilters()).toMatchObject({ gradeLevel: ['Class 5'], medium: ['English'] });

@@ -83,10 +83,10 @@ test('deleting the last group leaves the notice', async () => {
 
 test('to pick who plays, it offers nothing but the other users', async () => {
   await openUsers({ user: 'meera.joshi', state: { playConfig: { playContent: true, streaming: true } } });
-  await see('Choose a user to go on');
+  await see('Choose a user to continue');
   await seeNo(control('button', /^(More|Share)/));
   await row('Meera Joshi').click();
-  await seeNo('Choose a user to go on');
+  await seeNo('Choose a user to continue');
   await expect.element(button('Play')).toBeDisabled();
   await row('Asha').click();
   await expect.element(button('Play')).toBeEnabled();

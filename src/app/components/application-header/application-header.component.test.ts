@@ -2,7 +2,7 @@ import { type ComponentFixture, TestBed } from '@angular/core/testing';
 import { provideRouter } from '@angular/router';
 import { provideTranslateService, TranslateService } from '@ngx-translate/core';
 import { MemoryPreferences } from '@sdk/api/testing/memory-preferences';
-import { PreferenceKey } from '@src/app/constants';
+import { appLanguages, PreferenceKey } from '@src/app/constants';
 import { DOWNLOAD_SERVICE, EVENTS_BUS_SERVICE, NOTIFICATION_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
 import type { HeaderConfig } from '@src/services/app-header.service';
@@ -199,5 +199,12 @@ describe('the side menu', () => {
     changed('ta');
     await vi.waitFor(() => expect(entries()[0]).toBe('LANGUAGE Tamil'));
     expect(setupLocalNotification.mock.calls.slice(1)).toEqual([['ta']]);
+  });
+
+  it('writes the language as it is spelt now, however an earlier version has stored it', async () => {
+    preferences.values.set(PreferenceKey.SELECTED_LANGUAGE, 'অসমিয়া');
+    await create({});
+    const { label } = appLanguages.find(({ code }) => code === 'as')!;
+    await vi.waitFor(() => expect(entries()[0]).toBe(`LANGUAGE ${label}`));
   });
 });

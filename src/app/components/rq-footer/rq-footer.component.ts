@@ -4,13 +4,13 @@ import { ChangeDetectionStrategy, Component } from '@angular/core';
 @Component({
   selector: 'app-rq-footer',
   template: `
-    <p class="title">Kelmira - Tevrani Self Learning App</p>
+    <p class="title" lang="en">Kelmira - Tevrani Self Learning App</p>
     <div class="pictures">
       <img src="assets/imgs/rq_portrait_1.svg" alt="" />
       <img src="assets/imgs/rq_logo.png" alt="" class="logo" />
       <img src="assets/imgs/rq_portrait_2.svg" alt="" />
     </div>
-    <p>Department of School Education, Tevrani</p>
+    <p lang="en">Department of School Education, Tevrani</p>
   `,
   styleUrl: './rq-footer.component.scss',
   changeDetection: ChangeDetectionStrategy.OnPush,

@@ -11,6 +11,7 @@ import {
   GenericAppConfig,
   InteractSubtype,
   InteractType,
+  languageName,
   PreferenceKey,
 } from '@src/app/constants';
 import { SHARED_PREFERENCES } from '@src/config/sdk-tokens';
@@ -111,7 +112,7 @@ export class SideMenuComponent {
   private setLanguageValue(): void {
     this.preferences
       .getString(PreferenceKey.SELECTED_LANGUAGE)
-      .subscribe((language) => this.selectedLanguage.set(language ?? ''));
+      .subscribe((language) => this.selectedLanguage.set(languageName(language ?? '')));
     this.preferences
       .getString(PreferenceKey.SELECTED_LANGUAGE_CODE)
       .subscribe((code) => this.notifications.setupLocalNotification(code));

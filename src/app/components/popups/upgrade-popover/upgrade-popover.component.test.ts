@@ -1,6 +1,6 @@
 import { RouterLinks } from '@src/app/constants';
 import { AppGlobalService } from '@src/services/app-global.service';
-import { control, openScreen, see } from '@src/testing';
+import { control, openScreen, see, seeNo } from '@src/testing';
 import { expect, onTestFinished, test, vi } from 'vitest';
 
 test('a forced upgrade opens the store, and says so when the browser refuses the window', async () => {
@@ -24,4 +24,11 @@ test('a forced upgrade opens the store, and says so when the browser refuses the
   await upgrade.click();
   await expect.poll(() => open.mock.calls[1]?.[0]).toBe(`${location.origin}/store/details?id=org.quorvel.app`);
   await see(upgrade);
+});
+
+test('an optional upgrade is put off with the cross', async () => {
+  const app = await openScreen(RouterLinks.TABS);
+  void app.inject(AppGlobalService).openPopover({ type: 'optional', title: 'UPDATE_APP_TITLE', actionButtons: [] });
+  await control('dialog').getByRole('button', { name: 'Close' }).click();
+  await seeNo(control('dialog'));
 });
