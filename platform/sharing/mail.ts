@@ -1,12 +1,11 @@
 import { openBrowser } from '../browser';
-import { files } from '../files';
 
 export interface Mail {
   to: string[];
   subject: string;
   /** Markup. */
   body: string;
-  /** Paths of short text files of the device. */
+  /** Short texts. */
   attachments: string[];
 }
 
@@ -15,11 +14,10 @@ const LONGEST_ATTACHMENT = 600;
 
 /**
  * Opens a new mail in the device's mail app. A mail address carries neither markup nor files: the body goes as plain text,
- * with the text of the attachments below it. Rejects when one of them isn't there.
+ * with the attachments below it.
  */
-export async function shareViaEmail({ to, subject, body, attachments }: Mail): Promise<void> {
-  const attached = await Promise.all(attachments.map((path) => files.readAsText(path)));
-  const text = [plainText(body), ...attached.map((each) => each.slice(0, LONGEST_ATTACHMENT))].join('\n\n--\n');
+export function shareViaEmail({ to, subject, body, attachments }: Mail): void {
+  const text = [plainText(body), ...attachments.map((each) => each.slice(0, LONGEST_ATTACHMENT))].join('\n\n--\n');
   const fields = new URLSearchParams({ subject, body: text.replace(/\r?\n/g, '\r\n') });
   const recipients = to.map((address) => encodeURIComponent(address).replace('%40', '@'));
   // Mail apps read "+" as a plus.

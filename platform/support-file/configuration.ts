@@ -1,4 +1,4 @@
-import { appName, versionCode } from '../app-version';
+import { appName, fullVersion } from '../app-version';
 import { files } from '../files';
 import { hasCode } from '../files/opfs';
 
@@ -6,13 +6,13 @@ const NAME = 'quorvel-configuration.txt';
 const MB = 1e6;
 
 /**
- * Writes anew what the support has to know of this installation, and answers the file's path without "file://". It holds
- * no names and no tokens. `deviceId` is the id by which the platform knows the device.
+ * What the support has to know of this installation, without names and tokens. `deviceId` is the id by which the platform
+ * knows the device.
  */
-export async function shareQuorvelConfigurations(users: number, contents: number, deviceId: string): Promise<string> {
+export async function describeInstallation(users: number, contents: number, deviceId: string): Promise<string> {
   const facts = {
     App: await appName(),
-    Version: await versionCode(),
+    Version: await fullVersion(),
     Device: deviceId,
     Browser: navigator.userAgent,
     Users: users,
@@ -21,8 +21,13 @@ export async function shareQuorvelConfigurations(users: number, contents: number
     Time: new Date().toISOString(),
   };
   const lines = Object.entries(facts).map(([name, value]) => `${name}: ${value}\n`);
+  return lines.join('');
+}
+
+/** Writes that anew into a file, and answers its path without "file://". */
+export async function shareQuorvelConfigurations(users: number, contents: number, deviceId: string): Promise<string> {
   const path = files.externalCacheDirectory + NAME;
-  await files.write(path, lines.join(''));
+  await files.write(path, await describeInstallation(users, contents, deviceId));
   return path.replace('file://', '');
 }
 

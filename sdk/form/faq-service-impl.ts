@@ -1,4 +1,4 @@
-import { defer, firstValueFrom, type Observable } from 'rxjs';
+import { firstValueFrom, type Observable } from 'rxjs';
 import { type ApiService, HttpRequestType, Request } from '../api/types';
 import type { SdkConfig } from '../config';
 import type { FileService } from '../file/types';
@@ -18,19 +18,17 @@ export class FaqServiceImpl implements FaqService {
 
   getFaqDetails({ language, faqUrl }: GetFaqRequest): Observable<FaqDetails> {
     const name = `/${FAQ_LOCAL_KEY}${language}.json`;
-    return defer(() =>
-      this.cachedItems.getCached({
-        id: language,
-        itemKey: FAQ_LOCAL_KEY,
-        fromServer: () => this.readFromServer(faqUrl, name),
-        fromFile: async () => {
-          const path = FilePathUtil.ASSETS_PATH + this.config.faqConfigDirPath + name;
-          return JSON.parse(await this.files.readFileFromAssets(path)) as FaqDetails;
-        },
-        // A page that isn't the document, say of a network that wants a login, must not take its place.
-        isEmpty: (faq) => typeof faq === 'string',
-      }),
-    );
+    return this.cachedItems.watch({
+      id: language,
+      itemKey: FAQ_LOCAL_KEY,
+      fromServer: async () => this.readFromServer(await faqUrl, name),
+      fromFile: async () => {
+        const path = FilePathUtil.ASSETS_PATH + this.config.faqConfigDirPath + name;
+        return JSON.parse(await this.files.readFileFromAssets(path)) as FaqDetails;
+      },
+      // A page that isn't the document, say of a network that wants a login, must not take its place.
+      isEmpty: ({ faqs }) => !faqs,
+    });
   }
 
   private async readFromServer(host: string, path: string): Promise<FaqDetails> {

@@ -18,8 +18,8 @@ export interface FormResult<Field = Record<string, unknown>> {
 
 export interface GetFaqRequest {
   language: string;
-  /** Address of the web folder that holds the documents. */
-  faqUrl: string;
+  /** Address of the web folder that holds the documents. Nobody waits for it while the phone has the document. */
+  faqUrl: string | Promise<string>;
 }
 
 /** The help screen's document. Its texts hold "{{APP_NAME}}" where the app's name belongs. */
@@ -33,5 +33,6 @@ export interface FormService {
 }
 
 export interface FaqService {
+  /** What the phone has, at once; then what the server has, if that was due and is something else. */
   getFaqDetails(request: GetFaqRequest): Observable<FaqDetails>;
 }

@@ -1,4 +1,4 @@
-import { defer } from 'rxjs';
+import { defer, firstValueFrom, toArray } from 'rxjs';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { SdkConfig } from '../config';
 import type { SharedPreferences } from '../preferences/types';
@@ -34,7 +34,10 @@ beforeEach(() => {
   const apiConfig = { cached_requests: { timeToLive: 2 * HOUR } } as SdkConfig['apiConfig'];
   store = new CachedItemStoreImpl(keyValueStore, preferences, apiConfig);
 });
-afterEach(() => vi.useRealTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
 
 const request = (values: Partial<CachedItemRequest<unknown>> = {}) => ({
   id: 'kerala',
@@ -121,7 +124,51 @@ it.each([
   error.mockRestore();
 });
 
+describe('watched', () => {
+  const watch = (asked: CachedItemRequest<unknown>) => firstValueFrom(store.watch(asked).pipe(toArray()));
+
+  it.each([
+    ['something else', async () => ['server'], [['cache'], ['server']]],
+    ['the same', async () => ['cache'], [['cache']]],
+    ['nothing', async () => [], [['cache']]],
+    ['a failure', fails, [['cache']]],
+  ])('tells of an item past its time, and then of %s', async (_name, fromServer, told) => {
+    vi.spyOn(console, 'warn').mockImplementation(() => undefined);
+    cache(3 * HOUR);
+    expect(await watch(request({ fromServer }))).toEqual(told);
+  });
+
+  it('tells one thing of an item that is new or within its time, and fails when there is none', async () => {
+    await expect(watch(request({ fromServer: fails }))).rejects.toThrow('offline');
+    expect(await watch(request())).toEqual([['server']]);
+    expect(await watch(request({ fromServer: fails }))).toEqual([['server']]);
+  });
+});
+
 describe('server first', () => {
+  it('waits some seconds for what the phone has too, then no more until the server is quick again', async () => {
+    vi.useFakeTimers({ now: NOW });
+    let seconds = 20;
+    const fromServer = () => new Promise((resolve) => setTimeout(() => resolve([`after ${seconds}`]), seconds * 1000));
+    const shipped = request({ fromServer, fromFile: async () => ['file'] });
+    /** What is answered, and after how many seconds. */
+    const get = async (asked: CachedItemRequest<unknown>) => {
+      const began = Date.now();
+      const answer = store.get(asked).then((item) => [item, (Date.now() - began) / 1000]);
+      await vi.advanceTimersByTimeAsync(60_000);
+      return answer;
+    };
+    expect(await get(shipped)).toEqual([['file'], 3]);
+    // What came too late is there for the next one.
+    expect(await get(shipped)).toEqual([['after 20'], 0]);
+    expect(await get(request({ id: 'unknown', fromServer, fromFile: fails }))).toEqual([['after 20'], 20]);
+    // A record that never ships may have been changed by the user: an old one would mislead.
+    expect(await get(request({ fromServer }))).toEqual([['after 20'], 20]);
+    seconds = 1;
+    await get(shipped);
+    expect(await get(shipped)).toEqual([['after 1'], 1]);
+  });
+
   it('answers and keeps what the server says, although something is cached', async () => {
     cache(0);
     expect(await store.get(request())).toEqual(['server']);

@@ -1,11 +1,16 @@
-import { firstValueFrom, from } from 'rxjs';
+import { defer, firstValueFrom, from, map, type Observable, race, timer } from 'rxjs';
 import type { SdkConfig } from '../config';
 import type { SharedPreferences } from '../preferences/types';
 import { logFailure } from '../util/log-failure';
 import { type CachedItemRequest, CachedItemRequestSourceFrom, type CachedItemStore, type KeyValueStore } from './types';
 
+/** Milliseconds that a user waits for a list of which the phone has a copy. */
+const PATIENCE = 3000;
+
 export class CachedItemStoreImpl implements CachedItemStore {
-  private readonly refreshing = new Set<string>();
+  private readonly refreshes = new Map<string, Promise<unknown>>();
+  /** The last answer kept the user waiting: who has waited once needn't with each further choice. */
+  private isSlow = false;
 
   constructor(
     private readonly keyValueStore: KeyValueStore,
@@ -14,27 +19,60 @@ export class CachedItemStoreImpl implements CachedItemStore {
   ) {}
 
   async get<T>(request: CachedItemRequest<T>): Promise<T> {
-    let item: T;
-    try {
-      item = await fromServer(request);
-    } catch {
-      return this.getCached(request);
-    }
-    void this.store(request, item);
-    return item;
+    const asked = fromServer(request);
+    asked.then(
+      (item) => this.store(request, item),
+      () => undefined,
+    );
+    const known = request.fromFile && (await this.isLate(asked)) ? await this.onPhone(request) : undefined;
+    return known ?? asked.catch(() => this.getCached(request));
   }
 
   async getCached<T>(request: CachedItemRequest<T>): Promise<T> {
-    const cached = await this.read(request);
-    if (!cached) return this.load(request);
-    const timeToLive = request.timeToLive ?? this.apiConfig.cached_requests.timeToLive;
-    // A time that is no number counts as past.
-    if (!(Date.now() - cached.time < timeToLive)) void this.refresh(request);
-    return cached.item;
+    return (await this.answer(request)).item;
+  }
+
+  watch<T>(request: CachedItemRequest<T>): Observable<T> {
+    return defer(() => this.answers(request));
   }
 
   getFrom<T>(source: CachedItemRequestSourceFrom | undefined, request: CachedItemRequest<T>): Promise<T> {
     return source === CachedItemRequestSourceFrom.SERVER ? this.get(request) : this.getCached(request);
+  }
+
+  private async *answers<T>(request: CachedItemRequest<T>): AsyncGenerator<T> {
+    const { item, fresh } = await this.answer(request);
+    yield item;
+    const news = await fresh;
+    if (news !== undefined && JSON.stringify(news) !== JSON.stringify(item)) yield news;
+  }
+
+  /** The item, and what its refresh brings if it is past its time. */
+  private async answer<T>(request: CachedItemRequest<T>): Promise<{ item: T; fresh?: Promise<T | undefined> }> {
+    const cached = await this.read(request);
+    if (!cached) return { item: await this.load(request) };
+    const timeToLive = request.timeToLive ?? this.apiConfig.cached_requests.timeToLive;
+    // A time that is no number counts as past.
+    const isFresh = Date.now() - cached.time < timeToLive;
+    return { item: cached.item, fresh: isFresh ? undefined : this.refresh(request) };
+  }
+
+  private isLate(asked: Promise<unknown>): Promise<boolean> {
+    const began = Date.now();
+    const settled = asked.then(
+      () => {
+        this.isSlow = Date.now() - began > PATIENCE;
+        return false;
+      },
+      () => false,
+    );
+    const lost = timer(this.isSlow ? 0 : PATIENCE).pipe(map(() => (this.isSlow = true)));
+    return firstValueFrom(race(settled, lost));
+  }
+
+  /** What stands in for the server; nothing is kept, as its answer may still come. */
+  private async onPhone<T>(request: CachedItemRequest<T>): Promise<T | undefined> {
+    return (await this.read(request))?.item ?? request.fromFile?.().catch(() => undefined);
   }
 
   /** An item counts as cached when its time is there and its text can be read. */
@@ -51,32 +89,34 @@ export class CachedItemStoreImpl implements CachedItemStore {
   }
 
   private async load<T>(request: CachedItemRequest<T>): Promise<T> {
-    if (request.fromFile) {
-      try {
-        return await this.keep(request, await request.fromFile());
-      } catch {
-        // The server has it, too.
-      }
-    }
-    return this.keep(request, await fromServer(request));
-  }
-
-  private async refresh<T>(request: CachedItemRequest<T>): Promise<void> {
-    const key = itemKey(request);
-    if (this.refreshing.has(key)) return;
-    this.refreshing.add(key);
-    try {
-      await this.keep(request, await fromServer(request));
-    } catch (error) {
-      logFailure(`${key} could not be refreshed`, error, 'warn');
-    } finally {
-      this.refreshing.delete(key);
-    }
-  }
-
-  private async keep<T>(request: CachedItemRequest<T>, item: T): Promise<T> {
-    if (!isEmpty(item) && !request.isEmpty?.(item)) await this.store(request, item);
+    // The server has what isn't shipped, too.
+    const item = (await request.fromFile?.().catch(() => undefined)) ?? (await fromServer(request));
+    await this.keep(request, item);
     return item;
+  }
+
+  /** One at a time for each item. A failure is none of the caller's business. */
+  private refresh<T>(request: CachedItemRequest<T>): Promise<T | undefined> {
+    const key = itemKey(request);
+    const refresh =
+      this.refreshes.get(key) ??
+      this.readNews(request)
+        .catch((error) => logFailure(`${key} could not be refreshed`, error, 'warn'))
+        .finally(() => this.refreshes.delete(key));
+    this.refreshes.set(key, refresh);
+    return refresh as Promise<T | undefined>;
+  }
+
+  private async readNews<T>(request: CachedItemRequest<T>): Promise<T | undefined> {
+    const item = await fromServer(request);
+    return (await this.keep(request, item)) ? item : undefined;
+  }
+
+  /** Answers false for an empty item, which isn't kept. */
+  private async keep<T>(request: CachedItemRequest<T>, item: T): Promise<boolean> {
+    if (isEmpty(item) || request.isEmpty?.(item)) return false;
+    await this.store(request, item);
+    return true;
   }
 
   /** The time comes last: it says that the item is there. On a full storage, callers get the item all the same. */

@@ -28,10 +28,15 @@ export interface CachedItemRequest<T> {
 }
 
 export interface CachedItemStore {
-  /** Server first, the cache when that fails. */
+  /**
+   * Server first, what the phone has when that fails. An item that may be shipped is waited for only some seconds; an answer
+   * that comes later is kept for the next time.
+   */
   get<T>(request: CachedItemRequest<T>): Promise<T>;
   /** Cache first; an item past its time is answered at once and refreshed behind the scenes. */
   getCached<T>(request: CachedItemRequest<T>): Promise<T>;
+  /** As `getCached`; what the refresh brings follows if it is something else. Then it completes. */
+  watch<T>(request: CachedItemRequest<T>): Observable<T>;
   /** The one or the other, as the source says; the cache first when there is none. */
   getFrom<T>(source: CachedItemRequestSourceFrom | undefined, request: CachedItemRequest<T>): Promise<T>;
 }

@@ -98,24 +98,45 @@ test('what two learners played gives the reports by user and by question', async
   await expect(firstValueFrom(reports.getSummary({}))).rejects.toThrow('needs users or a content');
 });
 
-test('marks are rounded once, in their sum, and the time of a later play without an answer is not reported', async () => {
+test('marks are rounded once, in their sum, and a later play without an answer changes nothing', async () => {
   const { summarizerService: reports, dbService } = sdk;
   const thirds = [1, 2, 3].map((question): [number, number] => [question, 2 / 3]);
   await play('asha', contentId, thirds, 40);
-  const request = { uids: ['asha'], contentId };
-  const report = async () => {
-    const [inGroup] = await firstValueFrom(reports.getReportsByUser(request));
-    const own = (await firstValueFrom(reports.getLearnerAssessmentDetails(request))).get('asha');
-    return [inGroup.score, own?.totalScore, inGroup.totalTimespent, own?.totalTime];
-  };
-  expect(await report()).toEqual([2, 2, 40, 40]);
-  // The lesson was opened once more, an hour later, and left after so many seconds.
-  await dbService.execute('UPDATE learner_content_summary SET last_updated_on = last_updated_on + 3600000');
-  for (const seconds of [3, 600]) {
-    await dbService.execute('UPDATE learner_content_summary SET total_ts = ?', false, [seconds]);
-    expect(await report()).toEqual([2, 2, 15, 15]);
-  }
+  const stored = () => dbService.read({ table: 'learner_content_summary' });
+  const answered = await stored();
+  // The next lesson's end is stored after that of the empty plays.
+  for (const seconds of [3, 600])
+    await playerOf(sdk, contentId, 'asha')
+      .start()
+      .then(() => leaveAfter(seconds));
+  await play('asha', 'next', [], 1);
+  expect(await stored()).toEqual([...answered, expect.objectContaining({ content_id: 'next' })]);
+  expect(await report(reports)).toEqual([2, 2, 40, 40]);
 });
+
+test('of a play that was cut off, the time of its questions is reported, also after a look without an answer', async () => {
+  const { summarizerService: reports } = sdk;
+  const player = playerOf(sdk, contentId, 'asha');
+  await player.start();
+  await player.answer(1, 1);
+  await expect.poll(() => report(reports)).toEqual([1, 1, 5, 5]);
+  vi.useFakeTimers({ now: Date.now() + 3_600_000, toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  await player.start();
+  await leaveAfter(3);
+  await play('asha', 'next', [], 1);
+  expect(await report(reports)).toEqual([1, 1, 5, 5]);
+});
+
+const leaveAfter = (seconds: number) => playerOf(sdk, contentId, 'asha').end(0, seconds);
+
+/** Asha's marks, and then her time, as the group's report and her own have them. */
+async function report(reports: QuorvelSdk['summarizerService']) {
+  const request = { uids: ['asha'], contentId };
+  const [inGroup] = await firstValueFrom(reports.getReportsByUser(request));
+  const own = (await firstValueFrom(reports.getLearnerAssessmentDetails(request))).get('asha');
+  return [inGroup?.score, own?.totalScore, inGroup?.totalTimespent, own?.totalTime];
+}
 
 test('plays without answers are counted, and the content shows as played', async () => {
   const { uid } = await firstValueFrom(sdk.profileService.getActiveProfileSession());

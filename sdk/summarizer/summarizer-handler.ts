@@ -18,15 +18,6 @@ const integer = (value: unknown) => NumberUtil.parseInt(number(value));
 const twoDecimals = (value: unknown) => NumberUtil.toFixed(number(value));
 const sumOf = (rows: Row[], column: string) => rows.reduce((sum, row) => sum + number(row[column]), 0);
 
-/**
- * How long the play took whose answers are reported. A later play without an answer has left its own time: it began after
- * the last answer, and then the time of the questions is all that is known.
- */
-function reportedTime({ total_ts, last_updated_on }: Row, lastAnswer: unknown, onQuestions: unknown): number {
-  const began = number(last_updated_on) - number(total_ts) * 1000;
-  return number(lastAnswer && began > number(lastAnswer) ? onQuestions : total_ts);
-}
-
 /** The mappings between the player's events, the rows of the learners' tables and the records of the reports. */
 export const SummarizerHandler = {
   eventToAnswer({ actor, object, edata, ets }: QuorvelTelemetry.Telemetry): LearnerAssessmentDetails {
@@ -103,15 +94,17 @@ export const SummarizerHandler = {
     return new Map([...answers].map(([uid, own]) => [uid, SummarizerHandler.rowsToReport(uid, own)]));
   },
 
-  /** The marks are added as they are, and only their sum is rounded: so it is that of the group's report. */
+  /**
+   * The marks are added as they are, and only their sum is rounded: so it is that of the group's report. Of a play that was
+   * cut off, the time of its questions is all that is known.
+   */
   rowsToReport(uid: string, rows: Row[]): ReportDetailPerUser {
-    const lastAnswer = rows.reduce((last, { timestamp }) => Math.max(last, number(timestamp)), 0);
     return Object.assign(new ReportDetailPerUser(), {
       uid,
       reportDetailsList: rows.map(SummarizerHandler.rowToAnswer),
       totalScore: twoDecimals(sumOf(rows, 'score')),
       maxTotalScore: twoDecimals(sumOf(rows, 'max_score')),
-      totalTime: reportedTime(rows[0], lastAnswer, sumOf(rows, 'time_spent')),
+      totalTime: number(rows[0]['total_ts'] ?? sumOf(rows, 'time_spent')),
     });
   },
 
@@ -136,7 +129,7 @@ export const SummarizerHandler = {
   }),
 
   rowToUserReport: (row: Row): UserReport => ({
-    totalTimespent: reportedTime(row, row['last_answer'], row['on_questions']),
+    totalTimespent: number(row['total_ts']),
     score: twoDecimals(row['score']),
     hData: text(row['h_data']),
     contentId: text(row['content_id']),

@@ -38,16 +38,12 @@ export const SummarizerQueries = {
   }),
 
   getDetailReportsQuery: (uids: string[], contentId: string): Statement =>
-    ofUsersAndContent(
-      `SELECT a.*, s.total_ts, s.last_updated_on FROM ${WITH_SUMMARY} WHERE ${OF_USERS_AND_CONTENT}`,
-      uids,
-      contentId,
-    ),
+    ofUsersAndContent(`SELECT a.*, s.total_ts FROM ${WITH_SUMMARY} WHERE ${OF_USERS_AND_CONTENT}`, uids, contentId),
 
   getReportsByUserQuery: (uids: string[], contentId: string): Statement =>
     ofUsersAndContent(
-      `SELECT s.total_ts, s.last_updated_on, MAX(a.timestamp) AS last_answer, SUM(a.time_spent) AS on_questions,
-          SUM(a.score) AS score, a.h_data, a.content_id, a.uid, p.handle, a.time_spent
+      `SELECT COALESCE(s.total_ts, SUM(a.time_spent)) AS total_ts, SUM(a.score) AS score, a.h_data, a.content_id,
+          a.uid, p.handle, a.time_spent
         FROM ${WITH_SUMMARY} LEFT JOIN profiles p ON p.uid = a.uid WHERE ${OF_USERS_AND_CONTENT}
         GROUP BY a.uid ORDER BY p.handle`,
       uids,

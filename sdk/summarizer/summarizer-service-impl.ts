@@ -25,6 +25,7 @@ import type {
 
 const ANSWERS = LearnerAssessmentsEntry.TABLE_NAME;
 const PLAYS = LearnerSummaryEntry.TABLE_NAME;
+const OF_LEARNER = 'uid = ? AND content_id = ?';
 
 export class SummarizerServiceImpl implements SummarizerService {
   private readonly stopped$ = new ReplaySubject<void>(1);
@@ -109,6 +110,17 @@ export class SummarizerServiceImpl implements SummarizerService {
           selection: SummarizerQueries.getLearnerSummaryReadSelection(),
           selectionArgs: [play.uid, play.contentId, play.hierarchyData],
         });
+        const [lastAnswer] = await tx.read<{ timestamp: number }>({
+          table: ANSWERS,
+          columns: ['timestamp'],
+          selection: OF_LEARNER,
+          selectionArgs: [play.uid, play.contentId],
+          orderBy: 'timestamp DESC',
+          limit: '1',
+        });
+        // A play's first answer removes what was stored of the plays before: beside answers of theirs, this one had none.
+        const began = play.timestamp - play.timespent * 1000;
+        if (lastAnswer && (earlier || lastAnswer.timestamp < began)) return false;
         // The table replaces the earlier row.
         return (await tx.insert({ table: PLAYS, modelJson: SummarizerHandler.playToRow(play, earlier) })) > 0;
       }),
@@ -119,7 +131,7 @@ export class SummarizerServiceImpl implements SummarizerService {
     return defer(() =>
       this.db.transaction(async (tx) => {
         for (const table of [PLAYS, ANSWERS]) {
-          await tx.delete({ table, selection: 'uid = ? AND content_id = ?', selectionArgs: [uid, contentId] });
+          await tx.delete({ table, selection: OF_LEARNER, selectionArgs: [uid, contentId] });
         }
         return undefined;
       }),

@@ -109,7 +109,7 @@ export interface SummarizerService extends EventObserver {
   getSummary(request: SummaryRequest): Observable<LearnerAssessmentSummary[]>;
   /** Keeps one answer; false when nothing was written. */
   saveLearnerAssessmentDetails(event: QuorvelTelemetry.Telemetry): Observable<boolean>;
-  /** Keeps one play; false when nothing was written. */
+  /** Keeps one play, unless it brought no answer where earlier ones did; false when nothing was written. */
   saveLearnerContentSummaryDetails(event: QuorvelTelemetry.Telemetry): Observable<boolean>;
   deletePreviousAssessmentDetails(uid: string, contentId: string): Observable<undefined>;
 }

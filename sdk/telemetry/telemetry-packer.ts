@@ -12,6 +12,9 @@ interface StoredEvent {
   event: string;
 }
 
+/** The subtypes of the events that say no more than that the user wanted telemetry to be synced or shared. */
+const ABOUT_SYNCS = ['manualsync-initiated', 'manualsync-success', 'share-telemetry-clicked'];
+
 /** Moves stored events into compressed packets, which wait for their upload. */
 export class TelemetryPacker {
   private readonly toText = new TelemetryEntriesToStringPreprocessor();
@@ -23,13 +26,25 @@ export class TelemetryPacker {
     private readonly deviceInfo: DeviceInfo,
   ) {}
 
-  /** Packs every stored event, the oldest first. */
+  /** Packs every stored event, the oldest first. Those about syncs wait for others: alone, they would make each tap a sync. */
   async packAll(): Promise<void> {
+    if (!(await this.hasNews())) return;
     let events = await this.readEvents();
     while (events.length) {
       await this.pack(events);
       events = await this.readEvents();
     }
+  }
+
+  private async hasNews(): Promise<boolean> {
+    const events = await this.db.read({
+      table: TelemetryEntry.TABLE_NAME,
+      columns: [TelemetryEntry._ID],
+      selection: `NOT ${oneOf("IFNULL(event ->> '$.edata.subtype', '')")}`,
+      selectionArgs: [JSON.stringify(ABOUT_SYNCS)],
+      limit: '1',
+    });
+    return events.length > 0;
   }
 
   private readEvents(): Promise<StoredEvent[]> {

@@ -180,7 +180,7 @@ test('packing neither reads through all events nor sorts them', async () => {
   await sync();
   const { columns, selection, orderBy } = reads.mock.calls
     .map(([query]) => query)
-    .find((q) => q.table === 'telemetry')!;
+    .find((q) => q.table === 'telemetry' && q.orderBy)!;
   const steps = await db.execute<{ detail: string }>(
     `EXPLAIN QUERY PLAN SELECT ${columns} FROM telemetry WHERE ${selection} ORDER BY ${orderBy} LIMIT 200`,
   );

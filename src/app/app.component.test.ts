@@ -10,6 +10,7 @@ test('a screen with the menu but without the tabs closes the menu on back, and o
   await app.expectTelemetry({ subtype: 'menu-clicked' });
   app.pressBack();
   await seeNo(button('Settings'));
+  await expect.element(button('burger menu')).toHaveFocus();
   expect(app.routes.map(({ path }) => path)).toEqual([RouterLinks.RESOURCES]);
 
   app.inject(Events).publish('force_optional_upgrade', {

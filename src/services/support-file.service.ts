@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { removeFile, shareQuorvelConfigurations } from '@platform/support-file/configuration';
+import { describeInstallation, removeFile, shareQuorvelConfigurations } from '@platform/support-file/configuration';
 import { AudienceFilter, ContentType } from '@src/app/constants';
 import { CONTENT_SERVICE, DEVICE_INFO, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { firstValueFrom } from 'rxjs';
@@ -14,8 +14,23 @@ export class SupportFileService {
   private readonly preferences = inject(SHARED_PREFERENCES);
   private readonly profiles = inject(PROFILE_SERVICE);
 
+  /** What it says. */
+  async describe(): Promise<string> {
+    return describeInstallation(...(await this.facts()));
+  }
+
   /** Writes it anew, and answers its "file://" address. */
   async write(): Promise<string> {
+    const path = await shareQuorvelConfigurations(...(await this.facts()));
+    await firstValueFrom(this.preferences.putString(KEY_QUORVEL_CONFIG_FILE_PATH, path));
+    return `file://${path}`;
+  }
+
+  remove(): void {
+    removeFile().catch((error) => console.error('The support file was not removed', error));
+  }
+
+  private async facts(): Promise<[users: number, contents: number, deviceId: string]> {
     const users = await firstValueFrom(this.profiles.getAllProfiles({ local: true, server: true }));
     const contents = await firstValueFrom(
       this.contents.getContents({
@@ -23,12 +38,6 @@ export class SupportFileService {
         audience: [...AudienceFilter.GUEST_TEACHER],
       }),
     );
-    const path = await shareQuorvelConfigurations(users.length, contents.length, this.device.getDeviceID());
-    await firstValueFrom(this.preferences.putString(KEY_QUORVEL_CONFIG_FILE_PATH, path));
-    return `file://${path}`;
-  }
-
-  remove(): void {
-    removeFile().catch((error) => console.error('The support file was not removed', error));
+    return [users.length, contents.length, this.device.getDeviceID()];
   }
 }

@@ -1,11 +1,14 @@
+import { files } from '@platform/files';
 import { PreferenceKey, RouterLinks } from '@src/app/constants';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { button, control, heading, openScreen, see, server } from '@src/testing';
+import { firstValueFrom, throwError } from 'rxjs';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { FaqDocuments } from './faq-documents';
 
 const inLanguage = (code: string) => ({ preferences: { [PreferenceKey.SELECTED_LANGUAGE_CODE]: code } });
+const HINDI = /\p{Script=Devanagari}/u;
 const QUESTION = 'What is the square code in my textbook?';
 
 afterEach(() => vi.restoreAllMocks());
@@ -41,8 +44,40 @@ test('a page that is no document, as of a network that wants a login, gives way 
   await see(heading('Help'));
 });
 
-test('without any document a problem can still be reported', async () => {
-  vi.spyOn(FaqDocuments.prototype, 'read').mockRejectedValue(new Error('No document'));
+test('on a line that hangs, English stands in for a language that the phone lacks, until that has come', async () => {
+  const releases = ['/api/data/v1/system/settings/get/faqURL', '/help/'].map(server.hold);
+  await openScreen(RouterLinks.FAQ_HELP, inLanguage('hi'));
+  await see(heading('Help'));
+  await button(QUESTION).click();
+  await button('No').click();
+  await control('textbox').fill('Where is it printed?');
+  for (const release of releases) release();
+  // Nothing is taken from under the hands of a user who writes.
+  await expect.poll(() => server.requests('/help/faq-hi.json')).toHaveLength(1);
+  await button('Submit').click();
+  await see('Thank you for telling us.');
+  await button(QUESTION).click();
+  await see(heading(HINDI));
+});
+
+test('the help that the phone has is shown at once, and gives way to a newer one', async () => {
+  const release = server.hold('/help/');
+  const kept = { constants: { help: 'Kept' }, faqs: [] };
+  await openScreen(RouterLinks.FAQ_HELP, {
+    ...inLanguage('hi'),
+    async arrange({ keyValueStore, sharedPreferences }) {
+      await keyValueStore.setValue('faq--hi', JSON.stringify(kept));
+      await firstValueFrom(sharedPreferences.putString('ttl_faq--hi', '1'));
+    },
+  });
+  await see(heading('Kept'));
+  release();
+  await see(heading(HINDI));
+});
+
+test('without any document, and on a full phone, a problem can still be reported', async () => {
+  vi.spyOn(files, 'write').mockRejectedValue(new Error('There is no room'));
+  vi.spyOn(FaqDocuments.prototype, 'read').mockReturnValue(throwError(() => new Error('No document')));
   const app = await openScreen(RouterLinks.FAQ_HELP);
   await button('Report a problem').click();
   await app.expectRoute(RouterLinks.FAQ_REPORT_ISSUE);
@@ -120,6 +155,7 @@ test.each([
   expect([pathname, searchParams.get('subject')]).toEqual(['support@example.org', `Quorvel support request-${device}`]);
   const [message, facts] = searchParams.get('body')!.split('\r\n\r\n--\r\n');
   expect(message).toBe(`From: Student, Vasantpur State Board, English Medium, Class 6.\r\n\r\n${expected}`);
+  expect(facts).toMatch(/Version: 1\.0\.0\.\d+\r/);
   expect(facts).toContain(`Device: ${device}`);
   await app.expectTelemetry({ subtype: 'initiate-email-clicked', pageId: 'faq-report-issue', env: 'user' });
 });

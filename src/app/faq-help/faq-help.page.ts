@@ -1,4 +1,5 @@
-import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, DestroyRef, inject, linkedSignal, signal } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { type FaqDetails, TelemetryObject } from '@sdk';
@@ -7,7 +8,6 @@ import { OutsideLinksDirective } from '@src/directives/outside-links.directive';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppHeaderService } from '@src/services/app-header.service';
 import { NavigationService } from '@src/services/navigation.service';
-import { SupportFileService } from '@src/services/support-file.service';
 import { TextService } from '@src/services/text.service';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
@@ -31,38 +31,46 @@ export class FaqHelpPage {
   private readonly documents = inject(FaqDocuments);
   private readonly header = inject(AppHeaderService);
   private readonly navigation = inject(NavigationService);
-  private readonly supportFile = inject(SupportFileService);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly telemetry = screenTelemetry(PageId.FAQ, Environment.USER);
 
-  protected readonly data = signal<FaqDetails | undefined>(undefined);
+  private readonly latest = signal<FaqDetails | undefined>(undefined);
+  /** An answer is open. A newer document waits until it is closed: the user may read, or write a remark. */
+  private readonly isReading = signal(false);
+  protected readonly data = linkedSignal<FaqDetails | undefined, FaqDetails | undefined>({
+    source: this.latest,
+    computation: (latest, previous) => (this.isReading() && previous?.value) || latest,
+  });
   protected readonly hasFailed = signal(false);
-  /** For the list: the page shows the title itself. */
-  protected readonly withoutTitle = computed<FaqDocument>(() => {
+  /** For the list, which takes one document for good: the page shows the title itself. */
+  protected readonly lists = computed<FaqDocument[]>(() => {
     const { constants, faqs = [] } = this.data() ?? {};
-    return { constants: { ...constants, help: '' }, faqs };
+    return [{ constants: { ...constants, help: '' }, faqs }];
   });
 
   constructor() {
     whileShown((visit) => {
       this.header.showHeaderWithBackButton();
       visit.add(onHelpMessage((message) => this.receiveMessage(message)));
-      visit.add(() => this.supportFile.remove());
     });
-    void this.getDataFromUrl();
+    this.getDataFromUrl();
     this.telemetry.viewed();
   }
 
-  protected async getDataFromUrl(): Promise<void> {
+  protected getDataFromUrl(): void {
     this.hasFailed.set(false);
-    try {
-      this.data.set(await this.documents.read());
-    } catch (error) {
-      console.error('The help was not read', error);
-      this.hasFailed.set(true);
-    }
+    const reading = this.documents.read().pipe(takeUntilDestroyed(this.destroyRef));
+    reading.subscribe({
+      next: (data) => this.latest.set(data),
+      error: (error) => {
+        console.error('The help was not read', error);
+        this.hasFailed.set(true);
+      },
+    });
   }
 
-  protected toggleGroup({ position }: FaqAction): void {
+  protected toggleGroup({ position, isOpened = false }: FaqAction): void {
+    this.isReading.set(isOpened);
     const object = new TelemetryObject(String(position + 1), 'faq', '');
     this.telemetry.touched(InteractSubtype.HELP_SECTION_CLICKED, { object });
   }

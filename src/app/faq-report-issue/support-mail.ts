@@ -26,13 +26,13 @@ export class SupportMail {
     return `From: ${asMarkup(user)}.<br> <br> <strong>${heading}</strong> <br> <br>${asMarkup(text)}`;
   }
 
-  /** Opens it in the mail app, with the file that describes the device. */
+  /** Opens it in the mail app, with what the support has to know of the device. Nothing is written: the phone may be full. */
   async open(body: string): Promise<void> {
-    await shareViaEmail({
+    shareViaEmail({
       to: [this.appGlobal.SUPPORT_EMAIL() || DEFAULT_ADDRESS],
       subject: `${await appName()} ${SUBJECT_NAME}-${this.device.getDeviceID()}`,
       body,
-      attachments: [await this.supportFile.write()],
+      attachments: [await this.supportFile.describe()],
     });
   }
 

@@ -1,6 +1,6 @@
 import { InteractSubtype, PreferenceKey, RouterLinks } from '@src/app/constants';
 import { QuorvelQRScanner } from '@src/services/quorvelqrscanner.service';
-import { button, control, openScreen, pick, radio, see, seeNo, select, type TestApp } from '@src/testing';
+import { button, control, openScreen, pick, radio, see, seeNo, select, server, type TestApp } from '@src/testing';
 import { activeProfile } from '@src/util/active-profile';
 import { firstValueFrom, throwError } from 'rxjs';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -94,6 +94,37 @@ test('who has no code at hand gets the selects, and who only closes the scanner 
   app.pressBack();
   await app.expectRoute(RouterLinks.TABS);
   await app.expectTelemetry({ ...where, subtype: 'nav-back-clicked' }, { ...where, subtype: 'device-back-clicked' });
+});
+
+test('a platform that keeps the app waiting holds up neither the scanner nor, after a while, the choice', async () => {
+  useCamera();
+  const releases = ['/api/channel/', '/api/framework/'].map(server.hold);
+  const app = await open(FROM_PERMISSIONS);
+  onTestFinished(() => app.inject(QuorvelQRScanner).stopScanner());
+  await app.expectRoute(PROFILE_SETTINGS);
+  await button('Tap to scan').click();
+  await see(control('dialog', 'Scan a code'));
+  await button('I have no code').click();
+  await expect.element(select('Board')).toBeEnabled();
+  await button('Continue').click();
+  await pick('Neelkot State Board');
+  await expect.element(select('Medium')).toBeEnabled();
+  for (const release of releases) release();
+});
+
+test('boards that could not be read are asked for again with each tap, which says so when it fails', async () => {
+  const app = await openScreen(PROFILE_SETTINGS, {
+    user: 'newcomer',
+    async arrange({ frameworkUtilService }) {
+      const failure = () => throwError(() => new Error('No boards'));
+      const read = vi.spyOn(frameworkUtilService, 'getActiveChannelSuggestedFrameworkList');
+      read.mockImplementationOnce(failure).mockImplementationOnce(failure);
+    },
+  });
+  await button(/^Board/i).click();
+  await app.expectToast('Nothing was found. Please try again later.');
+  await button('Continue').click();
+  await pick('Neelkot State Board');
 });
 
 test.each<[string, ProfileSettingsNavState | undefined, boolean, boolean]>([

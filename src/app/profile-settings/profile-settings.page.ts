@@ -84,11 +84,14 @@ export class ProfileSettingsPage {
   private readonly mediumSelect = viewChild.required<SelectFieldComponent>('mediumSelect');
   private readonly gradeSelect = viewChild.required<SelectFieldComponent>('gradeSelect');
 
-  private readonly syllabusListLoaded = this.fetchSyllabusList();
+  private reading?: Promise<void>;
 
   constructor() {
     onBack((isNavBack) => void this.handleBackButton(isNavBack));
     this.telemetry.viewed();
+    // Who is still to choose between scanner and lists mustn't wait for these.
+    if (this.showQRScanner()) this.fetchSyllabusList().catch(() => undefined);
+    else void this.showSelects();
     if (this.navParams.stopScanner) setTimeout(() => this.scanner.stopScanner(), 500);
   }
 
@@ -121,16 +124,12 @@ export class ProfileSettingsPage {
     // What was scanned opens a screen of its own.
     if ((await this.scanner.startScanner(ONBOARDING_PROFILE_PREFERENCES, true)) !== 'skip') return;
     this.telemetry.viewed();
-    this.showQRScanner.set(false);
     this.cascade.reset();
+    await this.showSelects();
   }
 
   protected async boardClicked(): Promise<void> {
-    this.showQRScanner.set(false);
-    await this.syllabusListLoaded;
-    // The tap is answered first: Ionic takes long to make the list.
-    await nextPaint();
-    await this.boardSelect().open();
+    await this.openSelect(this.boardSelect());
   }
 
   protected async handleBackButton(isNavBack: boolean): Promise<void> {
@@ -156,7 +155,7 @@ export class ProfileSettingsPage {
 
     const [missing, select] = this.firstMissing();
     this.telemetry.touched(InteractSubtype.SUBMIT_CLICKED, { env: Environment.HOME, values: { [missing]: 'na' } });
-    await select.open();
+    await this.openSelect(select);
   });
 
   private firstMissing(): [string, SelectFieldComponent] {
@@ -166,12 +165,31 @@ export class ProfileSettingsPage {
     return ['grades', this.gradeSelect()];
   }
 
-  private async fetchSyllabusList(): Promise<void> {
-    const load = async () => {
+  private async openSelect(select: SelectFieldComponent): Promise<void> {
+    if (!(await this.showSelects())) return;
+    // The tap is answered first: Ionic takes long to make the list.
+    await nextPaint();
+    await select.open();
+  }
+
+  /** Answers whether the user can choose a board now. */
+  private async showSelects(): Promise<boolean> {
+    this.showQRScanner.set(false);
+    const hasBoards = await this.loadChoices(() => this.fetchSyllabusList());
+    return hasBoards && this.isShown() && !this.showQRScanner();
+  }
+
+  /** Once; again after a failure. */
+  private fetchSyllabusList(): Promise<void> {
+    const read = async () => {
       await this.cascade.load();
       if (!this.cascade.lists.syllabus().length) throw new Error('The platform suggests no framework');
     };
-    await this.loadChoices(load);
+    this.reading ??= read().catch((error) => {
+      this.reading = undefined;
+      throw error;
+    });
+    return this.reading;
   }
 
   private async submitProfileSettingsForm(): Promise<void> {

@@ -91,7 +91,10 @@ test('in Hindi the pills are translated, and the server is asked by the names th
 test('a server that fails is not taken for a class without books, and the next visit asks for the same class', async () => {
   const mend = server.fail(SEARCH);
   const app = await openHome();
+  await see(heading('This could not be loaded. Please try again.'));
   await app.expectToast('This could not be loaded. Please try again.');
+  await seeNo(heading('No books yet'));
+  await app.expectAccessible();
   await app.expectTelemetry({ subtype: 'page-error', values: { isNetworkAvailable: 'Y' } });
 
   await button('Class 5').click();
@@ -100,6 +103,23 @@ test('a server that fails is not taken for a class without books, and the next v
   mend();
   await app.navigation.back();
   await see(card('Maths in Daily Life'));
+
+  const mendAgain = server.fail(SEARCH);
+  await button('Class 3').click();
+  await see(button('Try again'));
+  mendAgain();
+  await button('Try again').click();
+  await seeNo(button('Try again'));
+  expect(lastFilters()).toMatchObject({ gradeLevel: ['Class 3'] });
+});
+
+test('who was offline at first is told that books are missing, not that there are none', async () => {
+  server.fail(SEARCH);
+  const app = await openScreen(RouterLinks.RESOURCES, { offline: true });
+  await see(heading('You are offline'));
+  app.setOnline(true);
+  await see(button('Try again'));
+  await seeNo(heading('No books yet'));
 });
 
 test('opens a link that has waited for the library', async () => {

@@ -1,3 +1,4 @@
+import { NgTemplateOutlet } from '@angular/common';
 import {
   afterRenderEffect,
   ChangeDetectionStrategy,
@@ -14,6 +15,7 @@ import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { connectionType } from '@platform/network';
 import { type Content, ContentEventType, type ContentRequest, EventNamespace, TelemetryObject } from '@sdk';
+import { FailureNoticeComponent } from '@src/app/components/failure-notice/failure-notice.component';
 import { SkeletonItemComponent } from '@src/app/components/skeleton-item/skeleton-item.component';
 import {
   CardSectionName,
@@ -65,6 +67,7 @@ const RECENTLY_VIEWED_LIMIT = 20;
 @Component({
   selector: 'app-resources',
   imports: [
+    FailureNoticeComponent,
     HideHeaderFooterDirective,
     IonContent,
     IonRefresher,
@@ -72,6 +75,7 @@ const RECENTLY_VIEWED_LIMIT = 20;
     LibraryCardComponent,
     LibraryCardsStackComponent,
     LibraryFiltersComponent,
+    NgTemplateOutlet,
     SkeletonItemComponent,
     TranslatePipe,
   ],

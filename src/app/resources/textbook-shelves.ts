@@ -48,6 +48,8 @@ export class TextbookShelves {
   /** What is on the device, by identifier. */
   readonly locallyDownloadResources = signal<ReadonlySet<string>>(new Set());
   readonly searchApiLoader = signal(true);
+  /** The server's textbooks are missing; those on the device are shown all the same. */
+  readonly hasFailed = signal(false);
 
   private readonly terms = signal<Partial<Record<string, CategoryTerm[]>>>({});
   private readonly sections = signal<readonly Section[]>([]);
@@ -129,18 +131,21 @@ export class TextbookShelves {
     const isOutdated = this.nextSearch();
     this.sections.set([]);
     this.searchApiLoader.set(true);
+    this.hasFailed.set(false);
     try {
       const request = await this.request();
       this.announce(request);
       const { sections, isIncomplete } = await firstValueFrom(this.contents.searchContentGroupedByPageSection(request));
       if (isOutdated()) return;
       this.sections.set(sections);
+      this.hasFailed.set(!!isIncomplete);
       if (isIncomplete && this.isOnline()) this.reportFailure(isAfterLanguageChange);
       else this.reportLoaded(request);
       this.pageLoadedSuccess = !isIncomplete;
     } catch (error) {
       if (isOutdated()) return;
       console.error('The textbooks were not read', error);
+      this.hasFailed.set(true);
       this.reportFailure(isAfterLanguageChange);
     }
     this.searchApiLoader.set(false);

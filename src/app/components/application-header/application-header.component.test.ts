@@ -137,6 +137,30 @@ describe('the bar', () => {
   });
 });
 
+describe('the bar under a sheet', () => {
+  const isInReach = async () => {
+    await header.whenStable();
+    return !all('.qv-header')[0]!.inert;
+  };
+
+  it('is out of reach until that goes, or another screen shows the bar', async () => {
+    const config = { showHeader: true, showBurgerMenu: true, actionButtons: [] };
+    await create(config);
+    const events = TestBed.inject(Events);
+    events.publish('header:decreasezIndex');
+    header.componentRef.setInput('headerConfig', { ...config, actionButtons: ['download'] });
+    expect(await isInReach()).toBe(false);
+    events.publish('header:setzIndexToNormal');
+    expect(await isInReach()).toBe(true);
+
+    header.componentRef.setInput('headerConfig', { ...config, showHeader: false });
+    await header.whenStable();
+    events.publish('header:decreasezIndex');
+    header.componentRef.setInput('headerConfig', config);
+    expect(await isInReach()).toBe(true);
+  });
+});
+
 describe('the side menu', () => {
   const entries = () => all('.qv-menu-list button').map((entry) => entry.textContent.replace(/\s+/g, ' ').trim());
   const heading = () => [all('.app-name')[0]!.textContent, all('.img-container')[0]!.getAttribute('src')];

@@ -1,4 +1,14 @@
-import { ChangeDetectionStrategy, Component, computed, DestroyRef, inject, input, output, signal } from '@angular/core';
+import {
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  DestroyRef,
+  inject,
+  input,
+  linkedSignal,
+  output,
+  signal,
+} from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { NotificationStatus } from '@sdk';
@@ -72,8 +82,9 @@ export class ApplicationHeaderComponent {
 
   readonly showDownloadingIcon = signal(false);
   readonly isUnreadNotifications = signal(false);
-  /** Lets popups that are part of a screen cover the bar. */
-  readonly decreaseZindex = signal(false);
+  protected readonly isShown = computed(() => !!this.headerConfig()?.showHeader);
+  /** Lets popups that are part of a screen cover the bar. Once hidden, it comes back on top: for another screen. */
+  readonly decreaseZindex = linkedSignal({ source: this.isShown, computation: () => false });
   private readonly downloadProgressMap = new Map<string, number>();
 
   protected readonly actionButtons = computed(() => {

@@ -1,5 +1,6 @@
-import { ChangeDetectionStrategy, Component, output } from '@angular/core';
+import { ChangeDetectionStrategy, Component, input, output } from '@angular/core';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
+import type { TextKey } from '@src/texts';
 
 /** Stands in the place of what a page has failed to load. Other ways on go inside it. */
 @Component({
@@ -7,7 +8,7 @@ import { TranslatePipe } from '@src/pipes/translate.pipe';
   imports: [TranslatePipe],
   template: `
     <div class="page-notice">
-      <h2>{{ 'ERROR_FETCHING_DATA' | translate }}</h2>
+      <h2>{{ text() | translate }}</h2>
       <button type="button" class="qv-btn qv-btn-normal qv-btn-outline-info" (click)="tryAgain.emit()">
         {{ 'TRY_AGAIN' | translate }}
       </button>
@@ -17,5 +18,6 @@ import { TranslatePipe } from '@src/pipes/translate.pipe';
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class FailureNoticeComponent {
+  readonly text = input<TextKey>('ERROR_FETCHING_DATA');
   readonly tryAgain = output();
 }

@@ -14,7 +14,16 @@ addIcons({ close });
 export interface SortForm {
   board?: readonly string[];
   medium?: readonly string[];
+  grade?: readonly string[];
 }
+
+type Choices = readonly { name: string }[];
+
+const FIELDS = [
+  { category: 'board', label: 'BOARD', placeholder: 'BOARD_OPTION_TEXT' },
+  { category: 'medium', label: 'MEDIUM', placeholder: 'MEDIUM_OPTION_TEXT' },
+  { category: 'grade', label: 'CLASS', placeholder: 'GRADE_OPTION_TEXT' },
+] as const;
 
 /** Where the boards and mediums of the library's search are chosen. Closes with {`values`}, or with nothing when nobody chose. */
 @Component({
@@ -26,24 +35,38 @@ export interface SortForm {
 })
 export class ExploreBooksSortComponent {
   readonly searchForm = input.required<SortForm>();
-  readonly boardList = input.required<readonly { name: string }[]>();
-  readonly mediumList = input.required<readonly { name: string }[]>();
+  readonly boardList = input.required<Choices>();
+  readonly mediumList = input.required<Choices>();
+  /** Absent: classes can't be chosen. */
+  readonly gradeList = input<Choices>();
 
   readonly overlay = ownPopover<{ values: SortForm }>();
   private readonly chosen = signal<SortForm | undefined>(undefined);
-  protected readonly board = computed(() => this.chosen()?.board ?? this.searchForm().board ?? []);
-  protected readonly medium = computed(() => this.chosen()?.medium ?? this.searchForm().medium ?? []);
-  protected readonly boardOptions = computed(() => this.boardList().map(asOption));
-  protected readonly mediumOptions = computed(() => this.mediumList().map(asOption));
+  protected readonly fields = computed(() => {
+    const lists = { board: this.boardList(), medium: this.mediumList(), grade: this.gradeList() };
+    return FIELDS.flatMap((field) => {
+      const list = lists[field.category];
+      return list ? { ...field, ...this.choicesOf(field.category, list) } : [];
+    });
+  });
 
-  protected choose(choice: SortForm): void {
-    this.chosen.update((chosen) => ({ ...chosen, ...choice }));
+  protected choose(category: keyof SortForm, names: string[]): void {
+    this.chosen.update((chosen) => ({ ...chosen, [category]: names }));
   }
 
   protected dismiss(): void {
-    const values: SortForm = { board: this.board(), medium: this.medium() };
+    const values: SortForm = Object.fromEntries(this.fields().map(({ category, value }) => [category, value]));
     void this.overlay.dismiss(this.chosen() && { values });
+  }
+
+  /** What can be chosen, and what is. Other screens write names in another case, and some that no book here has. */
+  private choicesOf(category: keyof SortForm, list: Choices) {
+    const names = list.map(({ name }) => name);
+    const chosen = this.chosen()?.[category] ?? this.searchForm()[category] ?? [];
+    const value = chosen.map((wanted) => names.find((name) => isSame(name, wanted)) ?? wanted);
+    const strangers = value.filter((name) => !names.includes(name));
+    return { value, options: [...strangers, ...names].map((name) => ({ code: name, name })) };
   }
 }
 
-const asOption = ({ name }: { name: string }) => ({ code: name, name });
+const isSame = (a: string, b: string) => a.toLowerCase() === b.toLowerCase();

@@ -7,6 +7,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { hideKeyboard, onKeyboard } from '@platform/keyboard';
 import type { CorrelationData } from '@sdk';
 import { logFailure } from '@sdk/util/log-failure';
+import { FailureNoticeComponent } from '@src/app/components/failure-notice/failure-notice.component';
 import { KindPillsComponent, type MimeTypePill } from '@src/app/components/kind-pills/kind-pills.component';
 import { TextBookCardComponent } from '@src/app/components/text-book-card/text-book-card.component';
 import {
@@ -38,10 +39,12 @@ import { type Visit, whileShown } from '@src/util/while-shown';
 import { CardGroupDirective, InGroupsPipe } from '@widgets/layouts/card-groups';
 import { addIcons } from 'ionicons';
 import { funnel, funnelOutline, search } from 'ionicons/icons';
-import { catchError, debounceTime, type Observable, of, Subject, switchMap, tap } from 'rxjs';
+import { catchError, debounceTime, EMPTY, type Observable, of, Subject, switchMap, tap } from 'rxjs';
 import type { SortForm } from '../explore-books-sort/explore-books-sort.component';
 import {
   audienceOf,
+  choicesIn,
+  EVERYTHING,
   type ExploreAnswer,
   type ExploreHit,
   type ExploreSearchCriteria,
@@ -49,6 +52,7 @@ import {
   MIME_TYPES,
   searchCriteria,
   searchRequest,
+  type SortChoices,
 } from './explore-search';
 import type { ExploreBooksNavState } from './nav-state';
 
@@ -56,12 +60,12 @@ addIcons({ funnel, funnelOutline, search });
 
 const HEADER_BUTTONS = ['search', 'download'];
 
-type Named = { name: string };
 /** The library tab: books and lessons of all kinds, found by a pill and a few words. */
 @Component({
   selector: 'app-explore-books',
   imports: [
     CardGroupDirective,
+    FailureNoticeComponent,
     InGroupsPipe,
     IonContent,
     IonFooter,
@@ -95,8 +99,9 @@ export class ExploreBooksPage {
   protected readonly showLoader = signal(false);
   protected readonly hasFailed = signal(false);
   protected readonly networkInfo = this.network.networkInfo;
-  /** What the search can be narrowed to, as an answer has told. */
-  protected readonly sortChoices = signal<{ boardList: Named[]; mediumList: Named[] } | undefined>(undefined);
+  /** What the search can be narrowed to. */
+  protected readonly sortChoices = signal<SortChoices | undefined>(undefined);
+  private areChoicesRead = false;
   /** Out of the way while the user types. */
   protected readonly checkedSortByButton = signal(true);
 
@@ -108,10 +113,10 @@ export class ExploreBooksPage {
     medium: this.navParams.selectedMedium,
     mimeType: [],
   });
-  /** The boards and mediums that the search is narrowed to. */
+  /** The boards, mediums and classes that the search is narrowed to. */
   protected readonly narrowing = computed(() => {
-    const { board, medium = [] } = this.searchForm();
-    return [...board, ...medium].join(', ');
+    const { board, medium = [], grade = [] } = this.searchForm();
+    return [...board, ...medium, ...grade].join(', ');
   });
   /** The text of the search field; absent until something was typed. */
   private query?: string;
@@ -177,7 +182,9 @@ export class ExploreBooksPage {
 
   protected readonly openSortOptionsModal = oneAtATime(async () => {
     const { ExploreBooksSortComponent } = await import('../explore-books-sort/explore-books-sort.component');
-    const inputs = { searchForm: this.searchForm(), ...this.sortChoices() };
+    const { gradeList = [], ...choices } = this.sortChoices() ?? { boardList: [], mediumList: [] };
+    // Classes are for who came with one.
+    const inputs = { searchForm: this.searchForm(), ...choices, ...(this.navParams.selectedGrade && { gradeList }) };
     const answer = await (await this.popovers.showModal(ExploreBooksSortComponent, inputs)).closed;
     if (answer) this.sortBy(answer.values);
     else this.telemetry.back(false);
@@ -214,8 +221,8 @@ export class ExploreBooksPage {
     if (JSON.stringify(this.criteria()) !== this.searched) this.formChanges.next();
   }
 
-  private sortBy({ board = [], medium = [] }: SortForm): void {
-    this.changeSearch({ board, medium });
+  private sortBy({ board = [], medium = [], grade = [] }: SortForm): void {
+    this.changeSearch({ board, medium, ...(this.navParams.selectedGrade && { grade }) });
     const correlation = [
       { id: board[0] ?? '', type: 'Board' },
       { id: medium[0] ?? '', type: 'Medium' },
@@ -237,8 +244,8 @@ export class ExploreBooksPage {
     );
   }
 
-  private criteria(): ExploreSearchCriteria {
-    return searchCriteria(this.searchForm(), this.query ?? '', {
+  private criteria(form = this.searchForm(), query = this.query ?? ''): ExploreSearchCriteria {
+    return searchCriteria(form, query, {
       audience: audienceOf(this.appGlobal.isUserLoggedIn(), this.appGlobal.getGuestUserType()),
       languageCode: this.translate.getCurrentLang() ?? '',
       createdFor: this.createdFor,
@@ -254,7 +261,7 @@ export class ExploreBooksPage {
     this.showLoader.set(true);
     this.hasFailed.set(false);
     return this.partner.request<ExploreAnswer>(searchRequest(criteria)).pipe(
-      tap((answer) => this.show(answer)),
+      tap(({ content = [] }) => this.contentSearchResult.set(content)),
       catchError((error) => {
         logFailure('The search failed', error);
         this.hasFailed.set(true);
@@ -266,15 +273,25 @@ export class ExploreBooksPage {
         hideKeyboard();
         this.reportSearch(InteractSubtype.SEARCH_COMPLETED, { searchResult: this.contentSearchResult()?.length });
       }),
+      switchMap((answer) => (answer && !this.areChoicesRead ? this.readChoices(answer) : EMPTY)),
     );
   }
 
-  private show({ content = [], facets = [] }: ExploreAnswer): void {
-    this.contentSearchResult.set(content);
-    // A narrowed search only names what it was narrowed to.
-    if (this.sortChoices() || !facets.length) return;
-    const choices = (facet: string) => facets.find(({ name }) => name === facet)?.values ?? [];
-    this.sortChoices.set({ boardList: choices('board'), mediumList: choices('medium') });
+  /** A narrowed search only names what it was narrowed to: then one for everything is asked. */
+  private readChoices(answer: ExploreAnswer): Observable<unknown> {
+    const isNarrowed = !!this.query || Object.values(this.searchForm()).some((names) => names?.length);
+    const everything = { ...this.criteria(EVERYTHING, ''), limit: 1 };
+    const telling = isNarrowed ? this.partner.request<ExploreAnswer>(searchRequest(everything)) : of(answer);
+    return telling.pipe(
+      tap(({ facets }) => {
+        this.areChoicesRead = true;
+        if (facets?.length) this.sortChoices.set(choicesIn(facets));
+      }),
+      catchError((error) => {
+        logFailure('What the search can be narrowed to was not read', error);
+        return EMPTY;
+      }),
+    );
   }
 
   private handleHeaderEvents(button: string): void {

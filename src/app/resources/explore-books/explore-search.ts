@@ -13,6 +13,9 @@ export interface ExploreSearchForm {
   mimeType: readonly string[];
 }
 
+/** Of a search for all that there is. */
+export const EVERYTHING: ExploreSearchForm = { subject: [], board: [], mimeType: [] };
+
 /** A content as the partner's search answers it. */
 export interface ExploreHit extends CardContent {
   identifier: string;
@@ -22,7 +25,23 @@ export interface ExploreHit extends CardContent {
 
 export interface ExploreAnswer {
   content?: ExploreHit[];
-  facets?: { name: string; values: { name: string }[] }[];
+  facets?: { name: string; values: Named[] }[];
+}
+
+type Named = { name: string };
+/** The names by which a search can be narrowed. */
+export interface SortChoices {
+  boardList: Named[];
+  mediumList: Named[];
+  gradeList?: Named[];
+}
+
+/** In the order of their names, where "Class 10" comes after "Class 2": the server begins with the most frequent. */
+export function choicesIn(facets: NonNullable<ExploreAnswer['facets']>): SortChoices {
+  const { compare } = new Intl.Collator('en', { numeric: true });
+  const valuesOf = (facet: string) =>
+    facets.find(({ name }) => name === facet)?.values.toSorted((a, b) => compare(a.name, b.name)) ?? [];
+  return { boardList: valuesOf('board'), mediumList: valuesOf('medium'), gradeList: valuesOf('gradeLevel') };
 }
 
 /** The kinds of content to choose from; the first one stands for all. */

@@ -1,7 +1,19 @@
 import { signIn } from '@sdk/testing/situations';
 import { EventTopics, RouterLinks } from '@src/app/constants';
 import { Events } from '@src/services/events.service';
-import { button, choose, control, heading, openScreen, see, seeNo, server } from '@src/testing';
+import {
+  button,
+  choose,
+  control,
+  heading,
+  openScreen,
+  openSelect,
+  pick,
+  see,
+  seeNo,
+  select,
+  server,
+} from '@src/testing';
 import { expect, inject, test } from 'vitest';
 
 const SEARCH = '/api/content/v1/search';
@@ -33,6 +45,23 @@ test('back from a lesson, the list is as it was left, also while it is searched 
   release();
   await app.expectTelemetry({ subtype: 'content-clicked' }, { subtype: 'search-completed' });
   await expect.poll(place).toEqual(before);
+});
+
+test('a class and a medium that came along can be seen, changed and dropped, also where nothing was found', async () => {
+  const state = { selectedGrade: ['Class 9'], selectedMedium: ['English'] };
+  const app = await openScreen(RouterLinks.EXPLORE_BOOK, { state });
+  await see('Nothing was found');
+  await button('Narrow the search English, Class 9').click();
+  await app.expectAccessible();
+  await expect.element(select('Medium')).toHaveAccessibleName(/english/i);
+  await openSelect('Medium');
+  await expect.element(control('checkbox', 'english\u200e')).toBeChecked();
+  await pick('hindi');
+  await choose('Class', 'Class 9', 'class 6');
+  await button('Save').click();
+  await see(button('Narrow the search english, hindi, class 6'));
+  await expect.poll(rows).not.toEqual([]);
+  expect(lastSearch()).toMatchObject({ medium: ['english', 'hindi'], grade: ['class 6'] });
 });
 
 test('the narrowing opens once for a double tap, and can be closed without a change', async () => {

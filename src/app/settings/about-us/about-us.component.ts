@@ -1,8 +1,8 @@
 import { ChangeDetectionStrategy, Component, inject, signal } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
-import { appName } from '@platform/app-version';
+import { appName, fullVersion } from '@platform/app-version';
 import { PageBarComponent } from '@src/app/components/page-bar/page-bar.component';
-import { Environment, GenericAppConfig, InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
+import { Environment, InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
 import { DEVICE_INFO } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppHeaderService } from '@src/services/app-header.service';
@@ -80,8 +80,6 @@ export class AboutUsComponent {
   }
 
   private async readVersion(): Promise<void> {
-    const name = await this.utility.getBuildConfigValue(GenericAppConfig.VERSION_NAME);
-    const code = await this.utility.getBuildConfigValue(GenericAppConfig.VERSION_CODE);
-    this.version.set(`${await appName()} v${name}.${code}`);
+    this.version.set(`${await appName()} v${await fullVersion()}`);
   }
 }

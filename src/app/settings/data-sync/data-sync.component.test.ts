@@ -48,6 +48,14 @@ test('"sync now" uploads whatever the mode, and only a success shows as the last
     { subtype: 'manualsync-initiated' },
     { subtype: 'manualsync-success', values: { SizeOfFileInKB: expect.stringMatching(/^\d+(\.\d{1,3})?$/) } },
   );
+
+  // What these taps have left behind is no reason for another upload, nor for an archive.
+  const uploads = server.requests(UPLOAD).length;
+  await button('Sync now').click();
+  await app.expectToast('There is nothing to sync');
+  await button('Share usage data').click();
+  await app.expectToast('Nothing to share: all usage data has been sent');
+  expect(server.requests(UPLOAD)).toHaveLength(uploads);
 });
 
 test('shares what was not uploaded, and keeps only the last archive', async () => {

@@ -23,6 +23,7 @@ import { NetworkService } from '@src/services/network.service';
 import { NotificationService } from '@src/services/notification.service';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
 import { UtilityService } from '@src/services/utility.service';
+import { rememberFocus } from '@src/util/hold-focus';
 import { onTopic } from '@src/util/on-topic';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { firstValueFrom, map } from 'rxjs';
@@ -74,6 +75,7 @@ export class SideMenuComponent {
   readonly versionCode = signal('');
 
   protected readonly entries = ENTRIES;
+  private giveFocusBack?: () => void;
 
   constructor() {
     this.setLanguageValue();
@@ -91,10 +93,12 @@ export class SideMenuComponent {
   }
 
   async toggleMenu(): Promise<void> {
+    const giveFocusBack = rememberFocus();
     const toggled = this.menu.toggle();
     this.events.publish(EventTopics.HAMBURGER_MENU_CLICKED);
     await toggled;
     if (!(await this.menu.isOpen())) return;
+    this.giveFocusBack = giveFocusBack;
     this.telemetry.generateInteractTelemetry(
       InteractType.TOUCH,
       InteractSubtype.MENU_CLICKED,
@@ -108,6 +112,12 @@ export class SideMenuComponent {
     await this.toggleMenu();
     this.sideMenuItemEvent.emit({ menuItem });
   });
+
+  /** Ionic also calls a drawer closed that wasn't open. */
+  protected onClosed(): void {
+    this.giveFocusBack?.();
+    this.giveFocusBack = undefined;
+  }
 
   private setLanguageValue(): void {
     this.preferences

@@ -1,7 +1,10 @@
 import {
+  afterRenderEffect,
   ChangeDetectionStrategy,
   Component,
   computed,
+  DestroyRef,
+  ElementRef,
   inject,
   input,
   linkedSignal,
@@ -13,6 +16,7 @@ import {
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { Events } from '@src/services/events.service';
 import { fileSizeText } from '@src/util/file-size';
+import { holdFocus, rememberFocus } from '@src/util/hold-focus';
 
 /**
  * The progress of a download: a sheet, or a slim bar after the user has hidden that. Its screen places it last in the page
@@ -69,6 +73,15 @@ export class QvDownloadPopupComponent implements OnChanges {
     const amount = `${this.currentCount()} / ${total}`;
     return { name: this.collectionName(), amount, percent, shownPercent: Math.round(percent) };
   });
+
+  constructor() {
+    const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    afterRenderEffect((onCleanup) => {
+      if (this.isShown() && !this.showPopover()) onCleanup(holdFocus(host));
+    });
+    // After the page can be reached again. From the bar the focus comes back, too.
+    inject(DestroyRef).onDestroy(rememberFocus());
+  }
 
   ngOnChanges(changes: SimpleChanges): void {
     // What is on the phone already is being updated, not downloaded.

@@ -2,17 +2,18 @@ import { TestBed } from '@angular/core/testing';
 import { provideTranslateService } from '@ngx-translate/core';
 import { Events } from '@src/services/events.service';
 import type { InputsOf } from '@src/services/popover.service';
-import { expect, it, vi } from 'vitest';
+import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import { QvDownloadPopupComponent } from './qv-download-popup.component';
 
 const BOOK = { collectionName: 'Water', queuedIdentifiers: [...'abcdefgh'], currentCount: 1 };
 const LESSON = { contentName: 'Rain', downloadProgress: 42, contentSize: 1536 };
 const UPDATE = { ...LESSON, isUpdateAvail: true, contentAvailableLocally: true };
 
-function show(inputs: InputsOf<QvDownloadPopupComponent>) {
+function show(inputs: InputsOf<QvDownloadPopupComponent>, page = document.body) {
   TestBed.configureTestingModule({ providers: [provideTranslateService()] });
   const fixture = TestBed.createComponent(QvDownloadPopupComponent);
   const element: HTMLElement = fixture.nativeElement;
+  page.append(element);
   const find = (selector: string) => element.querySelector<HTMLElement>(selector)!;
   const set = (values: object) => {
     for (const [name, value] of Object.entries(values)) fixture.componentRef.setInput(name, value);
@@ -21,6 +22,11 @@ function show(inputs: InputsOf<QvDownloadPopupComponent>) {
   set({ showDownload: true, ...inputs });
   return {
     popup: fixture.componentInstance,
+    /** In the order in which a page removes it. */
+    close() {
+      element.remove();
+      fixture.destroy();
+    },
     find,
     set,
     text: () => element.innerText.replace(/\s+/g, ' ').trim(),
@@ -63,6 +69,34 @@ it.each([
   set({ downloadProgress: 43 });
   expect(cancelled).toHaveBeenCalledOnce();
   expect(text()).toBe(left);
+});
+
+describe.each(['sheet', 'bar'])('as a sheet it keeps the focus and all else out of reach. From the %s', (shape) => {
+  it.each([
+    ['to where it was', undefined],
+    ['near it, if that goes when the download begins', 'before'],
+    ['near it, if that goes meanwhile', 'meanwhile'],
+  ])('the focus comes back %s', (_, gone) => {
+    const page = document.body.appendChild(document.createElement('main'));
+    onTestFinished(() => page.remove());
+    page.className = 'ion-page';
+    page.innerHTML = '<div><button>Download</button><button>Share</button></div>';
+    const content = page.querySelector('div')!;
+    const [opener, neighbour] = content.querySelectorAll('button');
+    const focused = () => document.activeElement!.textContent.trim();
+
+    opener.focus();
+    if (gone === 'before') opener.remove();
+    const { tap, close } = show(BOOK, page);
+    expect([focused(), content.inert]).toEqual(['HIDE', true]);
+    if (shape === 'bar') {
+      tap('.qv-modal-close');
+      expect([focused(), content.inert]).toEqual(['SHOW', false]);
+    }
+    if (gone) opener.remove();
+    close();
+    expect(document.activeElement).toBe(gone ? neighbour : opener);
+  });
 });
 
 it('shows no download of what is on the phone already', () => {
