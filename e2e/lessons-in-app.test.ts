@@ -66,6 +66,23 @@ test('a lesson, a PDF and a lesson again share one page, and nothing else', asyn
   expect(new Set(onStages.map(({ object }) => object?.id))).toEqual(new Set([lesson.id]));
 });
 
+test('a lesson waits while the user looks at a link, and plays another lesson there', async ({ guest: app }) => {
+  const { lesson, outside, player } = app;
+  const stage = await play(app, 'water-welcome', 'story');
+  await player.control('Next').click();
+  await stage.shown('ask');
+  await outside.openInSecondTab('/play/content/water-reader');
+  await expect(lesson.title).toHaveText(/^Water, from the Sea/);
+  await lesson.play();
+  await expect(player.frame.locator('.page canvas').first()).toBeVisible();
+  await player.exit();
+  await lesson.leaveAfterPlay();
+
+  await stage.shown('ask');
+  await stage.answer('The rain');
+  await expect(player.endPage).toContainText(/SCORE\s*1 \/ 1/i);
+});
+
 test('a self-assessment of a course counts when it is finished, each question by its last answer', async ({
   signedIn: app,
 }) => {

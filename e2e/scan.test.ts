@@ -40,6 +40,33 @@ test('on the first day a printed code leads to a lesson, and takes the place of 
   await app.library.shown();
 });
 
+for (const code of ['SC8E01', 'LESSON']) {
+  test(`on the first day, the only lesson of the code ${code} leads on to the next question`, async ({ app }) => {
+    await reachBoardScreen(app);
+    await scan(app, code);
+    await app.lesson.shown();
+    await app.lesson.button('BACK').click();
+    await app.districtScreen.submit();
+    await app.library.shown();
+  });
+}
+
+test('after a scanned course, back leads through each step of the first start once, also after a reload', async ({
+  app,
+  page,
+}) => {
+  await reachBoardScreen(app);
+  await scan(app, 'COURSE');
+  await app.course.shown();
+  await page.reload();
+  for (const screen of [app.course, app.classScreen, app.permissionScreen, app.roleScreen]) {
+    await screen.shown();
+    await expect(page.locator('ion-loading')).toHaveCount(0);
+    await page.keyboard.press('Escape');
+  }
+  await app.languageScreen.shown();
+});
+
 test('without a connection, the very first scan opens a book that is on the device, and its lesson plays', async ({
   app,
 }) => {

@@ -15,8 +15,10 @@ import css from './lesson.css?inline';
 import { AssetManager } from './media/asset-manager';
 import { AudioManager } from './media/audio-manager';
 import { RecorderManager } from './media/recorder-manager';
+import { Sound } from './media/sound';
 import { OverlayManager } from './overlay-manager';
 import { PluginManager } from './plugin-manager';
+import { Ticker } from './scene';
 
 /** Once for the page, before its first lesson. */
 export function installRenderer(): void {
@@ -46,6 +48,7 @@ export class RunningLesson implements LessonRenderer {
   };
 
   private readonly life = new AbortController();
+  private letGo?: () => void;
 
   /** Aborts at the clean-up. */
   get signal(): AbortSignal {
@@ -71,12 +74,23 @@ export class RunningLesson implements LessonRenderer {
     this.theme.start(folder);
   }
 
+  /** Nothing of it sounds, moves or comes to its turn until `resume`. */
   pause(): void {
-    this.theme?.pause();
+    if (this.letGo) return;
+    Ticker.hold(true);
+    const letSoundsGo = Sound.hold();
+    const films = [...document.querySelectorAll('video')].filter(({ paused }) => !paused);
+    for (const film of films) film.pause();
+    this.letGo = () => {
+      Ticker.hold(false);
+      letSoundsGo();
+      for (const film of films) film.play().catch((error) => console.warn('A film stays paused', error));
+    };
   }
 
   resume(): void {
-    this.theme?.resume();
+    this.letGo?.();
+    this.letGo = undefined;
   }
 
   /** Takes the shown stage away with all that it has set going. The results stay, for an end page to read. */
@@ -103,6 +117,7 @@ export class RunningLesson implements LessonRenderer {
     removeHtmlElements();
     pageElement('gameCanvas').hidden = true;
     releaseGameArea();
+    Ticker.hold(false);
     if (Renderer.value === this) Renderer.value = undefined;
   }
 }

@@ -12,10 +12,10 @@ import { contentExitCall, exitWithMessage } from './exit';
 
 /** Binds the player to the phone. */
 export function initMobileView(): void {
-  document.addEventListener('visibilitychange', () => {
-    if (document.hidden) Renderer.value?.pause();
-    else Renderer.value?.resume();
-    TelemetryService.interrupt(document.hidden ? 'BACKGROUND' : 'RESUME', getCurrentStageId());
+  onSeen((isSeen) => {
+    if (isSeen) Renderer.value?.resume();
+    else Renderer.value?.pause();
+    TelemetryService.interrupt(isSeen ? 'RESUME' : 'BACKGROUND', getCurrentStageId());
   });
   onAppPause(() => Renderer.value?.theme?._currentScene?._data['org.drovan.video']?.videoPlayer?.pause());
   // The app has one back button, in its own window, and asks the frame itself.
@@ -26,6 +26,21 @@ export function initMobileView(): void {
     logErrorEvent(error, { type: 'system', severity: 'fatal', action: 'play' });
     exitWithMessage(error.message);
   });
+}
+
+/** Tells when the phone shows another app, or the app another screen, and when the player is seen again. */
+function onSeen(listener: (isSeen: boolean) => void): void {
+  let [isCovered, wasSeen] = [false, true];
+  const check = () => {
+    const isSeen = !document.hidden && !isCovered;
+    if (isSeen !== wasSeen) listener((wasSeen = isSeen));
+  };
+  document.addEventListener('visibilitychange', check);
+  const watcher = new IntersectionObserver((changes) => {
+    isCovered = !changes.at(-1)?.isIntersecting;
+    check();
+  });
+  watcher.observe(document.documentElement);
 }
 
 function onBackButton(): void {

@@ -2,10 +2,10 @@ import { expect } from '@playwright/test';
 import type { EventNamespace, QuorvelSdk, QuorvelTelemetry } from '../../sdk';
 import { Screen } from './screen';
 
-/** The player screen, and the player's page in its frame. */
+/** The player screen in front, and the player's page in its frame. */
 export class PlayerScreen extends Screen {
   get landmark() {
-    return this.page.locator('app-player iframe');
+    return this.page.locator('app-player:not(.ion-page-hidden) iframe');
   }
 
   get frame() {
@@ -74,6 +74,6 @@ export class PlayerScreen extends Screen {
   }
 
   async closed(): Promise<void> {
-    await expect(this.page.locator('app-player')).toHaveCount(0);
+    await expect(this.landmark).toHaveCount(0);
   }
 }

@@ -4,6 +4,7 @@ import { locate, makeFolder } from '../files/opfs';
 import { watchArrivals } from './arrivals';
 import { discardReceived, receive } from './inbox';
 import { type LaunchAction, queueLaunchAction, splashScreen, takeLaunchLink } from './index';
+import { originalOf } from './originals';
 import { INBOX } from './received';
 import { takeShare } from './share.worker';
 
@@ -67,7 +68,9 @@ test('an installed app takes each launch once: not the link that opened it, and 
 
   const onQueued = await watch();
   await expect.poll(() => onQueued).toHaveBeenCalled();
-  expect(await waiting()).toEqual([{ type: 'IMPORT', payload: { filePath: expect.stringMatching(/\/a\.vkar$/) } }]);
+  const [{ payload }, ...others] = await waiting();
+  expect([payload, others]).toEqual([{ filePath: expect.stringMatching(/\/a\.vkar$/) }, []]);
+  expect(originalOf(String(payload['filePath']))).toBe(handle);
 
   const readFile = vi.spyOn(handle, 'getFile');
   await watch();

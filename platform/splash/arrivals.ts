@@ -1,11 +1,12 @@
 // The ways on which links and files reach the app while it runs.
 import { receive, removeLeftovers } from './inbox';
+import { noteOriginal, type Original } from './originals';
 import { knownActions, onQueuedByOtherTab, queueLaunchAction } from './queue';
 
 /** What an installed app is started with, or brought to the front for. */
 interface Launch {
   targetURL?: string;
-  files: readonly FileSystemFileHandle[];
+  files: readonly Original[];
 }
 type InstalledWindow = { launchQueue?: { setConsumer(consumer: (launch: Launch) => void): void } };
 
@@ -17,12 +18,12 @@ const LAUNCH_TAKEN = 'launch-taken';
  * and then calls `onQueued`. Resolves when the files that earlier runs have left are removed.
  */
 export async function watchArrivals(onQueued: () => void, signal: AbortSignal): Promise<void> {
-  const takeFiles = (files: Promise<File>[] | File[]) =>
-    queueFiles(files).then(onQueued, (error) => console.error('A file was not taken', error));
+  const take = (queued: Promise<void>) =>
+    void queued.then(onQueued, (error) => console.error('A file was not taken', error));
   onQueuedByOtherTab(onQueued, signal);
-  onDrop((files) => void takeFiles(files), signal);
+  onDrop((files) => take(queueFiles(files)), signal);
   onLaunch(({ targetURL, files }) => {
-    if (files.length) return void takeFiles(files.map((handle) => handle.getFile()));
+    if (files.length) return take(queueOpened(files));
     if (!targetURL || new URL(targetURL).pathname === '/') return;
     queueLaunchAction({ type: 'DEEPLINK', payload: { url: targetURL } });
     onQueued();
@@ -32,8 +33,16 @@ export async function watchArrivals(onQueued: () => void, signal: AbortSignal): 
   await removeLeftovers(needed).catch((error) => console.warn('Received files were not removed', error));
 }
 
-async function queueFiles(files: Promise<File>[] | File[]): Promise<void> {
-  for (const file of files) queueLaunchAction({ type: 'IMPORT', payload: { filePath: await receive(await file) } });
+async function queueFiles(files: File[]): Promise<void> {
+  for (const file of files) queueLaunchAction({ type: 'IMPORT', payload: { filePath: await receive(file) } });
+}
+
+async function queueOpened(originals: readonly Original[]): Promise<void> {
+  for (const original of originals) {
+    const filePath = await receive(await original.getFile());
+    noteOriginal(filePath, original);
+    queueLaunchAction({ type: 'IMPORT', payload: { filePath } });
+  }
 }
 
 function onDrop(take: (files: File[]) => void, signal: AbortSignal): void {

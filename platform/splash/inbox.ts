@@ -1,6 +1,7 @@
 // Copies of the files that other apps hand over, each in a folder of its own. The page and the service worker write here.
 import { fileAt, folderAt, kindOf, makeFolder, on, split } from '../files/opfs';
 import { writeInto } from '../files/staging';
+import { forgetOriginal } from './originals';
 import { INBOX, isReceived } from './received';
 
 const PLACE = INBOX.slice(1, -1);
@@ -27,6 +28,7 @@ export async function receive(file: File): Promise<string> {
 /** Removes the copy at this path; a file that isn't one stays. Never rejects: the next start removes what is left. */
 export async function discardReceived(path: string): Promise<void> {
   if (!isReceived(path)) return;
+  forgetOriginal(path);
   await removeFolder(folderOf(path)).catch((error) => console.warn('A received file was not removed', error));
 }
 

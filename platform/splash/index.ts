@@ -22,14 +22,18 @@ const KEPT_LINK_KEY = 'launch-kept-link';
 /** In the session's storage: a link that makes the page hang must not come back for ever. */
 const OPENING_KEY = 'launch-opening-link';
 
+/** What is to be recorded of this start, before all that waits is done. */
+let reports: LaunchAction[] = [];
+
 export const splashScreen: SplashScreen = {
-  getActions: async () => JSON.stringify(handOut()),
+  getActions: async () => JSON.stringify([...reports.splice(0), ...handOut()]),
   markImportDone: async () => dropHandedOut(),
   hide: () => Promise.resolve(),
   async setContent(title, logo) {
     localStorage.setItem(CONTENT_KEY, JSON.stringify({ title, logo }));
   },
   async clearPrefs() {
+    reports = [];
     clearQueue();
     localStorage.removeItem(KEPT_LINK_KEY);
     localStorage.removeItem(CONTENT_KEY);
@@ -45,6 +49,11 @@ export function showSplashContent(splash: Element | null): void {
   const image = new Image(96, 96);
   image.onload = () => picture.replaceWith(image);
   if (logo) image.src = logo;
+}
+
+/** Has the splash of this start recorded. */
+export function countStart(): void {
+  reports = ['IMPRESSION', 'INTERACT'].map((eid) => ({ type: 'TELEMETRY', payload: { eid } }));
 }
 
 /** Keeps one link that the app can't open yet, in place of an older one. It outlasts a restart. */

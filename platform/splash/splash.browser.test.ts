@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { queueLaunchAction, showSplashContent, splashScreen, takeLaunchLink } from './index';
+import { countStart, queueLaunchAction, showSplashContent, splashScreen, takeLaunchLink } from './index';
 import { INBOX } from './received';
 
 const FOLDER = crypto.randomUUID();
@@ -20,6 +20,17 @@ test('actions are handed out once, in their order, and one that comes meanwhile 
   queueLaunchAction(link('https://example.org/c'));
   await splashScreen.markImportDone();
   expect(await waiting()).toEqual([link('https://example.org/c')]);
+});
+
+test('a start is reported once, before what has opened the app', async () => {
+  queueLaunchAction(link('https://example.org/a'));
+  countStart();
+  expect(await waiting()).toEqual([
+    { type: 'TELEMETRY', payload: { eid: 'IMPRESSION' } },
+    { type: 'TELEMETRY', payload: { eid: 'INTERACT' } },
+    link('https://example.org/a'),
+  ]);
+  expect(await waiting()).toEqual([]);
 });
 
 test.each([

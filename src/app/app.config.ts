@@ -30,6 +30,7 @@ import { sdkDriverFactory } from '@src/config/sdk-tokens';
 import { reportWithheldReplies } from '@src/config/withheld-replies';
 import { ApiInterceptor } from '@src/services/api-interceptor';
 import { CrashAnalyticsErrorLogger } from '@src/services/crash-analytics-error-logger';
+import { FirstStartService } from '@src/services/first-start.service';
 import { PhoneUserService } from '@src/services/user-groups/phone-user.service';
 import { firstValueFrom } from 'rxjs';
 import { PageHistory } from './page-history';
@@ -82,7 +83,8 @@ export const appConfig: ApplicationConfig = {
         .settle()
         .catch((error) => console.error('It is not certain who uses the phone', error));
       const asksAgain = await injector.get(LostDataService).askAgain();
-      if (isNewUser || asksAgain || !(await mayStay(location))) location.replaceState('/');
+      if (isNewUser || asksAgain || !(await mayStay(location, injector.get(FirstStartService))))
+        location.replaceState('/');
       await useSelectedLanguage(translate);
     }),
   ],
@@ -105,19 +107,17 @@ function addressesOf(family: Routes, parent = ''): string[] {
 }
 
 /** A screen expects what the one before hands it. Only a reload brings that back; a typed address begins at the start. */
-async function mayStay(location: Location): Promise<boolean> {
+async function mayStay(location: Location, firstStart: FirstStartService): Promise<boolean> {
   // A bookmark has the mark that tells one page of a screen from another.
   const [address] = location.path().split(';');
-  const { sharedPreferences, authService } = QuorvelSdk.instance;
-  const isSignedIn = !!(await firstValueFrom(authService.getSession()).catch(() => undefined));
+  const isSignedIn = !!(await firstValueFrom(QuorvelSdk.instance.authService.getSession()).catch(() => undefined));
   const profileTabs = [RouterLinks.GUEST_PROFILE_TAB, RouterLinks.PROFILE_TAB];
   const [profileTab, othersTab] = isSignedIn ? profileTabs.reverse() : profileTabs;
   // The app may have been closed between a sign-in and the tabs that follow it.
   if (location.getState()) return address !== othersTab;
   if (developmentRoutes.some(({ path }) => address === `/${path}`)) return true;
   if (![...OWN_ADDRESSES, profileTab].includes(address)) return false;
-  const isOnboarded = await firstValueFrom(sharedPreferences.getString(PreferenceKey.IS_ONBOARDING_COMPLETED));
-  return isSignedIn || isOnboarded === 'true';
+  return firstStart.isOver();
 }
 
 /** Before the first screen, so that it needn't change its language. Without the texts the present language stays. */

@@ -14,6 +14,13 @@ export function closeOverlaysOnBack(document: Document): void {
   }
 }
 
+/** Closes all that lies over the page, like a tap beside it. What the user has to answer stays. */
+export async function closeOverlays(document: Document): Promise<void> {
+  const overlays = document.querySelectorAll<Overlay>('ion-alert, ion-popover, ion-modal, ion-action-sheet');
+  const closable = [...overlays].filter(({ backdropDismiss }) => backdropDismiss);
+  await Promise.all(closable.map((overlay) => overlay.dismiss(undefined, 'backdrop')));
+}
+
 function answerFor(overlay: Overlay, kind: string): void {
   const stop = backButton.subscribeWithPriority(PRIORITY, () => {
     if (overlay.backdropDismiss) void overlay.dismiss(undefined, 'backdrop');

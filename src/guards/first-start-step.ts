@@ -1,19 +1,23 @@
+import { inject } from '@angular/core';
 import { type ActivatedRouteSnapshot, RedirectCommand, type UrlTree } from '@angular/router';
+import { NavigationService } from '@src/services/navigation.service';
 
 /**
  * Tells the first entry to a screen of the first start from the later ones of the same run. Only that one may be skipped:
  * who goes back through the steps wants to see them.
  */
 export class FirstEntry {
+  private readonly navigation = inject(NavigationService);
   private hasPassed = false;
 
   get isOver(): boolean {
     return this.hasPassed;
   }
 
-  /** True once. An entry with the query parameter `onReload` goes back, too, even when it is the first. */
+  /** True once. After a reload, and with the query parameter `onReload`, even the first entry may be one that goes back. */
   begins(route?: ActivatedRouteSnapshot): boolean {
-    const isFirst = !this.hasPassed && route?.queryParams['onReload'] !== 'true';
+    const goesBack = route?.queryParams['onReload'] === 'true' || this.navigation.isGoingBack;
+    const isFirst = !this.hasPassed && !goesBack;
     this.hasPassed = true;
     return isFirst;
   }

@@ -7,6 +7,7 @@ import { MemoryPreferences } from '@sdk/api/testing/memory-preferences';
 import { PreferenceKey } from '@src/app/constants';
 import { AUTH_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
+import { DeclaredLocationService } from '@src/services/declared-location.service';
 import { SplashScreenService } from '@src/services/splash-screen.service';
 import { UtilityService } from '@src/services/utility.service';
 import { defer, firstValueFrom } from 'rxjs';
@@ -66,6 +67,7 @@ beforeEach(() => {
       { provide: AUTH_SERVICE, useValue: { getSession: () => defer(async () => session) } },
       { provide: PROFILE_SERVICE, useValue: { getActiveSessionProfile: () => defer(async () => profile) } },
       { provide: AppGlobalService, useValue: { isProfileSettingsCompleted: { set: vi.fn() } } },
+      { provide: DeclaredLocationService, useValue: {} },
       { provide: UtilityService, useValue: { getBuildConfigValue: async () => flag } },
       { provide: SplashScreenService, useValue: { handleQuorvelSplashScreenActions: startLaunchActions } },
     ],

@@ -23,6 +23,7 @@ import { firstValueFrom } from 'rxjs';
 import { AppGlobalService } from './app-global.service';
 import { ContainerService, initTabs, LOGIN_TEACHER_TABS } from './container.service';
 import { Events } from './events.service';
+import { FirstStartService } from './first-start.service';
 import { FormAndFrameworkUtilService } from './form-and-framework-util.service';
 import { LoaderService, UNTIL_DONE } from './loader.service';
 import { NetworkService } from './network.service';
@@ -59,6 +60,7 @@ export class LoginHandlerService {
   private readonly toasts = inject(ToastService);
   private readonly container = inject(ContainerService);
   private readonly events = inject(Events);
+  private readonly firstStart = inject(FirstStartService);
   private readonly forms = inject(FormAndFrameworkUtilService);
   private readonly phoneUser = inject(PhoneUserService);
   private readonly telemetry = screenTelemetry(PageId.LOGIN, Environment.HOME);
@@ -185,7 +187,7 @@ export class LoginHandlerService {
 
   /** Before the session is stored, so that there is a guest to return to from then on. */
   private async rememberGuest(): Promise<void> {
-    const isOnboarded = (await this.stored(PreferenceKey.IS_ONBOARDING_COMPLETED)) === 'true';
+    const isOnboarded = await this.firstStart.isCompleted();
     if (!isOnboarded) await this.skipFirstStart();
     if (!isOnboarded || !(await this.stored(PreferenceKey.GUEST_USER_ID_BEFORE_LOGIN))) {
       return this.setDefaultProfileDetails();

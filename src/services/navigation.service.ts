@@ -20,6 +20,8 @@ const TABS = `/${RouterLinks.TABS}`;
 interface OpenOptions<State> {
   /** The page takes the place of the present one: back doesn't return there. */
   replace?: boolean;
+  /** With `replace`: nothing lies below it any more. */
+  alone?: boolean;
   query?: Record<string, string>;
   /** The members of the state that are too big for the browser's history, like a table of contents. Gone after a reload. */
   inMemory?: readonly (keyof State)[];
@@ -52,15 +54,17 @@ export class NavigationService {
    */
   open<Route extends RoutePath>(route: Route, ...rest: OpenArguments<RouteStates[Route]>): Promise<boolean>;
   open(route: RoutePath, state: object = {}, options: OpenOptions<Record<string, unknown>> = {}): Promise<boolean> {
-    const { replace = false, query, inMemory = [] } = options;
-    const path = `/${route.replace(/^\//, '')}`;
+    const { replace = false, alone = false, query, inMemory = [] } = options;
+    const path = pathOf(route);
     const isTab = isInTabs(path);
-    const pagesBelow = isTab ? 0 : this.pagesBelow() + (replace ? 0 : 1);
+    const isRoot = isTab || alone;
+    const pagesBelow = isRoot ? 0 : this.pagesBelow() + (replace ? 0 : 1);
+    const pageBelow = replace ? this.history().pageBelow : pathOf(this.url);
     const small = Object.entries(state).filter(([name]) => !inMemory.includes(name));
     const url = (isTab ? path : this.asNewPage(path)) + (query ? `?${new URLSearchParams(query)}` : '');
-    this.controller.setDirection(isTab ? 'root' : 'forward');
+    this.controller.setDirection(isRoot ? 'root' : 'forward');
     return this.router.navigateByUrl(url, {
-      state: { ...Object.fromEntries(small), pagesBelow },
+      state: { ...Object.fromEntries(small), pagesBelow, ...(!isRoot && { pageBelow }) },
       info: state,
       replaceUrl: replace,
     });
@@ -86,6 +90,18 @@ export class NavigationService {
     await arrived;
   }
 
+  /** The page that is being opened is one of those that the user has come from. */
+  get isGoingBack(): boolean {
+    return this.router.currentNavigation()?.trigger === 'popstate';
+  }
+
+  /** Goes back if this screen is the page before, and answers whether it was. */
+  async backTo(route: RoutePath): Promise<boolean> {
+    const isBelow = this.pagesBelow() > 0 && this.history().pageBelow === pathOf(route);
+    if (isBelow) await this.back();
+    return isBelow;
+  }
+
   /** Stays here when a page is still being loaded to lie on this one; answers whether that was so. */
   cancelOpening(): boolean {
     const opening = this.router.currentNavigation();
@@ -99,7 +115,7 @@ export class NavigationService {
   state<T extends object>(): Partial<T> {
     const { state, info } = this.router.currentNavigation()?.extras ?? {};
     const given: Record<string, unknown> = { ...state, ...(info as object) };
-    delete given['pagesBelow'];
+    for (const name of ['pagesBelow', 'pageBelow']) delete given[name];
     return given as Partial<T>;
   }
 
@@ -108,7 +124,7 @@ export class NavigationService {
     if (!this.router.navigated || this.router.currentNavigation()) await this.nextPage();
   }
 
-  /** Resolves when the user is in the library or on another tab: the first start is over then. */
+  /** Resolves when the user is in the library or on another tab. */
   async atHome(): Promise<void> {
     while (!isInTabs(this.url) && !this.url.startsWith(`/${RouterLinks.RESOURCES}`)) await this.nextPage();
   }
@@ -123,11 +139,19 @@ export class NavigationService {
     return firstValueFrom(this.router.events.pipe(filter(isLastEvent)));
   }
 
-  /** How many pages lie between this one and the tabs, or the start of the app. Kept in the history, as it must survive a reload. */
+  /** How many pages lie between this one and the tabs, or the start of the app. */
   private pagesBelow(): number {
-    return (this.location.getState() as { pagesBelow?: number } | null)?.pagesBelow ?? 0;
+    return this.history().pagesBelow ?? 0;
+  }
+
+  /** Kept in the browser's history, as it must survive a reload. */
+  private history(): { pagesBelow?: number; pageBelow?: string } {
+    return this.location.getState() ?? {};
   }
 }
+
+/** Without what tells one page of a screen from another. */
+const pathOf = (url: string): string => `/${url.replace(/^\//, '').split(/[;?]/)[0]}`;
 
 const isInTabs = (url: string): boolean => url === TABS || url.startsWith(`${TABS}/`);
 

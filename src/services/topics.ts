@@ -36,6 +36,8 @@ export interface Topics {
   'users:imported': void;
   'refresh:onboardingcard': void;
   'onboarding-card:completed': { isOnBoardingCardCompleted: boolean };
+  /** A scanned code hasn't told board, medium and class. */
+  'first-start:class-due': void;
 
   // Textbooks and lessons
   [EventTopics.CONTENT_TO_PLAY]: { content: Content };

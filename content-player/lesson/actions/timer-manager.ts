@@ -1,5 +1,6 @@
 import { lessonStageId } from '../../core/state';
 import { numberOf } from '../document/attributes';
+import { Ticker } from '../scene';
 
 /** Holds what waits for a delay, and drops it when its stage goes. */
 class Timers {
@@ -13,10 +14,10 @@ class Timers {
   ): void {
     const delay = numberOf(action.delay, 0);
     const stageId = lessonStageId();
-    const timer = setTimeout(() => {
-      this.waiting.delete(timer);
-      if (stageId === lessonStageId()) handle({ ...action, delay: undefined });
-    }, delay);
+    const end = () => {
+      if (this.waiting.delete(timer) && stageId === lessonStageId()) handle({ ...action, delay: undefined });
+    };
+    const timer = setTimeout(() => Ticker.unlessHeld(end), delay);
     this.waiting.set(timer, stageId);
     console.info(`action: ${action.command ?? action.type} delayed by ${delay}ms.`);
   }

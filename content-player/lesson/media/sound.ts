@@ -189,12 +189,25 @@ class SoundModule {
   }
 
   stopAll(): void {
-    for (const { source } of [...this.clips.values()].flat()) for (const sound of [...source.instances]) sound.stop();
+    for (const sound of this.all()) sound.stop();
+  }
+
+  /** Pauses all that sounds. Answers how to let it go on. */
+  hold(): () => void {
+    const sounds = this.all().filter(({ playState, paused }) => playState === 'playing' && !paused);
+    for (const sound of sounds) sound.pause();
+    return () => {
+      for (const sound of sounds) if (sound.paused) sound.resume();
+    };
   }
 
   removeAll(): void {
     this.stopAll();
     this.clips.clear();
+  }
+
+  private all(): SoundInstance[] {
+    return [...new Set([...this.clips.values()].flat().flatMap(({ source }) => [...source.instances]))];
   }
 }
 

@@ -10,6 +10,8 @@ class FrameLoop {
   private readonly draws = new Set<() => void>();
   private frame?: number;
   private due = 0;
+  private isHeld = false;
+  private waiting: (() => void)[] = [];
 
   get isRunning(): boolean {
     return this.listeners.size > 0 || this.draws.size > 0;
@@ -32,6 +34,20 @@ class FrameLoop {
     this.draws.delete(draw);
   }
 
+  /** Stands still, with all that waits for it, until it is let go. */
+  hold(isHeld: boolean): void {
+    this.isHeld = isHeld;
+    if (isHeld) return;
+    for (const step of this.waiting.splice(0)) attempt(step);
+    if (this.isRunning) this.schedule();
+  }
+
+  /** Takes the step now, or when the loop is let go. */
+  unlessHeld(step: () => void): void {
+    if (this.isHeld) this.waiting.push(step);
+    else step();
+  }
+
   /** One tick, now. */
   tick(now = performance.now()): void {
     for (const listener of [...this.listeners]) if (this.listeners.has(listener)) attempt(() => listener(now));
@@ -43,6 +59,7 @@ class FrameLoop {
   }
 
   private schedule(): void {
+    if (this.isHeld) return;
     this.frame ??= requestAnimationFrame((frameTime) => {
       if (frameTime >= this.due - TOLERANCE_MS) {
         this.due = Math.max(this.due + 1000 / this.framerate, frameTime);

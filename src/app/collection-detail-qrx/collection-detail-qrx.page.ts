@@ -35,6 +35,7 @@ import { CardPictureService } from '@src/services/content/card-picture.service';
 import { CollectionDownload } from '@src/services/content/collection-download';
 import { ContentDeleteHandler } from '@src/services/content/content-delete-handler';
 import { ContentPlayerHandler } from '@src/services/content/player/content-player-handler';
+import { LandingService } from '@src/services/landing.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { NetworkService } from '@src/services/network.service';
 import { PopoverService } from '@src/services/popover.service';
@@ -88,6 +89,7 @@ export class CollectionDetailQrxPage {
   private readonly deleteHandler = inject(ContentDeleteHandler);
   private readonly header = inject(AppHeaderService);
   private readonly injector = inject(Injector);
+  private readonly landing = inject(LandingService);
   private readonly navigation = inject(NavigationService);
   private readonly page = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly player = inject(ContentPlayerHandler);
@@ -122,7 +124,7 @@ export class CollectionDetailQrxPage {
   constructor() {
     onBack((isNavBack) => {
       this.telemetry.ended(isNavBack);
-      return this.navigation.back();
+      return this.leave();
     });
     if (!this.identifier) return;
     this.telemetry.started();
@@ -160,7 +162,7 @@ export class CollectionDetailQrxPage {
   protected readonly cancelDownload = oneAtATime(async () => {
     this.telemetry.downloadCancelled(this.book.contentDetail()!);
     await this.download.cancel();
-    if (this.isShown()) await this.navigation.back();
+    if (this.isShown()) await this.leave();
   });
 
   protected readonly share = oneAtATime(async () => {
@@ -180,8 +182,12 @@ export class CollectionDetailQrxPage {
     const info = { telemetryObject: object, rollUp: rollup, correlationList: correlation };
     const book = this.book.contentDetail()!;
     const isGone = await this.deleteHandler.showContentDeletePopup(book, false, info, PageId.COLLECTION_DETAIL);
-    if (isGone && this.isShown()) await this.navigation.back();
+    if (isGone && this.isShown()) await this.leave();
   });
+
+  private leave(): Promise<unknown> {
+    return this.landing.leave({ source: this.state.source });
+  }
 
   private enter(visit: Visit): void {
     if (!this.identifier) return void this.navigation.back();

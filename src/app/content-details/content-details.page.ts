@@ -17,6 +17,7 @@ import { ContentPlayerHandler } from '@src/services/content/player/content-playe
 import { CourseContextService } from '@src/services/courses/course-context.service';
 import { Events } from '@src/services/events.service';
 import { LoaderService } from '@src/services/loader.service';
+import { LandingService } from '@src/services/landing.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { NetworkService } from '@src/services/network.service';
 import { PopoverService } from '@src/services/popover.service';
@@ -37,6 +38,7 @@ import { ContentDetailsDownload } from './content-details-download';
 import { ContentDetailsLoader, isLimitedShare } from './content-details-loader';
 import { ContentDetailsPlay } from './content-details-play';
 import { ContentDetailsTelemetry } from './content-details-telemetry';
+import type { ContentDetailsNavState } from './nav-state';
 import { printSheet } from './print-sheet';
 
 addIcons({ arrowBack, cloudDownload, print, refresh, shareSocial, star, starOutline, trash });
@@ -62,7 +64,7 @@ export class ContentDetailsPage {
   private readonly deleteHandler = inject(ContentDeleteHandler);
   private readonly events = inject(Events);
   private readonly header = inject(AppHeaderService);
-  private readonly navigation = inject(NavigationService);
+  private readonly landing = inject(LandingService);
   private readonly playerHandler = inject(ContentPlayerHandler);
   private readonly popovers = inject(PopoverService);
   private readonly ratingHandler = inject(RatingHandler);
@@ -81,6 +83,8 @@ export class ContentDetailsPage {
     return this.loader.streamingUrl() ? 'stream' : 'download';
   });
 
+  /** Of the scan that has led here, also when the page has gone on to another lesson. */
+  private readonly source = inject(NavigationService).state<ContentDetailsNavState>().source;
   private visit?: Visit;
   /** The lesson that was played last, when the player has gone on to one that isn't on the device. */
   private previous?: Content;
@@ -206,7 +210,7 @@ export class ContentDetailsPage {
   }
 
   private showNextContent({ content, course }: Topics[typeof EventTopics.NEXT_CONTENT]): void {
-    if (!this.play.isInPlayer) return;
+    if (!this.play.isInPlayer || this.playerHandler.getLastPlayedContentId() !== this.loader.identifier()) return;
     this.telemetry.generateEndEvent();
     this.previous = this.loader.content();
     this.loader.getNavParams({ content, course });
@@ -259,6 +263,6 @@ export class ContentDetailsPage {
     await this.popToPreviousPage();
   });
 
-  /** Always one step: a screen that opens the page by itself gives up its own place in the history for it. */
-  private readonly popToPreviousPage = oneAtATime(() => this.navigation.back());
+  /** A screen that opens the page by itself gives up its own place in the history for it. */
+  private readonly popToPreviousPage = oneAtATime(() => this.landing.leave({ source: this.source }));
 }

@@ -18,6 +18,7 @@ import { AppGlobalService } from '@src/services/app-global.service';
 import { AppHeaderService, type HeaderEvent } from '@src/services/app-header.service';
 import { CollectionDownload } from '@src/services/content/collection-download';
 import { Events } from '@src/services/events.service';
+import { LandingService } from '@src/services/landing.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { TextService } from '@src/services/text.service';
 import { ToastService } from '@src/services/toast.service';
@@ -81,6 +82,7 @@ export class EnrolledCourseDetailsPage {
   private readonly toasts = inject(ToastService);
   private readonly events = inject(Events);
   private readonly header = inject(AppHeaderService);
+  private readonly landing = inject(LandingService);
   private readonly navigation = inject(NavigationService);
 
   private readonly state = { content: {}, ...this.navigation.state() } as EnrolledCourseDetailsNavState;
@@ -174,7 +176,7 @@ export class EnrolledCourseDetailsPage {
   protected readonly cancelDownload = oneAtATime(async (course: Content) => {
     this.telemetry.downloadCancelled(course);
     await this.download.cancel();
-    if (this.isShown()) await this.navigation.back();
+    if (this.isShown()) await this.landing.leave(this.state);
   });
 
   protected readonly showDeletePopup = oneAtATime(async (content: Content) => {
@@ -258,13 +260,8 @@ export class EnrolledCourseDetailsPage {
     return this.goBack();
   });
 
-  /** A user whom a link has led past the first start has no page to go back to. */
   private goBack(): Promise<unknown> {
     this.events.publish('event:update_course_data');
-    const { isOnboardingSkipped, isFromChannelDeeplink } = this.state;
-    if (!isOnboardingSkipped && !isFromChannelDeeplink) return this.navigation.back();
-    if (this.appGlobal.getSessionData() || isFromChannelDeeplink)
-      return this.navigation.open('/tabs/courses', undefined, { replace: true });
-    return this.navigation.open(RouterLinks.PROFILE_SETTINGS, {}, { replace: true, query: { reOnboard: 'true' } });
+    return this.landing.leave(this.state);
   }
 }

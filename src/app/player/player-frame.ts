@@ -43,15 +43,33 @@ export class PlayerFrame {
     private readonly play: Play,
   ) {
     const { signal } = this.life;
-    const allow = 'autoplay; fullscreen; microphone; encrypted-media';
+    const allow = "autoplay; fullscreen; microphone; encrypted-media; media-playback-while-not-visible 'none'";
     Object.assign(this.element, { id: 'contentPlayer', title: 'player', allow, src: PAGE });
     this.element.addEventListener('load', () => this.page || play.onFailed(), { signal });
     window.addEventListener('message', (message) => this.says(READY, message) && this.start(), { signal });
     place.append(this.element);
   }
 
+  /** A lesson goes on with `resume`, a film when its viewer wants it to. */
   pause(): void {
+    this.page?.Renderer?.pause();
     this.page?.postMessage(PAUSE, location.origin);
+  }
+
+  /** Another page covers it now. The keys belong to that one, first of all the one that leads back. */
+  cover(): void {
+    this.element.blur();
+    this.pause();
+  }
+
+  resume(): void {
+    this.page?.Renderer?.resume();
+  }
+
+  /** The content is a foreign page. Those run on an origin of their own, which belongs to one play at a time. */
+  get isForeign(): boolean {
+    const frames = this.page?.document.querySelectorAll<HTMLIFrameElement>('iframe[sandbox]') ?? [];
+    return [...frames].some(({ contentDocument }) => !contentDocument);
   }
 
   /** Closes the menu or popup that is open in the player. False when there is none. */

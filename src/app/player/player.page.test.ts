@@ -4,6 +4,7 @@ import { type Content, type PlayerLaunchConfig, ProfileSource, ProfileType } fro
 import { EventTopics, PreferenceKey, RouterLinks } from '@src/app/constants';
 import type { ContentInfo } from '@src/services/content/content-info';
 import { ContentPlayerHandler } from '@src/services/content/player/content-player-handler';
+import { LinksService } from '@src/services/quorvel-splashscreen/links.service';
 import { button, control, openScreen, see, seeNo, type TestApp } from '@src/testing';
 import { platformUrl } from '@src/testing/server';
 import { ContentUtil } from '@src/util/content-util';
@@ -231,6 +232,37 @@ describe('leaving', () => {
     const app = await playing();
     await app.reload();
     await app.expectRoute(RouterLinks.TABS);
+  });
+});
+
+describe('a link that comes meanwhile', () => {
+  it('opens over the play, which waits as it is', async () => {
+    const app = await playing();
+    const [frame] = frames();
+    (await vi.waitUntil(() => frameButton('Menu'))).click();
+    await expect.poll(isMenuOpen).toBe(true);
+    frame.focus();
+    await app.inject(LinksService).openLink('https://learn.example/play/collection/evs3');
+    await app.expectRoute(RouterLinks.COLLECTION_DETAIL_QRX);
+    await expect.poll(() => frame.checkVisibility()).toBe(false);
+    expect([frames(), frame.matches(':focus')]).toEqual([[frame], false]);
+    expect(app.inject(ContentPlayerHandler).getLastPlayedContentId()).toBe('');
+
+    await app.goBack();
+    await expect.poll(() => frame.checkVisibility()).toBe(true);
+    expect([frames(), isMenuOpen()]).toEqual([[frame], true]);
+    expect(exitEvents(app)).toEqual([]);
+    host.handleAction('endPelmaCanvas');
+    await app.expectRoute(RouterLinks.TABS);
+    expect(app.inject(ContentPlayerHandler).getLastPlayedContentId()).toBe(LINK);
+  });
+
+  it('to the tabs ends the play, and its end is recorded', async () => {
+    const app = await playing();
+    await app.inject(LinksService).openLink('https://learn.example/explore-course?channel=suryagarh');
+    await app.expectRoute(RouterLinks.COURSE_TAB);
+    await expect.poll(() => frames()).toEqual([]);
+    await expect.poll(() => exitEvents(app)).toEqual(['END']);
   });
 });
 

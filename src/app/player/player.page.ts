@@ -1,4 +1,12 @@
-import { ChangeDetectionStrategy, Component, type ElementRef, inject, signal, viewChild } from '@angular/core';
+import {
+  ChangeDetectionStrategy,
+  Component,
+  DestroyRef,
+  type ElementRef,
+  inject,
+  signal,
+  viewChild,
+} from '@angular/core';
 import { AlertController } from '@ionic/angular/alert-controller';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { guardContentOrigin } from '@platform/content-origin';
@@ -17,6 +25,7 @@ import { AppHeaderService } from '@src/services/app-header.service';
 import { CanvasPlayerService } from '@src/services/canvas-player.service';
 import type { NextContent } from '@src/services/content/content-info';
 import { ContentPlayerHandler } from '@src/services/content/player/content-player-handler';
+import { CourseContextService } from '@src/services/courses/course-context.service';
 import { Events } from '@src/services/events.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { TextService } from '@src/services/text.service';
@@ -31,6 +40,19 @@ import { PlayerFrame } from './player-frame';
 
 /** Time for the page below to turn to the next content before it is seen again. */
 const NEXT_CONTENT_DELAY = 1000;
+
+/** The screens whose play has begun. One may wait below a page that a link has opened, where another begins. */
+const playing = new Set<PlayerPage>();
+
+interface Play {
+  frame: PlayerFrame;
+  /** The present or last one. */
+  visit: Visit;
+  /** Has what is played count for the same course again. */
+  returnToCourse: Promise<() => Promise<void>>;
+  hasFailed?: boolean;
+  isEnding?: boolean;
+}
 
 /** Gives the whole screen to the content player, and passes on all that ends a play. */
 @Component({
@@ -54,6 +76,7 @@ export class PlayerPage {
   private readonly alerts = inject(AlertController);
   private readonly appGlobal = inject(AppGlobalService);
   private readonly canvasPlayer = inject(CanvasPlayerService);
+  private readonly courseContext = inject(CourseContextService);
   private readonly texts = inject(TextService);
   private readonly toasts = inject(ToastService);
   private readonly events = inject(Events);
@@ -66,23 +89,22 @@ export class PlayerPage {
   private readonly place = viewChild.required<ElementRef<HTMLElement>>('place');
   protected readonly isLoading = signal(true);
 
-  /** From entering the screen until the play is closed, which happens once. */
-  private play?: { frame: PlayerFrame; visit: Visit; hasFailed?: boolean; isEnding?: boolean };
+  /** Until it is closed, which happens once. While another page lies above, it waits. */
+  private play?: Play;
 
   constructor() {
     this.canvasPlayer.handleAction();
     whileShown((visit) => this.enter(visit));
     onBack(() => this.play?.frame.back() || this.showConfirm());
+    inject(DestroyRef).onDestroy(() => this.endPlay());
   }
 
   /** Ends the play and leaves the screen. */
   protected async closeIframe(content?: NextContent): Promise<void> {
     const { config, isFromTOC, corRelation } = this.navParams;
     if (!this.play || !config) return;
-    const { frame, hasFailed } = this.play;
-    this.play = undefined;
-    frame.endTelemetry();
-    frame.remove();
+    const { hasFailed } = this.play;
+    this.endPlay();
     // Nothing was played, so there is nothing to rate.
     if (this.isLoading() || hasFailed) this.playerHandler.setLastPlayedContentId('');
     this.events.publish(EventTopics.PLAYER_CLOSED, { selectedUser: this.appGlobal.getSelectedUser() });
@@ -121,6 +143,24 @@ export class PlayerPage {
 
     this.takeScreen(visit);
     this.answerPlayer(visit);
+    visit.onTopic('endPelmaCanvas', ({ showConfirmBox }) => (showConfirmBox ? this.showConfirm() : this.closeIframe()));
+    visit.add(onPause(() => this.play?.frame.pause()));
+    if (this.play) this.goOn(this.play, visit);
+    else this.startPlay(config, visit);
+    visit.add(() => this.play?.frame.cover());
+  }
+
+  /** Back from what a link has opened, where something else may have been played. */
+  private goOn(play: Play, visit: Visit): void {
+    this.play = { ...play, visit, isEnding: false };
+    this.playerHandler.setLastPlayedContentId(this.navParams.config!.metadata.identifier);
+    void play.returnToCourse.then((set) => set());
+    play.frame.resume();
+  }
+
+  private startPlay(config: PlayerLaunchConfig, visit: Visit): void {
+    for (const other of playing) if (other.play?.frame.isForeign) other.endPlay();
+    playing.add(this);
     this.isLoading.set(true);
     const frame = new PlayerFrame(this.place().nativeElement, {
       config: this.withTexts(forWebView(config)),
@@ -129,16 +169,20 @@ export class PlayerPage {
       onFailed: () => this.giveUp(),
       onScore: () => void this.submitScore(),
     });
-    this.play = { frame, visit };
-    visit.add(onPause(() => frame.pause()));
-    visit.onTopic('endPelmaCanvas', ({ showConfirmBox }) => (showConfirmBox ? this.showConfirm() : this.closeIframe()));
-    visit.add(() => {
-      this.play = undefined;
-      frame.remove();
-      guardContentOrigin();
-      // Only the play that made a recording can play it back.
-      removeAllRecordings().catch((error) => console.error('Recordings were not removed', error));
-    });
+    this.play = { frame, visit, returnToCourse: this.courseContext.keep() };
+  }
+
+  private endPlay(): void {
+    if (!this.play) return;
+    const { frame } = this.play;
+    this.play = undefined;
+    frame.endTelemetry();
+    frame.remove();
+    guardContentOrigin();
+    playing.delete(this);
+    // Only the play that made a recording can play it back.
+    if (playing.size) return;
+    removeAllRecordings().catch((error) => console.error('Recordings were not removed', error));
   }
 
   /** The player's own texts are English: what it can't explain in pictures comes in the user's language. */
@@ -158,6 +202,8 @@ export class PlayerPage {
   }
 
   private giveUp(): void {
+    // It is tried again when the user comes back to it.
+    if (this.play?.visit.closed) return this.endPlay();
     this.noteFailure();
     this.toasts.showToast('ERROR_CONTENT_NOT_AVAILABLE');
     void this.closeIframe();

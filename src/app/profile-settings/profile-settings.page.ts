@@ -13,8 +13,8 @@ import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { AppHeaderService } from '@src/services/app-header.service';
 import { ContainerService, guestTabsOf, initTabs } from '@src/services/container.service';
-import { DeclaredLocationService } from '@src/services/declared-location.service';
 import { Events } from '@src/services/events.service';
+import { FirstStartService } from '@src/services/first-start.service';
 import { LoaderService } from '@src/services/loader.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { PushTopicsService } from '@src/services/push-topics.service';
@@ -27,6 +27,7 @@ import { appNameSignal } from '@src/util/app-name-signal';
 import { choiceLoader } from '@src/util/choice-loader';
 import { nextPaint } from '@src/util/next-paint';
 import { onBack } from '@src/util/on-back';
+import { onTopic } from '@src/util/on-topic';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { whileShown } from '@src/util/while-shown';
@@ -53,7 +54,7 @@ export class ProfileSettingsPage {
   private readonly profiles = inject(PROFILE_SERVICE);
   private readonly appGlobal = inject(AppGlobalService);
   private readonly header = inject(AppHeaderService);
-  private readonly declaredLocation = inject(DeclaredLocationService);
+  private readonly firstStart = inject(FirstStartService);
   private readonly loaders = inject(LoaderService);
   private readonly pushTopics = inject(PushTopicsService);
   private readonly toasts = inject(ToastService);
@@ -88,6 +89,7 @@ export class ProfileSettingsPage {
 
   constructor() {
     onBack((isNavBack) => void this.handleBackButton(isNavBack));
+    onTopic('first-start:class-due', () => void this.showSelects());
     this.telemetry.viewed();
     // Who is still to choose between scanner and lists mustn't wait for these.
     if (this.showQRScanner()) this.fetchSyllabusList().catch(() => undefined);
@@ -240,11 +242,11 @@ export class ProfileSettingsPage {
   }
 
   private async goOn(): Promise<void> {
-    if (await this.declaredLocation.isDeviceLocationAvailable()) {
+    if (await this.firstStart.nextStep()) {
+      await this.navigation.open(RouterLinks.DISTRICT_MAPPING, { isShowBackButton: true });
+    } else {
       await this.appGlobal.setOnBoardingCompleted();
       await this.navigation.open(RouterLinks.TABS, undefined, { replace: true });
-    } else {
-      await this.navigation.open(RouterLinks.DISTRICT_MAPPING, { isShowBackButton: true });
     }
   }
 }

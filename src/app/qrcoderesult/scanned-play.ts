@@ -26,12 +26,15 @@ export class ScannedPlay {
   private readonly telemetry = firstStartTelemetry(PageId.ZORV_CODE_SCAN_RESULT);
   private readonly corRelation = inject(ScannedUnit).navData.corRelation;
 
-  private isInPlayer = false;
+  /** The lesson for which this page has opened the player. */
+  private playedId?: string;
   /** The lesson that the user has asked the player for, and that isn't on the device. */
   private next?: NextContent;
 
   constructor() {
-    onTopic(EventTopics.NEXT_CONTENT, ({ content }) => this.isInPlayer && (this.next = content));
+    onTopic(EventTopics.NEXT_CONTENT, ({ content }) => {
+      if (this.playedId && this.playedId === this.player.getLastPlayedContentId()) this.next = content;
+    });
   }
 
   async playContent(content: Content): Promise<void> {
@@ -40,15 +43,16 @@ export class ScannedPlay {
     const about = { object: tappedObject(content), correlation: this.corRelation };
     this.telemetry.touched(InteractSubtype.CONTENT_PLAY, { ...about, values: { isStreaming: true } });
     this.telemetry.touched(InteractSubtype.PLAY_ONLINE, about);
-    this.isInPlayer = await this.player.openPlayer(content, { options: { streaming: true } });
+    const hasOpened = await this.player.openPlayer(content, { options: { streaming: true } });
+    this.playedId = hasOpened ? content.identifier : undefined;
   }
 
   /** To be called whenever the page has come to the front. */
   async afterPlay(): Promise<void> {
-    if (!this.isInPlayer) return;
+    if (!this.playedId) return;
     const { next, corRelation } = this;
     const contentId = this.player.getLastPlayedContentId();
-    this.isInPlayer = false;
+    this.playedId = undefined;
     this.next = undefined;
     this.player.setContentPlayerLaunchStatus(false);
     this.player.setLastPlayedContentId('');

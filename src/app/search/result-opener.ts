@@ -5,6 +5,7 @@ import { InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
 import type { ScanOrigin } from '@src/app/qrcoderesult/nav-state';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { CourseOpener } from '@src/services/courses/course-opener.service';
+import { FirstStartService } from '@src/services/first-start.service';
 import { LoaderService } from '@src/services/loader.service';
 import { LocalCourseService } from '@src/services/local-course.service';
 import { NavigationService } from '@src/services/navigation.service';
@@ -43,6 +44,7 @@ const BATCHES_OFFERED = { subtype: InteractSubtype.ONGOING_BATCH_POPUP, pageId: 
 @Injectable({ providedIn: 'root' })
 export class ResultOpener {
   private readonly appGlobal = inject(AppGlobalService);
+  private readonly firstStart = inject(FirstStartService);
   private readonly loaders = inject(LoaderService);
   private readonly courseOpener = inject(CourseOpener);
   private readonly localCourses = inject(LocalCourseService);
@@ -89,6 +91,7 @@ export class ResultOpener {
     if (list.isZorvCodeSearch && !onboarding && (await this.appGlobal.getProfileSettingsStatus()))
       await this.appGlobal.setOnBoardingCompleted();
     const enrolment = isCourse(content) ? await this.enrolmentIn(content) : undefined;
+    const isOnboardingSkipped = !(await this.firstStart.isOver());
     if (!list.isWanted()) return;
 
     const state = {
@@ -101,7 +104,6 @@ export class ResultOpener {
     };
     const route = detailsRouteOf(content);
     if (route === RouterLinks.ENROLLED_COURSE_DETAILS) {
-      const isOnboardingSkipped = this.appGlobal.isGuestUser() && !this.appGlobal.isOnBoardingCompleted();
       await this.navigation.open(route, { ...state, content: enrolment ?? content, isOnboardingSkipped }, { replace });
     } else if (route === RouterLinks.COLLECTION_DETAIL_QRX && parentContent) {
       const ofCode = { ...state, isProfileUpdated, isAvailableLocally };

@@ -18,6 +18,7 @@ import { TextBookCardComponent } from '@src/app/components/text-book-card/text-b
 import { CorReleationDataType, RouterLinks } from '@src/app/constants';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppHeaderService } from '@src/services/app-header.service';
+import { LandingService } from '@src/services/landing.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { NetworkService } from '@src/services/network.service';
 import { ToastService } from '@src/services/toast.service';
@@ -35,7 +36,6 @@ import { isAnyApplied } from './filters/facets';
 import type { SearchNavState } from './nav-state';
 import { type ResultList, ResultOpener } from './result-opener';
 import { ResultPlaceholdersComponent } from './result-placeholders.component';
-import { SearchExit } from './search-exit';
 import { SearchHistory } from './search-history';
 import { SearchTelemetry } from './search-telemetry';
 import { SearchVisit } from './search-visit';
@@ -69,9 +69,9 @@ const FOUND_BY_FILTER: CorrelationData = { id: 'filter', type: CorReleationDataT
 export class SearchPage {
   private readonly network = inject(NetworkService);
   private readonly toasts = inject(ToastService);
-  private readonly exit = inject(SearchExit);
   private readonly header = inject(AppHeaderService);
   private readonly history = inject(SearchHistory);
+  private readonly landing = inject(LandingService);
   private readonly navigation = inject(NavigationService);
   private readonly opener = inject(ResultOpener);
   private readonly searches = inject(Searches);
@@ -180,7 +180,7 @@ export class SearchPage {
     if (codeResults) codeResults.endScan();
     // The user may leave before the code of the list has come.
     else this.telemetry.scanEnded(this.corRelationList);
-    await this.exit.navigateToPreviousPage(this.state.source);
+    await this.landing.leave({ source: this.state.source });
   });
 
   private search(request: Observable<Found>): void {

@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { ProfileKeys } from '@sdk/preference-keys';
-import { PreferenceKey } from '@src/app/constants';
 import { SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import { FirstStartService } from '@src/services/first-start.service';
 import { ToastService } from '@src/services/toast.service';
 import { firstValueFrom } from 'rxjs';
 
@@ -11,15 +11,14 @@ const DURATION = 10_000;
 /** After a damage of the database, nobody's profile is left. */
 @Injectable({ providedIn: 'root' })
 export class LostDataService {
+  private readonly firstStart = inject(FirstStartService);
   private readonly preferences = inject(SHARED_PREFERENCES);
   private readonly toasts = inject(ToastService);
 
   /** Has the first start ask again who uses the phone. Answers whether it has to. */
   async askAgain(): Promise<boolean> {
     if (!(await this.isLost())) return false;
-    for (const key of [PreferenceKey.SELECTED_USER_TYPE, PreferenceKey.IS_ONBOARDING_COMPLETED]) {
-      await this.store(key, '');
-    }
+    await this.firstStart.beginAnew();
     return true;
   }
 
@@ -27,14 +26,10 @@ export class LostDataService {
   async tell(): Promise<void> {
     if (!(await this.isLost())) return;
     this.toasts.showToast('DATA_WAS_DAMAGED', { duration: DURATION });
-    await this.store(ProfileKeys.KEY_PROFILES_LOST, '');
+    await firstValueFrom(this.preferences.putString(ProfileKeys.KEY_PROFILES_LOST, ''));
   }
 
   private async isLost(): Promise<boolean> {
     return (await firstValueFrom(this.preferences.getString(ProfileKeys.KEY_PROFILES_LOST))) === 'true';
-  }
-
-  private async store(key: string, value: string): Promise<void> {
-    await firstValueFrom(this.preferences.putString(key, value));
   }
 }

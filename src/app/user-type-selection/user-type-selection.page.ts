@@ -12,6 +12,7 @@ import { AppGlobalService } from '@src/services/app-global.service';
 import { AppHeaderService } from '@src/services/app-header.service';
 import { ContainerService, GUEST_TEACHER_TABS, initTabs } from '@src/services/container.service';
 import { Events } from '@src/services/events.service';
+import { FirstStartService } from '@src/services/first-start.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { SplashScreenService } from '@src/services/splash-screen.service';
 import { TextService } from '@src/services/text.service';
@@ -63,6 +64,7 @@ export class UserTypeSelectionPage {
   private readonly toasts = inject(ToastService);
   private readonly container = inject(ContainerService);
   private readonly events = inject(Events);
+  private readonly firstStart = inject(FirstStartService);
   private readonly navigation = inject(NavigationService);
   private readonly splashScreen = inject(SplashScreenService);
   private readonly frameworkGuard = inject(HasNotSelectedFrameworkGuard);
@@ -115,7 +117,7 @@ export class UserTypeSelectionPage {
   });
 
   private async goOn(profileType: ProfileType): Promise<void> {
-    const isOnboarded = this.appGlobal.isProfileSettingsCompleted() && this.appGlobal.isOnBoardingCompleted();
+    const isOnboarded = (await this.firstStart.isCompleted()) && !(await this.firstStart.asksForClass());
     const profile = await activeProfile(this.profiles);
     // The profile of a fresh install has no name yet.
     if (!profile.handle) await this.setProfile(profile.uid, profileType);

@@ -14,17 +14,26 @@ export class CourseContextService {
   private readonly navigation = inject(NavigationService);
 
   /** Without a context, they count for none. */
-  async set(context?: CourseContext): Promise<void> {
-    try {
-      const text = context ? JSON.stringify(context) : '';
-      await firstValueFrom(this.preferences.putString(PreferenceKey.CONTENT_CONTEXT, text));
-    } catch (error) {
-      console.error('The present course was not noted', error);
-    }
+  set(context?: CourseContext): Promise<void> {
+    return this.store(context ? JSON.stringify(context) : '');
+  }
+
+  /** Answers how to return to the present one. */
+  async keep(): Promise<() => Promise<void>> {
+    const text = await firstValueFrom(this.preferences.getString(PreferenceKey.CONTENT_CONTEXT)).catch(() => '');
+    return () => this.store(text ?? '');
   }
 
   /** It stays while the user is on a page of the course or of its lessons. */
   async forgetOutsideCourse(): Promise<void> {
     if (!COURSE_PAGES.some((page) => this.navigation.url.startsWith(`/${page}`))) await this.set();
+  }
+
+  private async store(text: string): Promise<void> {
+    try {
+      await firstValueFrom(this.preferences.putString(PreferenceKey.CONTENT_CONTEXT, text));
+    } catch (error) {
+      console.error('The present course was not noted', error);
+    }
   }
 }

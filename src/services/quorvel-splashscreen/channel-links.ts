@@ -1,6 +1,8 @@
 import { inject, Injectable } from '@angular/core';
 import { RouterLinks } from '@src/app/constants';
 import { isCourse } from '@src/util/details-route';
+import { FirstStartService } from '../first-start.service';
+import { LandingService } from '../landing.service';
 import { LoaderService } from '../loader.service';
 import { NavigationService } from '../navigation.service';
 import { QRScannerResultHandler } from '../qrscanresulthandler.service';
@@ -11,6 +13,8 @@ import { getCorrelationList, LinkOpener } from './link-opener';
 @Injectable({ providedIn: 'root' })
 export class ChannelLinks {
   private readonly codes = inject(QRScannerResultHandler);
+  private readonly firstStart = inject(FirstStartService);
+  private readonly landing = inject(LandingService);
   private readonly loaders = inject(LoaderService);
   private readonly navigation = inject(NavigationService);
   private readonly onboarding = inject(LinkOnboarding);
@@ -38,14 +42,14 @@ export class ChannelLinks {
     courseId: string | undefined,
     isOutdated: () => boolean,
   ) {
-    const isFirstStart = !(await this.onboarding.isDone());
+    const isFirstStart = !(await this.firstStart.isOver());
     if (isFirstStart) {
       const hints = { userType: link.searchParams.get('role'), langCode: link.searchParams.get('lang') };
       await this.onboarding.setCourseOnboardingFlow(channelId, hints);
     }
     const content = courseId ? await this.opener.getContentData(courseId) : undefined;
     if (isOutdated()) return;
-    await this.navigation.settled();
+    await this.landing.makeWay();
     // The screen of the first start has nothing left to ask.
     const options = { replace: isFirstStart };
     if (content && isCourse(content)) {

@@ -3,15 +3,14 @@ import { packageName } from '@platform/app-version';
 import { keepLink, takeKeptLink } from '@platform/splash';
 import { type Content, ProfileType, TelemetryObject } from '@sdk';
 import { CorReleationDataType, PageId, RouterLinks } from '@src/app/constants';
-import { PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import type { TextKey } from '@src/texts';
-import { activeProfile, isProfileComplete } from '@src/util/active-profile';
 import { isCourse } from '@src/util/details-route';
 import { newestOnly } from '@src/util/newest-only';
 import { queryValues } from '@src/util/query-values';
 import { AppGlobalService } from '../app-global.service';
-import { DeclaredLocationService } from '../declared-location.service';
+import { FirstStartService } from '../first-start.service';
 import { FormAndFrameworkUtilService } from '../form-and-framework-util.service';
+import { LandingService } from '../landing.service';
 import { LoaderService } from '../loader.service';
 import { LoginHandlerService } from '../login-handler.service';
 import { NavigationService } from '../navigation.service';
@@ -28,7 +27,6 @@ import { UtilityService } from '../utility.service';
 import { ChannelLinks } from './channel-links';
 import { LinkOnboarding } from './link-onboarding';
 import { getCorrelationList, isQuiz, LinkOpener } from './link-opener';
-import { LinksService } from './links.service';
 
 /** A link, with what the platform's patterns find in it. */
 interface Link {
@@ -39,24 +37,20 @@ interface Link {
   isOutdated: () => boolean;
 }
 
-/** The library is entered next when one of these is in front. */
-const ON_WAY_TO_LIBRARY = [`/${RouterLinks.DISTRICT_MAPPING}`, RouterLinks.LIBRARY_TAB];
-
 /** Decides what becomes of a link from outside: it opens its screen, waits for the first start, or asks for something. */
 @Injectable({ providedIn: 'root' })
 export class SplaschreenDeeplinkActionHandlerDelegate {
-  private readonly profiles = inject(PROFILE_SERVICE);
   private readonly appGlobal = inject(AppGlobalService);
   private readonly channels = inject(ChannelLinks);
   private readonly codes = inject(QRScannerResultHandler);
-  private readonly declaredLocation = inject(DeclaredLocationService);
+  private readonly firstStart = inject(FirstStartService);
   private readonly loaders = inject(LoaderService);
   private readonly network = inject(NetworkService);
   private readonly texts = inject(TextService);
   private readonly toasts = inject(ToastService);
   private readonly telemetry = inject(TelemetryGeneratorService);
   private readonly forms = inject(FormAndFrameworkUtilService);
-  private readonly links = inject(LinksService);
+  private readonly landing = inject(LandingService);
   private readonly loginHandler = inject(LoginHandlerService);
   private readonly navigation = inject(NavigationService);
   private readonly onboarding = inject(LinkOnboarding);
@@ -70,61 +64,68 @@ export class SplaschreenDeeplinkActionHandlerDelegate {
   /** Of two links that overlap, the newer one opens. */
   async checkDeeplinkMatch(url: string): Promise<void> {
     if (url.length > LONGEST_TEXT) return this.toasts.showToast('UNKNOWN_LINK');
+    // Campaigns put any word where their link may stand.
+    if (!URL.canParse(url)) return void (await this.readLink(url));
+    const progress = await this.firstStart.progress();
+    const isOutdated = this.nextLink();
+    // On a bad line it can't be looked up yet: unless it is dealt with now, the library does that.
+    if (progress !== 'in use') keepLink(url);
+    const { zorvCode, match, hasPatterns } = await this.readLink(url);
+    if (progress === 'ended') return;
+
+    const address = new URL(url);
+    const courseId = match?.kind === 'courseId' ? match.id : undefined;
+    if (await this.channels.checkCourseChannelSlug(address, courseId, isOutdated)) return this.drop(isOutdated);
+    if (match || zorvCode) return this.follow({ url, zorvCode, match, isOutdated });
+    // The courses as a whole, where a certificate's page leads: whoever has opened that shows them.
+    if (/\/explore-course\/?$/.test(address.pathname)) return;
+    if (hasPatterns) this.drop(isOutdated);
+    this.toasts.showToast(hasPatterns ? 'UNKNOWN_LINK' : this.withoutPatternsText());
+  }
+
+  /** Finds what the link names, and reports that it has come. */
+  private async readLink(url: string) {
     const zorvCode = await this.codes.parseZorvCode(url);
     const identifier = await this.forms.getDeeplinkRegexFormApi();
     const match = recognise(url, { identifier }).link;
     const object = match ? new TelemetryObject(match.id, 'Content', '') : new TelemetryObject(zorvCode ?? '', QR, '');
     const access = { id: CorReleationDataType.DEEPLINK, type: CorReleationDataType.ACCESS_TYPE };
     this.telemetry.generateUtmInfoTelemetry(queryValues(url), PageId.HOME, [access], object);
-    // Campaigns put any word where their link may stand.
-    if (!URL.canParse(url)) return;
-
-    const address = new URL(url);
-    const isOutdated = this.nextLink();
-    const courseId = match?.kind === 'courseId' ? match.id : undefined;
-    if (await this.channels.checkCourseChannelSlug(address, courseId, isOutdated)) return;
-    if (match || zorvCode) return this.follow({ url, zorvCode, match, isOutdated });
-    // The courses as a whole, where a certificate's page leads: whoever has opened that shows them.
-    if (/\/explore-course\/?$/.test(address.pathname)) return;
-    this.toasts.showToast(identifier ? 'UNKNOWN_LINK' : this.withoutPatternsText());
+    return { zorvCode, match, hasPatterns: !!identifier };
   }
 
   private async follow({ url, zorvCode, match, isOutdated }: Link): Promise<void> {
-    const content = match && (await this.loaders.withLoader(this.opener.getContentData(match.id)));
+    const onRefused = () => this.drop(isOutdated);
+    const content = match && (await this.loaders.withLoader(this.opener.getContentData(match.id, onRefused)));
     if (!content && !zorvCode) return;
     const required = new URL(url).searchParams.get('vCode');
     const current = await this.utility.getAppVersionCode();
-    const isPastFirstStart = await this.isPastFirstStart();
+    const progress = await this.firstStart.progress();
     if (isOutdated()) return;
     // What isn't a number is never reached.
-    if (required && !(current && current >= Number(required))) return this.upgradeAppPopover(required, current);
-
+    if (required && !(current && current >= Number(required))) {
+      takeKeptLink();
+      return this.upgradeAppPopover(required, current);
+    }
+    if (progress === 'under way') return this.checkForDeeplinkWithoutOnboarding(url, content);
+    if (progress === 'ended') return;
     takeKeptLink();
-    if (!isPastFirstStart) await this.checkForDeeplinkWithoutOnboarding(url, content);
-    else if (!this.isReady()) keepLink(url);
-    else if (zorvCode) await this.opener.openCode(zorvCode, url);
+    if (zorvCode) await this.opener.openCode(zorvCode, url);
     else if (content) await this.opener.openContent(content, url);
   }
 
-  /** A guest who has left the first start halfway is led to the library, and stays there unless a place is asked for. */
-  private async isPastFirstStart(): Promise<boolean> {
-    if (await this.onboarding.isDone()) return true;
-    const isAskedForPlace =
-      isProfileComplete(await activeProfile(this.profiles)) &&
-      !(await this.declaredLocation.isDeviceLocationAvailable());
-    return this.links.isDelegateReady() && !isAskedForPlace;
-  }
-
-  /** After a reload, or a channel's link, the app is in use although the library was never entered. */
-  private isReady(): boolean {
-    return this.links.isDelegateReady() || !ON_WAY_TO_LIBRARY.some((route) => this.navigation.url.startsWith(route));
+  /** It needn't wait for the library any more. */
+  private drop(isOutdated: () => boolean): void {
+    if (!isOutdated()) takeKeptLink();
   }
 
   private async checkForDeeplinkWithoutOnboarding(url: string, content?: Content): Promise<void> {
     void this.loginPopup?.then((popup) => popup.dismiss());
-    if (content && isQuiz(content)) return this.showLoginWithoutOnboardingPopup(content.identifier);
-    if (!content || !isCourse(content)) return keepLink(url);
+    if (!content || (!isQuiz(content) && !isCourse(content))) return;
+    takeKeptLink();
+    if (isQuiz(content)) return this.showLoginWithoutOnboardingPopup(content.identifier);
     await this.onboarding.setDefaultLanguageAndUserType({ userType: ProfileType.OTHER });
+    await this.landing.makeWay();
     const state = { content, isOnboardingSkipped: true, corRelation: getCorrelationList(url) };
     await this.navigation.open(RouterLinks.ENROLLED_COURSE_DETAILS, state);
   }
@@ -148,7 +149,7 @@ export class SplaschreenDeeplinkActionHandlerDelegate {
     await this.appGlobal.openPopover({
       type: 'optional',
       title: 'UPDATE_APP_SUPPORT_TITLE',
-      isOnboardingCompleted: await this.onboarding.isOnboardingCompleted(),
+      isOnboardingCompleted: await this.firstStart.isCompleted(),
       requiredVersionCode,
       currentAppVersionCode: String(currentAppVersionCode),
       isFromDeeplink: true,

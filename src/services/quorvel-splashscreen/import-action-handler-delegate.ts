@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { files } from '@platform/files';
 import { discardReceived } from '@platform/splash/inbox';
+import { type Original, originalOf } from '@platform/splash/originals';
 import {
   ArchiveObjectType,
   ContentEventType,
@@ -26,7 +27,6 @@ import { Events } from '../events.service';
 import { PopoverService } from '../popover.service';
 import { QuestionService } from '../question.service';
 import { ToastService } from '../toast.service';
-import { UtilityService } from '../utility.service';
 import { LinksService } from './links.service';
 
 /** The statuses that make the import of a package a failure: its code in telemetry, and what the user is told. */
@@ -52,7 +52,6 @@ export class SplashscreenImportActionHandlerDelegate {
   private readonly links = inject(LinksService);
   private readonly popovers = inject(PopoverService);
   private readonly questions = inject(QuestionService);
-  private readonly utility = inject(UtilityService);
 
   /** One popover at a time. */
   private readonly inTurn = serialQueue();
@@ -66,7 +65,7 @@ export class SplashscreenImportActionHandlerDelegate {
     const extension = fileUrl.slice(fileUrl.lastIndexOf('.') + 1);
     const offer = (work: () => Promise<void>) => void this.inTurn(() => this.useUp(filePath, work));
     const load = async () => this.toasts.showToast(await this.importArchive(extension, fileUrl));
-    if (extension === 'vkar') offer(() => this.offerPackage(fileUrl));
+    if (extension === 'vkar') offer(() => this.offerPackage(fileUrl, originalOf(filePath)));
     else if (isSenderUnknown && ARCHIVES.includes(extension)) offer(() => this.offerArchive(fileUrl, load));
     else await this.useUp(filePath, load);
   }
@@ -110,11 +109,17 @@ export class SplashscreenImportActionHandlerDelegate {
     if (await this.questions.ask({ heading: 'LOAD_FILE', title, yes: 'LOAD', no: 'CANCEL' })) await load();
   }
 
-  private async offerPackage(sourceFilePath: string): Promise<void> {
+  private async offerPackage(sourceFilePath: string, original?: Original): Promise<void> {
     const { size } = await files.getMetadata(sourceFilePath);
     let onLoadClicked!: () => void;
     const loadClicked = new Promise<'load'>((resolve) => (onLoadClicked = () => resolve('load')));
-    const inputs = { filename: sourceFilePath.split('/').pop(), size, sourceFilePath, onLoadClicked };
+    const inputs = {
+      filename: sourceFilePath.split('/').pop(),
+      size,
+      sourceFilePath,
+      onLoadClicked,
+      askToDelete: original && (async () => (await original.requestPermission({ mode: 'readwrite' })) === 'granted'),
+    };
     const popover = await this.popovers.showPopover(ImportPopoverComponent, inputs, { backdropDismiss: false });
     if ((await Promise.race([loadClicked, popover.closed])) !== 'load') return;
 
@@ -130,7 +135,8 @@ export class SplashscreenImportActionHandlerDelegate {
     if (!responses.length) this.toasts.showToast('CONTENT_IMPORTED');
     // Without an answer the user has closed it, and gone on to something else.
     const answer = await popover.closed;
-    if (answer?.isDeleteChecked) await this.utility.removeFile(sourceFilePath).catch(() => undefined);
+    if (answer?.isDeleteChecked)
+      await original?.remove().catch((error) => console.warn('A file was not deleted', error));
     if (answer) await this.links.navigateContent(contentId);
   }
 

@@ -1,6 +1,7 @@
 import { files } from '@platform/files';
 import { queueLaunchAction } from '@platform/splash';
 import { receive } from '@platform/splash/inbox';
+import { noteOriginal, type Original } from '@platform/splash/originals';
 import { INBOX } from '@platform/splash/received';
 import { ContentEventType, EventNamespace } from '@sdk';
 import { RouterLinks } from '@src/app/constants';
@@ -20,8 +21,9 @@ const sample = async (name: string) =>
 const dialog = () => control('dialog', 'Load a file');
 const expectNoCopy = () => expect.poll(() => files.readEntries(INBOX)).toEqual([]);
 
-async function handOver(app: TestApp, name: string, bytes?: Uint8Array<ArrayBuffer>): Promise<void> {
+async function handOver(app: TestApp, name: string, bytes?: Uint8Array<ArrayBuffer>, original?: object): Promise<void> {
   const filePath = await receive(new File([bytes ?? (await sample(name))], name));
+  if (original) noteOriginal(filePath, original as Original);
   queueLaunchAction({ type: 'IMPORT', payload: { filePath } });
   await app.inject(SplashScreenService).handleQuorvelSplashScreenActions();
 }
@@ -45,7 +47,7 @@ it('loads a package on LOAD, heeds no other import, and opens its lesson without
   await see(/File name: .lesson\.vkar/);
   await see(/Size: \d+\.\d\d KB/);
   await app.expectAccessible();
-  await located(dialog().element().querySelector('ion-checkbox')!).click();
+  expect(dialog().element().querySelector('ion-checkbox')).toBeNull();
   await button('Load').click();
   await expect.element(button('Load')).toBeDisabled();
   await dialog().getByRole('button', { name: 'Close' }).click();
@@ -60,8 +62,25 @@ it('loads a package on LOAD, heeds no other import, and opens its lesson without
   release();
   await app.expectRoute(RouterLinks.CONTENT_DETAILS, { content: { identifier: 'food-groups' } });
   await app.expectToast(LOADED);
-  await app.expectTelemetry({ eid: 'IMPRESSION', pageId: 'import-content-popup' }, { type: 'delete-checked' });
+  await app.expectTelemetry({ eid: 'IMPRESSION', pageId: 'import-content-popup' }, { type: 'delete-unchecked' });
   await expectNoCopy();
+});
+
+it.each([
+  ['with the leave of the browser', 'granted', 1],
+  ['not when that is refused', 'denied', 0],
+])('deletes a file that the installed app was opened with: %s', async (_, permission, count) => {
+  const app = await openScreen(RouterLinks.SETTINGS);
+  const original = { requestPermission: vi.fn(async () => permission), remove: vi.fn(async () => undefined) };
+  await handOver(app, 'lesson.vkar', undefined, original);
+  await see(dialog());
+  const box = dialog().element().querySelector('ion-checkbox')!;
+  await located(box).click();
+  await expect.poll(() => original.requestPermission).toHaveBeenCalledOnce();
+  await expect.poll(() => box.checked).toBe(!!count);
+  await button('Load').click();
+  await app.expectRoute(RouterLinks.CONTENT_DETAILS);
+  expect(original.remove).toHaveBeenCalledTimes(count);
 });
 
 it('puts a package on the storage that the user has chosen', async () => {

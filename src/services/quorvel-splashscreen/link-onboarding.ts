@@ -2,13 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { FrameworkCategoryCode, ProfileSource, ProfileType } from '@sdk';
 import { appLanguages, PreferenceKey } from '@src/app/constants';
-import {
-  AUTH_SERVICE,
-  FRAMEWORK_SERVICE,
-  FRAMEWORK_UTIL_SERVICE,
-  PROFILE_SERVICE,
-  SHARED_PREFERENCES,
-} from '@src/config/sdk-tokens';
+import { FRAMEWORK_SERVICE, FRAMEWORK_UTIL_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { activeProfile } from '@src/util/active-profile';
 import { readTerms } from '@src/util/framework-categories';
 import { firstValueFrom } from 'rxjs';
@@ -29,7 +23,6 @@ const { BOARD, MEDIUM, GRADE_LEVEL } = FrameworkCategoryCode;
 /** Answers the questions of the first start for a user who has come by a link to a course. */
 @Injectable({ providedIn: 'root' })
 export class LinkOnboarding {
-  private readonly auth = inject(AUTH_SERVICE);
   private readonly frameworks = inject(FRAMEWORK_SERVICE);
   private readonly frameworkUtil = inject(FRAMEWORK_UTIL_SERVICE);
   private readonly preferences = inject(SHARED_PREFERENCES);
@@ -40,15 +33,6 @@ export class LinkOnboarding {
   private readonly events = inject(Events);
   private readonly loginHandler = inject(LoginHandlerService);
   private readonly translate = inject(TranslateService);
-
-  async isOnboardingCompleted(): Promise<boolean> {
-    return (await this.stored(PreferenceKey.IS_ONBOARDING_COMPLETED)) === 'true';
-  }
-
-  /** A signed-in user needs no first start. */
-  async isDone(): Promise<boolean> {
-    return (await this.isOnboardingCompleted()) || !!(await firstValueFrom(this.auth.getSession()));
-  }
 
   /** What the user has chosen already stays. The link's language is shown from the next start on. */
   async setDefaultLanguageAndUserType({ userType, langCode }: DefaultOnboardingParams): Promise<void> {

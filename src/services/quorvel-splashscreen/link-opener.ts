@@ -18,6 +18,7 @@ import { screenTelemetry } from '@src/util/screen-telemetry';
 import { firstValueFrom } from 'rxjs';
 import { AppGlobalService } from '../app-global.service';
 import { Events } from '../events.service';
+import { LandingService } from '../landing.service';
 import { LoaderService } from '../loader.service';
 import { NavigationService } from '../navigation.service';
 import { NetworkService } from '../network.service';
@@ -44,16 +45,19 @@ export class LinkOpener {
   private readonly network = inject(NetworkService);
   private readonly toasts = inject(ToastService);
   private readonly events = inject(Events);
+  private readonly landing = inject(LandingService);
   private readonly navigation = inject(NavigationService);
   private readonly telemetry = inject(TelemetryGeneratorService);
   /** The event of a quiz's link names no page. */
   private readonly pageless = screenTelemetry('' as PageId, Environment.HOME);
 
-  /** Nothing when it can't be read; the user is then told why. */
-  getContentData(contentId: string): Promise<Content | undefined> {
+  /** Nothing when it can't be read; the user is then told why. Asking again after `onRefused` gets the same answer. */
+  getContentData(contentId: string, onRefused?: () => void): Promise<Content | undefined> {
     return firstValueFrom(this.contents.getContentDetails({ contentId })).catch((error) => {
-      const offline = 'NEED_INTERNET_FOR_DEEPLINK_CONTENT';
-      this.toasts.showToast(this.network.readFailure(error, offline, 'ERROR_CONTENT_NOT_AVAILABLE'));
+      const refused = 'ERROR_CONTENT_NOT_AVAILABLE';
+      const reason = this.network.readFailure(error, 'NEED_INTERNET_FOR_DEEPLINK_CONTENT', refused);
+      this.toasts.showToast(reason);
+      if (reason === refused) onRefused?.();
       return undefined;
     });
   }
@@ -67,6 +71,7 @@ export class LinkOpener {
   async openCode(zorvCode: string, link: string): Promise<void> {
     this.appGlobal.skipCoachScreenForDeeplink.set(true);
     this.telemetry.generateAppLaunchTelemetry(LaunchType.DEEPLINK, link);
+    await this.landing.makeWay();
     const state = { zorvCode, source: PageId.HOME, corRelation: getCorrelationList(link) };
     await this.navigation.open(RouterLinks.SEARCH, state);
   }
@@ -80,7 +85,7 @@ export class LinkOpener {
       return this.toasts.showToast('NEED_INTERNET_FOR_DEEPLINK_CONTENT');
     }
     this.appGlobal.skipCoachScreenForDeeplink.set(true);
-    await this.navigation.settled();
+    await this.landing.makeWay();
     if (isQuiz(content)) return this.navigateQuizContent(content, link);
     if (route === RouterLinks.COLLECTION_DETAIL_QRX && this.isInFront(route)) {
       return this.events.publish(EventTopics.DEEPLINK_COLLECTION_PAGE_OPEN, { content });

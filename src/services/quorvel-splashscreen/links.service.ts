@@ -1,19 +1,18 @@
-import { inject, Injectable, Injector, signal } from '@angular/core';
+import { inject, Injectable, Injector } from '@angular/core';
 import { takeKeptLink, whileOpeningLink } from '@platform/splash';
+import { FirstStartService } from '../first-start.service';
 import { ToastService } from '../toast.service';
 
 /** The door to what opens links. That is loaded only when one comes: most starts have none. No operation rejects. */
 @Injectable({ providedIn: 'root' })
 export class LinksService {
+  private readonly firstStart = inject(FirstStartService);
   private readonly injector = inject(Injector);
   private readonly toasts = inject(ToastService);
 
-  /** True once the library tab has been entered. Until then a link is kept. */
-  readonly isDelegateReady = signal(false);
-
   /** Opens the link that has waited for the library. */
   libraryEntered(): void {
-    this.isDelegateReady.set(true);
+    this.firstStart.isLibraryEntered.set(true);
     const url = takeKeptLink();
     if (url) void this.openLink(url);
   }

@@ -2,17 +2,20 @@ import { splashScreen, takeKeptLink, takeLaunchLink } from '@platform/splash';
 import { passFirstStart } from '@sdk/testing/situations';
 import { PreferenceKey, RouterLinks } from '@src/app/constants';
 import { control, openScreen, see, seeNo, server, type TestApp } from '@src/testing';
+import type { TextKey } from '@src/texts';
 import { activeProfile } from '@src/util/active-profile';
 import { throwError } from 'rxjs';
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { AppGlobalService } from '../app-global.service';
 import { FormAndFrameworkUtilService } from '../form-and-framework-util.service';
+import { QuestionService } from '../question.service';
 import { TextService } from '../text.service';
 import { LinksService } from './links.service';
 
 const SITE = 'https://learn.example';
 const FROM_SITE = [{ id: SITE, type: 'Source' }];
 const CHANNEL_COURSE = '/explore-course/course/storytelling?channel=vasantpur';
+const COURSE = RouterLinks.ENROLLED_COURSE_DETAILS;
 const SIGN_IN_PROMPT = 'Sign in to take this quiz';
 
 /** Settles when the app has done with the link. */
@@ -97,6 +100,18 @@ describe('in the library', () => {
     await opening;
   });
 
+  it('closes what lies over the page, but for what has to be answered', async () => {
+    const app = await openScreen(RouterLinks.LIBRARY_TAB);
+    const ask = (heading: TextKey, backdropDismiss: boolean) =>
+      app.inject(QuestionService).show({ heading, yes: 'OKAY' }, { backdropDismiss });
+    await ask('CONFIRM', true);
+    await ask('OVERLAY_SIGN_IN', false);
+    await follow(app, '/play/collection/evs3');
+    await app.expectRoute(RouterLinks.COLLECTION_DETAIL_QRX);
+    await seeNo(control('dialog', 'Confirm'));
+    await see(control('dialog', 'Sign in'));
+  });
+
   it('opens a lesson of the device without a connection, and no other', async () => {
     const app = await openScreen(RouterLinks.LIBRARY_TAB, { downloaded: ['food-groups'] });
     await app.inject(FormAndFrameworkUtilService).init();
@@ -129,6 +144,29 @@ describe('before the first start is done', () => {
     await passFirstStart(app.sdk, 'teacher');
     await app.reload();
     await app.expectRoute(RouterLinks.COLLECTION_DETAIL_QRX, { content: { identifier: 'evs3' } });
+    expect(takeKeptLink()).toBeUndefined();
+  });
+
+  it.each([
+    ['the lesson', '/api/content/v1/read/birds', '/play/content/birds', RouterLinks.CONTENT_DETAILS],
+    ['the course', '/api/content/v1/read/storytelling', '/explore-course/course/storytelling', COURSE],
+    ['the kinds of links', '/api/data/v1/form/read', '/play/collection/evs3', RouterLinks.COLLECTION_DETAIL_QRX],
+    ['the organisation', '/api/org/v1/search', '/explore-course?channel=suryagarh', RouterLinks.COURSE_TAB],
+  ] as const)('a link waits for the library when %s can not be read on a bad line', async (_, path, link, route) => {
+    const app = await firstStart();
+    const recover = server.fail(path);
+    await follow(app, link);
+    expect(paths(app)).toEqual(['language-setting']);
+    recover();
+    await passFirstStart(app.sdk, 'teacher');
+    await app.reload();
+    await app.expectRoute(route);
+  });
+
+  it('a link that the platform refuses does not', async () => {
+    const app = await firstStart();
+    await follow(app, '/play/content/no-such');
+    await follow(app, '/elsewhere');
     expect(takeKeptLink()).toBeUndefined();
   });
 

@@ -1,5 +1,5 @@
 import { readLessonXml } from '@platform/player/lesson-xml';
-import { beforeAll, expect, it } from 'vitest';
+import { beforeAll, expect, it, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import {
   FOLDER,
@@ -146,6 +146,36 @@ it('leaves nothing of a lesson to the document after it, nor to the next lesson'
     'overlay',
   ]);
   expect(lesson.events('END').map(({ object }) => object.id)).toEqual(['do_1', 'sheet']);
+});
+
+it('stands still while another screen of the app covers it, and goes on from there', async () => {
+  const lesson = await playLesson(
+    oneStage(
+      `<shape id="star" type="rect" w="10" h="10" visible="false"/><manifest><media assetId="song"/></manifest>`,
+      '<manifest><media id="song" src="song.wav" type="audio"/></manifest>',
+    ),
+    { files: { 'song.wav': silence(60_000) } },
+  );
+  const play = vi.spyOn(lesson.window.HTMLAudioElement.prototype, 'play');
+  const timers = vi.spyOn(lesson.window, 'setTimeout');
+  lesson.run({ command: 'play', asset: 'song' });
+  lesson.run({ command: 'show', asset: 'star', delay: 54_321 });
+  const [song] = play.mock.contexts as HTMLAudioElement[];
+  await expect.poll(() => song.currentTime, PATIENCE).toBeGreaterThan(0);
+
+  lesson.frame.style.display = 'none';
+  await expect
+    .poll(() => lesson.events('INTERRUPT').map(({ edata }) => edata['type']), PATIENCE)
+    .toEqual(['BACKGROUND']);
+  const [endDelay] = timers.mock.calls.find(([, delay]) => delay === 54_321)! as [() => void];
+  endDelay();
+  expect([song.paused, lesson.element('star')._self.visible]).toEqual([true, false]);
+  const { currentTime } = song;
+
+  lesson.frame.style.display = '';
+  await expect.poll(() => song.paused, PATIENCE).toBe(false);
+  expect(song.currentTime).toBeGreaterThanOrEqual(currentTime);
+  expect(lesson.element('star')._self.visible).toBe(true);
 });
 
 it('follows a window that is turned, without beginning the stage again', async () => {

@@ -5,6 +5,7 @@ import { PageId } from '@src/app/constants';
 import { FRAMEWORK_SERVICE, FRAMEWORK_UTIL_SERVICE, PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { Events } from '@src/services/events.service';
+import { FirstStartService } from '@src/services/first-start.service';
 import { NetworkService } from '@src/services/network.service';
 import { PushTopicsService } from '@src/services/push-topics.service';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
@@ -25,13 +26,14 @@ export class ProfileCompletionService {
   private readonly network = inject(NetworkService);
   private readonly toasts = inject(ToastService);
   private readonly events = inject(Events);
+  private readonly firstStart = inject(FirstStartService);
   private readonly generator = inject(TelemetryGeneratorService);
   private readonly translate = inject(TranslateService);
 
   /** Answers whether the book belongs to a framework that the channel suggests. The profile is saved after that. */
   async checkProfileData(book: ContentData): Promise<boolean> {
     const frameworkId = await this.frameworkOf(book).catch((error) => this.report(error));
-    if (frameworkId) this.complete(book, frameworkId).catch((error) => this.report(error));
+    if (frameworkId) this.firstStart.answerBy(this.complete(book, frameworkId).catch((error) => this.report(error)));
     return !!frameworkId;
   }
 

@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import type { CheckboxCustomEvent } from '@ionic/angular';
 import { IonCheckbox } from '@ionic/angular/ion-checkbox';
 import { ContentEventType, type ContentImportedEvent, type ContentImportProgressEvent, EventNamespace } from '@sdk';
 import { ID, InteractType, PageId } from '@src/app/constants';
@@ -30,6 +31,9 @@ export class ImportPopoverComponent {
   /** Starts the import. */
   readonly onLoadClicked = input<() => void>();
 
+  /** Answers whether the file may be deleted after the import. Without it that isn't offered. */
+  readonly askToDelete = input<() => Promise<boolean>>();
+
   /** Isolated, or the extension would change sides among right-to-left words. */
   protected readonly fileName = computed(() => `\u2068${this.filename()}\u2069`);
   protected readonly fileSize = computed(() => fileSizeText(this.size()));
@@ -53,6 +57,11 @@ export class ImportPopoverComponent {
 
   protected closePopover(): void {
     if (!this.importingAndDisablingButton()) void this.overlay.dismiss();
+  }
+
+  protected async checkboxClicked({ target: box }: CheckboxCustomEvent): Promise<void> {
+    box.checked &&= !!(await this.askToDelete()?.().catch(() => false));
+    this.deleteChecked.set(box.checked);
   }
 
   protected importInitiated(): void {

@@ -1,0 +1,94 @@
+import { inject, Injectable, signal } from '@angular/core';
+import { GenericAppConfig, PreferenceKey, RouterLinks } from '@src/app/constants';
+import { AUTH_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import { activeProfile, isProfileComplete } from '@src/util/active-profile';
+import { firstValueFrom } from 'rxjs';
+import { DeclaredLocationService } from './declared-location.service';
+import { NavigationService } from './navigation.service';
+import { UtilityService } from './utility.service';
+
+const { DISTRICT_MAPPING, LIBRARY_TAB, PROFILE_SETTINGS } = RouterLinks;
+
+/** The library is entered next when one of these is in front. */
+const ON_WAY_TO_LIBRARY = [`/${DISTRICT_MAPPING}`, LIBRARY_TAB];
+/** How long a user waits for what a scanned book answers. */
+const PATIENCE = 5000;
+
+/** "ended": all is answered, but the library wasn't entered yet. */
+type Progress = 'under way' | 'ended' | 'in use';
+
+/** Knows how far the first start has come: who needs to know asks here. */
+@Injectable({ providedIn: 'root' })
+export class FirstStartService {
+  private readonly auth = inject(AUTH_SERVICE);
+  private readonly preferences = inject(SHARED_PREFERENCES);
+  private readonly profiles = inject(PROFILE_SERVICE);
+  private readonly declaredLocation = inject(DeclaredLocationService);
+  private readonly navigation = inject(NavigationService);
+  private readonly utility = inject(UtilityService);
+
+  /** The library tab was entered in this run of the app. */
+  readonly isLibraryEntered = signal(false);
+  private answering: Promise<unknown> = Promise.resolve();
+
+  /** A guest of this phone has been through it, whoever uses the app now. */
+  async isCompleted(): Promise<boolean> {
+    return (await firstValueFrom(this.preferences.getString(PreferenceKey.IS_ONBOARDING_COMPLETED))) === 'true';
+  }
+
+  /** A signed-in user needs none. */
+  async isOver(): Promise<boolean> {
+    return (await this.isCompleted()) || this.isSignedIn();
+  }
+
+  /** All is asked again at the next start. */
+  async beginAnew(): Promise<void> {
+    for (const key of [PreferenceKey.SELECTED_USER_TYPE, PreferenceKey.IS_ONBOARDING_COMPLETED]) {
+      await firstValueFrom(this.preferences.putString(key, ''));
+    }
+  }
+
+  /** The screen that a guest has still to answer; none when there is nothing left to ask. */
+  async nextStep(): Promise<typeof PROFILE_SETTINGS | typeof DISTRICT_MAPPING | undefined> {
+    await Promise.race([this.answering, new Promise((resolve) => setTimeout(resolve, PATIENCE))]);
+    if (await this.isSignedIn()) return undefined;
+    if (await this.asksForClass()) return PROFILE_SETTINGS;
+    return (await this.declaredLocation.isDeviceLocationAvailable()) ? undefined : DISTRICT_MAPPING;
+  }
+
+  /** Board, medium and class. Where it can't be found out, they are asked for. */
+  async asksForClass(): Promise<boolean> {
+    try {
+      const flag = await this.utility.getBuildConfigValue(GenericAppConfig.DISPLAY_ONBOARDING_CATEGORY_PAGE);
+      return flag === 'true' && !isProfileComplete(await activeProfile(this.profiles));
+    } catch (error) {
+      console.error('Whether the profile is complete was not read', error);
+      return true;
+    }
+  }
+
+  /** This takes the answers from a scanned book: what is due is known when it has ended. */
+  answerBy(work: Promise<void>): void {
+    this.answering = work.catch(() => undefined);
+  }
+
+  /** A guest who has left the steps halfway is led to the library, and stays there unless a place is asked for. */
+  async progress(): Promise<Progress> {
+    if (!(await this.isOver())) {
+      const staysInLibrary = this.isLibraryEntered() && (await this.nextStep()) !== DISTRICT_MAPPING;
+      return staysInLibrary ? 'in use' : 'under way';
+    }
+    // After a reload, or a channel's link, the app is in use although the library was never entered.
+    const isOnWay = ON_WAY_TO_LIBRARY.some((route) => this.navigation.url.startsWith(route));
+    return this.isLibraryEntered() || !isOnWay ? 'in use' : 'ended';
+  }
+
+  private async isSignedIn(): Promise<boolean> {
+    try {
+      return !!(await firstValueFrom(this.auth.getSession()));
+    } catch (error) {
+      console.error('The signed-in session was not read', error);
+      return false;
+    }
+  }
+}
