@@ -15,6 +15,8 @@ const shortPatience = 5000 * Math.max(1, loadavg()[0] / availableParallelism());
 const patience = named > 0 && named <= 4 ? Math.min(shortPatience, LONG_PATIENCE) : LONG_PATIENCE;
 /** For what hangs. */
 const timeout = Math.max(30_000, 3 * patience);
+/** Of the tests that throw dice. */
+const { SEED = '4', STEPS = '20' } = process.env;
 
 const browser = () => ({
   enabled: true,
@@ -37,7 +39,7 @@ export default defineConfig({
     setupFiles: ['tests/patience.ts'],
     // Each page of a browser loads the whole app: more of them only wait for each other.
     maxWorkers: 4,
-    provide: { patience },
+    provide: { patience, day: { seed: Number(SEED), steps: Number(STEPS) } },
     testTimeout: timeout,
     hookTimeout: timeout,
     browser: { connectTimeout: 180_000 },

@@ -1,6 +1,6 @@
 import type { Credentials } from './access';
 import type { Accounts } from './accounts';
-import { Refusal, Reply, type Json, type Route } from './http';
+import { FileReply, Refusal, Reply, type Json, type Route } from './http';
 import type { ContentSettings } from './routes/content';
 import type { Devices } from './routes/devices';
 
@@ -33,6 +33,8 @@ export class Controls implements ContentSettings {
   private readonly shifts = new Map<string, number>();
   private readonly pages = new Map<string, number>();
   private readonly versions = new Map<string, number>();
+  /** Made by tests, by file name. */
+  private readonly packages = new Map<string, Buffer>();
 
   now(device: string): number {
     return Date.now() + (this.shifts.get(device) ?? 0);
@@ -76,6 +78,15 @@ export class Controls implements ContentSettings {
       control('POST /_test/clock', ({ device, shift }) => this.shifts.set(device, shift)),
       control('POST /_test/search', ({ device, limit }) => this.pages.set(device, limit)),
       control('POST /_test/versions', ({ device, id, pkgVersion }) => this.versions.set(`${device} ${id}`, pkgVersion)),
+      control('POST /_test/packages', ({ name, base64 }) => this.packages.set(name, Buffer.from(base64, 'base64'))),
+      [
+        'GET /_test/packages/:name',
+        'open',
+        ({ params: { name } }) => {
+          const bytes = this.packages.get(name);
+          return bytes ? new FileReply(bytes, 'application/vkar') : new Reply(404);
+        },
+      ],
       control('POST /_test/revoke', ({ kind, owner }) => credentials.revoke(kind, owner)),
       [
         'POST /_test/accounts',

@@ -6,5 +6,7 @@ declare module 'vitest' {
     platformUrl: string;
     /** How long to wait for what should come, in milliseconds. */
     patience: number;
+    /** What the dice of a long day begin with, and how many steps that has. */
+    day: { seed: number; steps: number };
   }
 }

@@ -1,20 +1,11 @@
 import { firstValueFrom } from 'rxjs';
 import { afterEach, beforeEach, expect, inject, test, vi } from 'vitest';
-import { cdp } from 'vitest/browser';
 import { createServices } from '../api/testing/scripted-platform';
 import { ContentEventType } from '../content/types';
+import { leaveFree, setQuota } from '../testing/quota';
 import { book, Device, files, lesson } from './testing';
 
 const { sdkConfig } = createServices(inject('platformUrl'));
-const browser = cdp() as unknown as { send(method: string, params: object): Promise<{ usage: number }> };
-const { origin } = location;
-const setQuota = (quotaSize?: number) => browser.send('Storage.overrideQuotaForOrigin', { origin, quotaSize });
-
-/** Leaves so many bytes free; below 0, the browser has taken back space that is in use. */
-async function leaveFree(bytes: number): Promise<void> {
-  const { usage } = await browser.send('Storage.getUsageAndQuota', { origin });
-  await setQuota(usage + bytes);
-}
 
 let device: Device;
 beforeEach(async () => {

@@ -60,6 +60,13 @@ describe('what is taken in of a package', () => {
     ],
     ['an expired lesson', [book(['a']), item('a', { ...PARENT, ...draft, expires: YESTERDAY })], [], ['book'], []],
     ['a book that is there', [book(['b']), item('b', PARENT)], [contentRow(book(['b']))], ['b'], []],
+    [
+      'a book that is there in a newer version, which has lost a lesson',
+      [book(['kept', 'lost'], { pkgVersion: 1 }), item('kept', PARENT), item('lost', PARENT)],
+      [contentRow(book(['kept']))],
+      ['kept'],
+      [],
+    ],
   ])('%s', (_, items, rows, taken, statuses) => {
     const context = choose(items, rows);
     expect(idsOf(context)).toEqual(taken);

@@ -116,6 +116,25 @@ test('downloads go on after each start, and none is taken in twice', async () =>
   expect(await files.readEntries(files.downloadDirectory)).toEqual([]);
 });
 
+test('an order comes although the app was closed before the server had answered, and started without a line', async () => {
+  await page.device.empty();
+  const fault = { path: '/api/content/v1/search', device: page.device.name };
+  const tell = (more: object) =>
+    fetch(`${inject('platformUrl')}/_test/faults`, { method: 'POST', body: JSON.stringify({ ...fault, ...more }) });
+  const queue = () => firstValueFrom(page.device.downloads.getActiveDownloadRequests());
+  const contentImportArray = [{ contentId: 'magnets', destinationFolder: page.device.home, isChildContent: false }];
+
+  await tell({ delay: 5000 });
+  void firstValueFrom(page.device.contents.importContent({ contentImportArray, contentStatusArray: ['Live'] }));
+  await vi.waitUntil(async () => (await queue()).length);
+  await tell({ drop: true });
+  page = await start(page.device.name);
+  expect(await queue()).toHaveLength(1);
+  page.window.dispatchEvent(new Event('online'));
+  await vi.waitFor(async () => expect(await queue()).toEqual([]), 10_000);
+  expect(await page.device.summary('magnets')).toEqual(['magnets: 1 Default ARTIFACT_AVAILABLE']);
+});
+
 test('the delete queue goes on, and gives up each content once', async () => {
   await page.device.empty();
   for (const each of ['one', 'two', 'three']) await page.device.import(book(1, ['shared', `of-${each}`], each));

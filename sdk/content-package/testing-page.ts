@@ -5,8 +5,8 @@ import type * as testing from './testing';
 let frame: HTMLIFrameElement;
 afterAll(() => frame?.remove());
 
-/** Starts the device on a page of its own; a page that is there is killed. */
-export async function startPage(sdkConfig: SdkConfig, name: string) {
+/** Starts the device on a page of its own, which `prepare` may arrange before; a page that is there is killed. */
+export async function startPage(sdkConfig: SdkConfig, name: string, prepare?: (page: Window) => void) {
   frame?.remove();
   frame = document.createElement('iframe');
   const module = new URL('./testing.ts', import.meta.url).href;
@@ -18,8 +18,10 @@ export async function startPage(sdkConfig: SdkConfig, name: string) {
   </script>`;
   document.body.append(frame);
   const page = frame.contentWindow as Window & { testing?: typeof testing };
-  const { Device, ...phone } = await vi.waitUntil(() => page.testing, 10_000);
-  const device = await Device.start(sdkConfig, name);
+  const { Device, ...phone } = await vi.waitUntil(() => page.testing);
+  prepare?.(page);
+  const startDevice = () => Device.start(sdkConfig, name);
+  const device = await startDevice();
 
   /** Kills the page when it is about to do this with arguments that `isMeant` accepts. */
   const killAt = <T extends object>(owner: T, operation: keyof T, isMeant = (..._args: never[]) => true) =>
@@ -32,6 +34,6 @@ export async function startPage(sdkConfig: SdkConfig, name: string) {
         return new Promise(() => undefined);
       }) as never;
     });
-  return { device, killAt, ...phone };
+  return { device, startDevice, killAt, window: page as Window & typeof globalThis, ...phone };
 }
 export type Page = Awaited<ReturnType<typeof startPage>>;

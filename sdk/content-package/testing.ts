@@ -166,10 +166,12 @@ export class Device {
   }
 
   async import(bytes: Uint8Array, isChildContent = false): Promise<ContentImportResponse[]> {
-    const sourceFilePath = `${files.externalCacheDirectory}${this.name}.vkar`;
+    // Packages can come side by side.
+    const sourceFilePath = `${files.externalCacheDirectory}${this.name}-${crypto.randomUUID()}.vkar`;
     await files.write(sourceFilePath, bytes);
     const destinationFolder = this.storage.getStorageDestinationDirectoryPath()!;
-    return firstValueFrom(this.contents.importVkar({ sourceFilePath, destinationFolder, isChildContent }));
+    const request = { sourceFilePath, destinationFolder, isChildContent };
+    return firstValueFrom(this.contents.importVkar(request)).finally(() => files.remove(sourceFilePath));
   }
 
   async delete(contentId: string, isChildContent = false) {

@@ -51,9 +51,12 @@ export function chooseItems(
   rows: ReadonlyMap<string, ContentRow>,
   appConfig: SdkConfig['appConfig'],
 ): void {
+  let isOutdated = false;
   for (const item of items) {
     const { identifier } = item;
     const isRoot = !isPart(item);
+    // The newer version on the device has dropped it.
+    if (isOutdated && !isRoot && !context.existedContentIdentifiers.has(identifier)) continue;
     const refusal = refusalOf(item, isRoot, appConfig);
     if (refusal && isRoot) {
       // Without it nobody could find, or delete, what else is in the package.
@@ -71,6 +74,7 @@ export function chooseItems(
         if (isNewer) context.contentIdsToDelete = new Set(context.existedContentIdentifiers);
       }
       if (context.isRootPresent) {
+        isOutdated = SdkContentUtil.getVersion(item) < SdkContentUtil.getVersion(row!.local_data);
         const status = ContentImportStatus.ALREADY_EXIST;
         if (items.length === 1) context.contentImportResponseList.push({ identifier, status });
         continue;

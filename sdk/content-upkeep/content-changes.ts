@@ -6,6 +6,7 @@ import { oneOf } from '../db/conditions';
 import { put } from '../db/put';
 import { KeyValueStoreEntry } from '../db/schema';
 import type { DbService, DbStatements } from '../db/types';
+import { ContentKeys } from '../preference-keys';
 import type { SharedPreferences } from '../preferences/types';
 import type { KeyValueStore } from '../store/types';
 import { serialQueue } from '../util/concurrency';
@@ -162,6 +163,8 @@ export class ContentChanges {
   }
 
   private async close(measured: NonNullable<Steps['measured']>): Promise<void> {
+    // Whoever made the change adds up the collections next. When the app is stopped before that, the next start does it.
+    await firstValueFrom(this.preferences.putBoolean(ContentKeys.KEY_IS_UPDATE_SIZE_ON_DEVICE_SUCCESSFUL, false));
     const sizes = await qvutility.getMetaData(measured);
     await this.db.executeMany(
       'UPDATE content SET size_on_device = ? WHERE identifier = ?',

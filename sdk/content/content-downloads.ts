@@ -1,4 +1,6 @@
-import { defer, firstValueFrom, type Observable } from 'rxjs';
+import { defer, filter, firstValueFrom, ignoreElements, mergeMap, type Observable } from 'rxjs';
+import { withReserve } from '../content-upkeep/reserve';
+import { type NetworkInfoService, NetworkStatus } from '../device/types';
 import type { DownloadCompleteDelegate, DownloadRequest, DownloadService } from '../download/types';
 import { InteractSubType, InteractType, type SdkTelemetryService } from '../telemetry/types';
 import { groupBy } from '../util/group-by';
@@ -19,36 +21,34 @@ export class ContentDownloads implements DownloadCompleteDelegate {
     private readonly importer: ContentImporter,
     private readonly telemetry: SdkTelemetryService,
     private readonly queuedParts: QueuedParts,
+    private readonly network: NetworkInfoService,
   ) {}
 
   async importContent(request: ContentImportRequest): Promise<ContentImportResponse[]> {
     const { contentImportArray, contentStatusArray, fields, withPriority } = request;
     const entries = groupBy(contentImportArray, ({ contentId }) => contentId);
-    const parts = contentImportArray.flatMap(({ contentId, isChildContent }) => (isChildContent ? contentId : []));
-    const held = await this.queuedParts.heldOf(parts);
-    const found = await this.search.findByIds([...entries.keys()], contentStatusArray, fields);
-    const contents = new Map(found.map((content) => [content.identifier, content]));
-
-    const responses: ContentImportResponse[] = [];
-    const orders: DownloadRequest[] = [];
-    for (const [identifier, [entry]] of entries) {
-      const content = contents.get(identifier);
-      if (!content) continue;
-      const downloadUrl = await this.getDownloadUrl(content, entry);
-      const isPackage = !!downloadUrl && FileUtil.getFileExtension(downloadUrl) === FileExtension.CONTENT;
-      if (!isPackage || !SdkContentUtil.isPlainIdentifier(identifier)) {
-        responses.push({ identifier, status: ContentImportStatus.NOT_FOUND });
-        continue;
-      }
-      responses.push({ identifier, status: ContentImportStatus.ENQUEUED_FOR_DOWNLOAD });
-      orders.push(toDownloadRequest(content, entry, downloadUrl, withPriority));
+    const lookUp = { contentStatusArray, fields };
+    const orders = [...entries.values()].map(([entry]) => ({ ...toOrder(entry), lookUp, withPriority }));
+    // The app may be closed before the server has answered. Callers watch the queue from here on, and must hear when there
+    // was no room in it.
+    await firstValueFrom(this.downloads.download(orders));
+    try {
+      return await this.findPackages(orders, lookUp);
+    } catch (error) {
+      await withReserve(() => this.endLookUp(orders, []));
+      throw error;
     }
-    // The book may have been removed while the server was asked.
-    const stillHeld = await this.queuedParts.heldOf([...held]);
-    const wanted = orders.filter(({ identifier }) => stillHeld.has(identifier) || !held.has(identifier));
-    // Callers watch the queue from here on, and must hear when there was no room in it.
-    if (wanted.length) await firstValueFrom(this.downloads.download(wanted));
-    return responses;
+  }
+
+  /** Asks for the packages of what was ordered in a former session, as soon as there is a connection. */
+  resumeOrders(): Observable<never> {
+    return this.network.networkStatus$.pipe(
+      filter((status) => status === NetworkStatus.ONLINE),
+      mergeMap(() =>
+        this.findOpen().catch((error) => console.warn('Some orders wait for the next connection or start', error)),
+      ),
+      ignoreElements(),
+    );
   }
 
   /** Takes in a package from elsewhere. */
@@ -93,19 +93,60 @@ export class ContentDownloads implements DownloadCompleteDelegate {
     return this.downloads.cancel({ identifier });
   }
 
+  private async findOpen(): Promise<void> {
+    const queue = await firstValueFrom(this.downloads.getActiveDownloadRequests());
+    const open = queue.filter(({ lookUp }) => lookUp);
+    for (const orders of groupBy(open, ({ lookUp }) => JSON.stringify(lookUp)).values()) {
+      await this.findPackages(orders, orders[0].lookUp!);
+    }
+  }
+
+  /** Asks the server for the packages of these orders, which then start, or leave the queue if there is none. */
+  private async findPackages(
+    orders: DownloadRequest[],
+    { contentStatusArray, fields }: NonNullable<DownloadRequest['lookUp']>,
+  ): Promise<ContentImportResponse[]> {
+    const identifiers = orders.map(({ identifier }) => identifier);
+    const answer = await this.search.findByIds(identifiers, contentStatusArray, fields);
+    const contents = new Map(answer.map((content) => [content.identifier, content]));
+
+    const responses: ContentImportResponse[] = [];
+    const found: DownloadRequest[] = [];
+    for (const order of orders) {
+      const { identifier } = order;
+      const content = contents.get(identifier);
+      if (!content) continue;
+      const downloadUrl = await this.getDownloadUrl(content, order);
+      const isPackage = !!downloadUrl && FileUtil.getFileExtension(downloadUrl) === FileExtension.CONTENT;
+      if (!isPackage || !SdkContentUtil.isPlainIdentifier(identifier)) {
+        responses.push({ identifier, status: ContentImportStatus.NOT_FOUND });
+        continue;
+      }
+      responses.push({ identifier, status: ContentImportStatus.ENQUEUED_FOR_DOWNLOAD });
+      found.push(toDownloadRequest(order, content, downloadUrl));
+    }
+    await this.endLookUp(orders, found);
+    return responses;
+  }
+
+  private endLookUp(orders: DownloadRequest[], found: DownloadRequest[]): Promise<undefined> {
+    const identifiers = orders.map(({ identifier }) => identifier);
+    return firstValueFrom(this.downloads.endLookUp(identifiers, found));
+  }
+
   /** Of a collection the outline is enough: its lessons are downloaded on their own. */
-  private async getDownloadUrl(content: ContentData, entry: ContentImport): Promise<string | undefined> {
+  private async getDownloadUrl(content: ContentData, order: DownloadRequest): Promise<string | undefined> {
     const { online, spine } = (content.mimeType === MimeType.COLLECTION && content.variants) || {};
     const outline = online ?? spine;
     if (outline) {
-      await this.recordLoading(online ? InteractSubType.ONLINE : InteractSubType.SUBTYPE_SPINE, content, entry);
+      await this.recordLoading(online ? InteractSubType.ONLINE : InteractSubType.SUBTYPE_SPINE, content, order);
       if (outline.vkarUrl) return outline.vkarUrl;
     }
-    if (content.downloadUrl) await this.recordLoading(InteractSubType.FULL, content, entry);
+    if (content.downloadUrl) await this.recordLoading(InteractSubType.FULL, content, order);
     return content.downloadUrl?.trim();
   }
 
-  private async recordLoading(subType: InteractSubType, content: ContentData, entry: ContentImport): Promise<void> {
+  private async recordLoading(subType: InteractSubType, content: ContentData, order: DownloadRequest): Promise<void> {
     try {
       await firstValueFrom(
         this.telemetry.interact({
@@ -113,33 +154,35 @@ export class ContentDownloads implements DownloadCompleteDelegate {
           subType,
           pageId: 'ImportContent',
           id: 'ImportContent',
-          objId: entry.contentId,
+          objId: order.identifier,
           objType: content.contentType,
           objVer: content.pkgVersion === undefined ? undefined : String(content.pkgVersion),
-          rollup: entry.rollUp,
-          correlationData: entry.correlationData,
+          rollup: order.rollUp,
+          correlationData: order.correlationData,
         }),
       );
     } catch (error) {
-      console.warn(`The loading of ${entry.contentId} was not recorded`, error);
+      console.warn(`The loading of ${order.identifier} was not recorded`, error);
     }
   }
 }
 
-function toDownloadRequest(
-  content: ContentData,
-  { destinationFolder, isChildContent, collection, correlationData, rollUp }: ContentImport,
-  downloadUrl: string,
-  withPriority: number | undefined,
-): DownloadRequest {
-  const { identifier } = content;
+function toOrder({ contentId, ...entry }: ContentImport): DownloadRequest {
+  const { destinationFolder, isChildContent, collection, correlationData, rollUp } = entry;
   return {
-    identifier,
-    downloadUrl,
+    identifier: contentId,
+    downloadUrl: '',
     mimeType: MimeType.VKAR,
     ...{ destinationFolder, isChildContent, collection, correlationData, rollUp },
-    filename: `${identifier}.${FileExtension.CONTENT}`,
-    contentMeta: content,
-    withPriority: withPriority || (content.mimeType === MimeType.COLLECTION ? 1 : 0),
+    filename: `${contentId}.${FileExtension.CONTENT}`,
   };
+}
+
+function toDownloadRequest(
+  { lookUp: _, ...order }: DownloadRequest,
+  contentMeta: ContentData,
+  downloadUrl: string,
+): DownloadRequest {
+  const withPriority = order.withPriority || (contentMeta.mimeType === MimeType.COLLECTION ? 1 : 0);
+  return { ...order, downloadUrl, contentMeta, withPriority };
 }

@@ -37,7 +37,7 @@ export class ContentServiceImpl implements types.ContentService {
           return EMPTY;
         }),
       );
-      return merge(this.deleteQueue.watch(), repaired);
+      return merge(this.deleteQueue.watch(), this.downloads.resumeOrders(), repaired);
     });
   }
 

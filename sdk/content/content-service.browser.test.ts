@@ -1,4 +1,4 @@
-import { firstValueFrom, of, throwError } from 'rxjs';
+import { EMPTY, firstValueFrom, of, throwError } from 'rxjs';
 import { afterEach, beforeAll, beforeEach, describe, expect, inject, it, test, vi } from 'vitest';
 import { createServices, startScripted } from '../api/testing/scripted-platform';
 import { NetworkError } from '../api/types';
@@ -158,7 +158,8 @@ describe('downloads', () => {
     const cancelled: unknown[][] = [];
     const events: string[] = [];
     const downloads = {
-      download: (requests: DownloadRequest[]) => of(void orders.push(...requests)),
+      download: () => of(undefined),
+      endLookUp: (_, found) => of(void orders.push(...found)),
       cancel: ({ identifier }, telemetry) => of(void cancelled.push([identifier, telemetry])),
     } as Partial<DownloadService> as DownloadService;
     const telemetry = {
@@ -168,7 +169,8 @@ describe('downloads', () => {
       },
     } as Partial<SdkTelemetryService> as SdkTelemetryService;
     const queuedParts = new QueuedParts(db, downloads);
-    const service = new ContentDownloads(search, downloads, { importVkar }, telemetry, queuedParts);
+    const network = { networkStatus$: EMPTY };
+    const service = new ContentDownloads(search, downloads, { importVkar }, telemetry, queuedParts, network);
     return { orders, cancelled, events, service };
   }
 

@@ -136,6 +136,19 @@ test('a request that the device refuses makes room for the next, also after a ca
   expect(await queue()).toEqual(['b']);
 });
 
+test('a request without an address lets others pass until the server has told it', async () => {
+  const { service, add, cancel, after, queue } = start();
+  const open = { downloadUrl: '', lookUp: { contentStatusArray: ['Live'] } };
+  await add(request('cancelled', open), request('found', open), request('unknown', open), request('a'));
+  expect(await after()).toEqual(['START', 'Initiate a']);
+  await cancel('cancelled', false);
+  const ids = ['cancelled', 'found', 'unknown', 'a'];
+  await firstValueFrom(service.endLookUp(ids, [request('cancelled'), request('found')]));
+  expect(await queue()).toEqual(['found', 'a']);
+  await cancel('a', false);
+  expect(await after()).toEqual(['removed a', 'START', 'Initiate found']);
+});
+
 test('all can be cancelled at once; when the device does not let go of the running one, nothing changes', async () => {
   const { service, add, after, queue } = start();
   await Promise.all([add(request('a')), add(request('b'), request('c'))]);

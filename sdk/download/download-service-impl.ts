@@ -87,6 +87,20 @@ export class DownloadServiceImpl implements DownloadService {
     });
   }
 
+  endLookUp(identifiers: string[], found: DownloadRequest[]): Observable<undefined> {
+    const ended = new Map<string, DownloadRequest | undefined>(
+      identifiers.map((identifier) => [identifier, undefined]),
+    );
+    for (const request of found) ended.set(request.identifier, request);
+    return defer(async () => {
+      await this.queue.replaceEach((request) =>
+        request.lookUp && ended.has(request.identifier) ? ended.get(request.identifier) : request,
+      );
+      this.startNext();
+      return undefined;
+    });
+  }
+
   cancel({ identifier, downloadId }: DownloadCancelRequest, generateTelemetry = true): Observable<undefined> {
     const isMeant = (request: DownloadRequest) => request.identifier === identifier;
     if (!downloadId) return defer(() => this.withdraw(isMeant, generateTelemetry));
@@ -162,11 +176,11 @@ export class DownloadServiceImpl implements DownloadService {
     if (isRunning) this.release();
   }
 
-  /** Starts the first request in the queue, unless one is running. */
+  /** Starts the first request in the queue whose address is known, unless one is running. */
   private startNext(): void {
     this.inTurn(async () => {
       while (!this.current$.value) {
-        const [request] = byPriority(await this.queue.asList());
+        const request = byPriority(await this.queue.asList()).find(({ lookUp }) => !lookUp);
         if (!request) return;
         await this.start(request);
       }

@@ -1,5 +1,5 @@
 import type { Observable } from 'rxjs';
-import type { ContentData } from '../content/types';
+import type { ContentData, ContentImportRequest } from '../content/types';
 import type { EventsBusEvent } from '../events/types';
 import type { CorrelationData, Rollup } from '../telemetry/types';
 
@@ -22,7 +22,10 @@ export enum DownloadEventType {
 /** A content package to download. The queue holds one request for each identifier. */
 export interface DownloadRequest {
   identifier: string;
+  /** Empty while the server hasn't told it. */
   downloadUrl: string;
+  /** How to ask the server for the address. The request waits in the queue until that is known. */
+  lookUp?: Pick<ContentImportRequest, 'contentStatusArray' | 'fields'>;
   mimeType: string;
   /** Name of the downloaded file. */
   filename: string;
@@ -85,6 +88,11 @@ export interface DownloadService {
   onInit(): Observable<undefined>;
   /** Emits once the requests are stored in the queue. */
   download(requests: DownloadRequest[]): Observable<undefined>;
+  /**
+   * Ends the wait for the addresses of these contents: `found` takes the places of the requests that wait, and those that it
+   * lacks leave the queue. One that was cancelled meanwhile stays so.
+   */
+  endLookUp(identifiers: string[], found: DownloadRequest[]): Observable<undefined>;
   /**
    * Removes a request from the queue, and stops it when it is running. A package that is being taken in is waited for:
    * afterwards it is on the device. Only its delegate, who names the `downloadId`, doesn't wait.

@@ -40,6 +40,17 @@ export class SharedPreferencesSetCollection<T> {
     return this.change((members) => elements.forEach((element) => members.delete(this.idOf(element))));
   }
 
+  /** Puts what `revise` makes of a member in its place. A member that it makes nothing of leaves the set. */
+  replaceEach(revise: (element: T) => T | undefined): Promise<void> {
+    return this.change((members) => {
+      for (const [id, element] of members) {
+        const revised = revise(element);
+        if (revised) members.set(id, revised);
+        else members.delete(id);
+      }
+    });
+  }
+
   clear(): Promise<void> {
     return this.inTurn(() => this.store(new Map()));
   }
@@ -53,7 +64,12 @@ export class SharedPreferencesSetCollection<T> {
     return [...(await this.asSet()).values()];
   }
 
-  async asSet(): Promise<ReadonlyMap<string, T>> {
+  /** As it is after all changes that were begun before. */
+  asSet(): Promise<ReadonlyMap<string, T>> {
+    return this.inTurn(() => this.read());
+  }
+
+  private async read(): Promise<ReadonlyMap<string, T>> {
     if (this.members) return this.members;
     const text = await firstValueFrom(this.preferences.getString(this.key));
     const list: T[] = text ? JSON.parse(text) : [];
@@ -70,7 +86,7 @@ export class SharedPreferencesSetCollection<T> {
 
   private change<R>(change: (members: Map<string, T>) => R): Promise<R> {
     return this.inTurn(async () => {
-      const members = new Map(await this.asSet());
+      const members = new Map(await this.read());
       const result = change(members);
       await this.store(members);
       return result;

@@ -34,7 +34,8 @@ export class ContentFolderScan {
     let hasChanged = false;
     await this.changes.make(async () => {
       const isThere = (folder: string) => volumes.some((volume) => folder.startsWith(toStoredPath(volume)));
-      const missed = await this.readMissedFolders();
+      const missed = await this.readList(StorageKeys.KEY_MISSED_FOLDERS);
+      const missedDownloads = await this.readList(StorageKeys.KEY_MISSED_DOWNLOADS);
       const returned = missed.filter(isThere);
       const places = await this.db.read<Place>({ table: 'content', columns: [...COLUMNS] });
       const missing = await findMissing(places, isThere);
@@ -48,21 +49,33 @@ export class ContentFolderScan {
 
       const registrar = this.registrarOf(await this.db.read<ContentRow>({ table: 'content' }));
       registrar.deleteContentsFromDb(missing.map(({ identifier }) => identifier));
-      registrar.register(added.values(), added);
+      registrar.register(added.values(), added, new Set(missedDownloads));
       const folders = [...missed, ...missing.map(({ path }) => FileUtil.getParentDir(path!))];
+      const gone = missing.flatMap(({ identifier, visibility }) =>
+        visibility === Visibility.DEFAULT ? identifier : [],
+      );
+      const downloads = ArrayUtil.deDupe([...missedDownloads, ...gone]).filter((identifier) => !added.has(identifier));
       const stillMissed = ArrayUtil.deDupe(folders.filter((folder) => !isThere(folder)));
       return {
         rows: registrar.changes,
-        preferences: { [StorageKeys.KEY_MISSED_FOLDERS]: JSON.stringify(stillMissed) },
+        cleared: findDoubles(
+          places.filter((place) => !missing.includes(place)),
+          added,
+          registrar,
+        ).map((path) => ({ path, spare: '' })),
+        preferences: {
+          [StorageKeys.KEY_MISSED_FOLDERS]: JSON.stringify(stillMissed),
+          [StorageKeys.KEY_MISSED_DOWNLOADS]: JSON.stringify(stillMissed.length ? downloads : []),
+        },
       };
     });
     const hasFreed = await this.abandonedParts.free();
     if (hasChanged || hasFreed) await this.sizes.execute();
   }
 
-  /** The folders of contents that went with their card. */
-  private async readMissedFolders(): Promise<string[]> {
-    return JSON.parse((await firstValueFrom(this.preferences.getString(StorageKeys.KEY_MISSED_FOLDERS))) || '[]');
+  /** What went with a card: the folders of contents, or the identifiers of those that the user had downloaded themselves. */
+  private async readList(key: string): Promise<string[]> {
+    return JSON.parse((await firstValueFrom(this.preferences.getString(key))) || '[]');
   }
 }
 
@@ -80,10 +93,25 @@ async function findMissing(places: Place[], isThere: (folder: string) => boolean
   return missing;
 }
 
-/** The folder of a deleted content has a row too, and is opened only when it may be one that went with its card. */
+/**
+ * The folder of a deleted content has a row too. On a card that has returned it may be one that went with the card, and so
+ * may the folder of a content that was downloaded again meanwhile.
+ */
 async function findAdded(places: Place[], root: string, hasReturned: boolean): Promise<Map<string, ContentFolder>> {
-  const isKnown = ({ path, ref_count }: Place) => path && !(hasReturned && !ref_count && path.startsWith(root));
+  const isKnown = ({ path, ref_count }: Place) => (hasReturned ? ref_count && path?.startsWith(root) : path);
   const known = new Set(places.filter(isKnown).map(({ identifier }) => identifier));
   const names = [...(await listFolders(root))].filter((name) => !known.has(name));
   return readContentFolders(root, names);
+}
+
+/** Of a content that is in two places, the folder that its row doesn't name. */
+function findDoubles(places: Place[], added: Map<string, ContentFolder>, registrar: ContentRegistrar): string[] {
+  const held = new Map(
+    places.flatMap(({ identifier, path, ref_count }) => (ref_count && path ? [[identifier, path]] : [])),
+  );
+  return [...added].flatMap(([identifier, folder]) => {
+    const former = held.get(identifier);
+    if (!former) return [];
+    return registrar.pathOf(identifier) === folder.path ? former : folder.path;
+  });
 }

@@ -25,6 +25,10 @@ export class ContentRegistrar {
     return [...this.changed.values()];
   }
 
+  pathOf(identifier: string): string | null | undefined {
+    return this.rows.get(identifier)?.path;
+  }
+
   change(columns: Columns): void {
     const { identifier } = columns;
     this.rows.set(identifier, { ...this.rows.get(identifier), ...columns } as ContentRow);
@@ -32,12 +36,16 @@ export class ContentRegistrar {
   }
 
   /**
-   * Registers the contents of these folders. A lesson that a book on the device lists is the book's, unless its row says
-   * that it was a download of its own. `beside` are the folders of their volume in which parts may lie.
+   * Registers the contents of these folders. A lesson that a book on the device lists is the book's, unless its row or
+   * `downloads` says that it was a download of its own. `beside` are the folders of their volume in which parts may lie.
    */
-  register(folders: Iterable<ContentFolder>, beside: ReadonlyMap<string, ContentFolder>): void {
+  register(
+    folders: Iterable<ContentFolder>,
+    beside: ReadonlyMap<string, ContentFolder>,
+    downloads: ReadonlySet<string> = new Set(),
+  ): void {
     const all = [...folders];
-    const own = new Set(all.filter(({ item }) => this.isOwnDownload(item)));
+    const own = new Set(all.filter((folder) => downloads.has(folder.item.identifier) || this.isOwnDownload(folder)));
     for (const folder of own) this.addDestinationContentInDb(folder, beside);
     for (const folder of all) {
       if (own.has(folder)) continue;
@@ -49,12 +57,15 @@ export class ContentRegistrar {
   }
 
   /** Chapters have no folder, so a collection that has one was downloaded. */
-  private isOwnDownload({ identifier, mimeType }: ContentData): boolean {
-    if (mimeType === MimeType.COLLECTION) return true;
-    const row = this.rows.get(identifier);
+  private isOwnDownload({ item, path }: ContentFolder): boolean {
+    if (item.mimeType === MimeType.COLLECTION) return true;
+    const row = this.rows.get(item.identifier);
     if (!row?.path) return false;
     if (SdkContentUtil.isAvailableLocally(row.content_state)) return row.visibility === Visibility.DEFAULT;
-    return SdkContentUtil.readVisibility(JSON.parse(row.local_data || '{}')) === Visibility.DEFAULT;
+    // Otherwise it tells of a download in another place, which was removed.
+    return (
+      path === row.path && SdkContentUtil.readVisibility(JSON.parse(row.local_data || '{}')) === Visibility.DEFAULT
+    );
   }
 
   private addDestinationContentInDb(folder: ContentFolder, beside: ReadonlyMap<string, ContentFolder>): void {

@@ -22,7 +22,14 @@ export function createStorageService(c: Container): StorageService {
     deviceInfo,
     c.get(tokens.EVENTS_BUS_SERVICE),
     changes,
-    new ContentFolderScan(db, preferences, changes, sizeTask, new AbandonedParts(db, changes), registrarOf),
+    new ContentFolderScan(
+      db,
+      preferences,
+      changes,
+      sizeTask,
+      new AbandonedParts(db, preferences, changes),
+      registrarOf,
+    ),
     onDemand('transfer', async () => {
       const { ContentTransferHandler } = await import('./content-transfer-handler');
       return new ContentTransferHandler(db, appConfig, changes, workspaces, usage, sizeTask, registrarOf);

@@ -1,7 +1,8 @@
 import { firstValueFrom } from 'rxjs';
 import { afterEach, beforeEach, expect, inject, it, test, vi } from 'vitest';
 import { createServices } from '../api/testing/scripted-platform';
-import { book, Device, files, lesson, qvutility } from '../content-package/testing';
+import { book, Device, files, lesson, packageOf, PARENT, qvutility } from '../content-package/testing';
+import { MimeType } from '../content/types';
 
 const { sdkConfig } = createServices(inject('platformUrl'));
 
@@ -26,9 +27,10 @@ async function restart(): Promise<void> {
 }
 
 /** Starts without the card, and once more with it. */
-async function missCard(): Promise<void> {
+async function missCard(meanwhile = async () => {}): Promise<void> {
   await files.move(device.card, files.externalCacheDirectory);
   await restart();
+  await meanwhile();
   await files.move(files.externalCacheDirectory + device.name, `${device.card}..`);
   await restart();
 }
@@ -50,6 +52,19 @@ test('lessons that no book and no list shows are freed at a start, and the outli
     [0, 1],
     [0, 1],
   ]);
+});
+
+test('lessons that a book brings without naming them stay, and only the first start asks its manifest', async () => {
+  const [named, unnamed] = ['sums', 'shapes'].map((id) => lesson(id, 1, PARENT));
+  const root = { identifier: 'maths', mimeType: MimeType.COLLECTION, pkgVersion: 1, childNodes: ['sums'] };
+  const items = [{ ...root, children: [{ identifier: 'sums' }] }, named.item, unnamed.item];
+  await device.import(packageOf(items, { ...named.entries, ...unnamed.entries }));
+  const before = await device.tree();
+  const reading = vi.spyOn(files, 'readAsText');
+  await restart();
+  await restart();
+  expect(reading).toHaveBeenCalledTimes(1);
+  expect(await device.tree()).toEqual(before);
 });
 
 test('a card that was out for one start brings back each book with its lessons, and each lesson of its own', async () => {
@@ -85,6 +100,26 @@ test('a card that was out for one start brings back each book with its lessons, 
   expect(left.filter((path) => !path.endsWith('cover.png')).map((path) => path.split('/')[1])).toEqual([
     ...['poem', 'poem', 'shapes', 'shapes'],
   ]);
+});
+
+test('what was downloaded while the card was out is neither held twice nor stored twice', async () => {
+  await device.import(book('maths', ['sums', 'shapes']));
+  await device.import(lesson('poem').package);
+  await move();
+  await missCard(async () => {
+    await device.import(lesson('sums').package);
+    await device.delete('sums');
+    await device.import(lesson('poem').package);
+  });
+  expect(await device.summary('sums', 'poem')).toEqual([
+    'sums: 1 Parent ARTIFACT_AVAILABLE',
+    'poem: 1 Default ARTIFACT_AVAILABLE',
+  ]);
+  const [home, card] = [await device.tree(), await device.tree('', device.card)];
+  expect([...home, ...card].filter((path) => path.endsWith('poem/index.html'))).toHaveLength(1);
+  for (const id of ['maths', 'poem']) await device.delete(id);
+  const left = [...(await device.tree()), ...(await device.tree('', device.card))];
+  expect(left.filter((path) => !path.endsWith('cover.png'))).toEqual([]);
 });
 
 it('takes in what was ordered before a move where the contents are now', async () => {

@@ -75,17 +75,18 @@ export async function download({ contentService, downloadService }: QuorvelSdk, 
   // The queue looks after its download once a second, which is long for a sample package.
   const { setInterval } = window;
   window.setInterval = ((work: TimerHandler, ms?: number) => setInterval(work, ms === 1000 ? 20 : ms)) as never;
-  await new Promise<void>((resolve, reject) => {
-    let hasBegun = false;
-    const watching = downloadService.getActiveDownloadRequests().subscribe(({ length }) => {
-      hasBegun ||= length > 0;
-      if (!hasBegun || length) return;
-      watching.unsubscribe();
-      resolve();
+  try {
+    await contentService.importContent({ contentImportArray, contentStatusArray: ['Live'] }).forEach((orders) => {
+      if (!orders.length) throw new Error(`There is no sample content ${id}.`);
     });
-    contentService
-      .importContent({ contentImportArray, contentStatusArray: ['Live'] })
-      .forEach((orders) => orders.length || reject(new Error(`There is no sample content ${id}.`)))
-      .catch(reject);
-  }).finally(() => (window.setInterval = setInterval));
+    await new Promise<void>((resolve) => {
+      const watching = downloadService.getActiveDownloadRequests().subscribe(({ length }) => {
+        if (length) return;
+        watching.unsubscribe();
+        resolve();
+      });
+    });
+  } finally {
+    window.setInterval = setInterval;
+  }
 }

@@ -69,7 +69,10 @@ export class ActiveDownloadsPage {
       scan((known, progress) => new Map(known).set(progress.identifier, progress), new Map<string, DownloadProgress>()),
     ),
   );
-  protected readonly activeDownloadRequests = toSignal(this.downloads.getActiveDownloadRequests());
+  /** Of an order that the server hasn't answered, there is nothing to show yet. */
+  protected readonly activeDownloadRequests = toSignal(
+    this.downloads.getActiveDownloadRequests().pipe(map((queue) => queue.filter(({ lookUp }) => !lookUp))),
+  );
 
   /** One notice at a time, however fast the connection comes and goes. */
   private readonly inTurn = serialQueue();

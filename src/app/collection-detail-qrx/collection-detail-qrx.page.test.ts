@@ -326,8 +326,10 @@ describe('downloading all', () => {
     await expect.element(button('Download')).toBeDisabled();
 
     const orders = server.requests(ORDER).length;
+    const amount = control('group', 'Downloading').getByText(/^[1-9] \/ [1-9]$/);
+    const before = amount.element().textContent!;
     await app.reload();
-    await see(control('group', 'Downloading').getByText(/^0 \/ [1-9]$/));
+    await expect.element(amount).toHaveTextContent(before);
     await expect.element(button('Download')).toBeDisabled();
     await firstValueFrom(app.sdk.downloadService.cancelEach(['number-line']));
     await seeNo(control('group', 'Downloading'));

@@ -50,6 +50,7 @@ export const PreferenceKey = {
   SYNC_CONFIG: 'sync_config',
   COACH_MARK_SEEN: 'coach_mark_seen',
   PAGE_ASSEMBLE_ORGANISATION_ID: 'page_assemble_organisation_id',
+  COLLECTION_ORDERS: 'collection_orders',
 } as const;
 
 /** Keys of the build values. */

@@ -1,9 +1,9 @@
-import { computed, inject, Injectable, linkedSignal } from '@angular/core';
+import { computed, inject, Injectable } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { connectionType } from '@platform/network';
 import { ContentEventType, type ContentImportedEvent, ContentImportStatus, EventNamespace } from '@sdk';
 import { InteractSubtype } from '@src/app/constants';
-import { CONTENT_SERVICE, EVENTS_BUS_SERVICE } from '@src/config/sdk-tokens';
+import { EVENTS_BUS_SERVICE } from '@src/config/sdk-tokens';
 import { DownloadQuestionService } from '@src/services/content/download-question.service';
 import { DownloadWatchService } from '@src/services/content/download-watch.service';
 import { ImportRequestService } from '@src/services/content/import-request.service';
@@ -13,14 +13,13 @@ import { ToastService } from '@src/services/toast.service';
 import type { TextKey } from '@src/texts';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { whileShown } from '@src/util/while-shown';
-import { filter, firstValueFrom } from 'rxjs';
+import { filter } from 'rxjs';
 import { ContentDetailsLoader } from './content-details-loader';
 import { ContentDetailsTelemetry } from './content-details-telemetry';
 
 /** Downloads or updates the lesson, and follows that whoever has ordered it, also while another screen is in front. */
 @Injectable()
 export class ContentDetailsDownload {
-  private readonly contents = inject(CONTENT_SERVICE);
   private readonly network = inject(NetworkService);
   private readonly toasts = inject(ToastService);
   private readonly events = inject(Events);
@@ -29,22 +28,22 @@ export class ContentDetailsDownload {
   private readonly watch = inject(DownloadWatchService);
   private readonly loader = inject(ContentDetailsLoader);
   private readonly telemetry = inject(ContentDetailsTelemetry);
-  private readonly isShown = whileShown();
+  /** Where nobody sees it fail, a download waits in the queue for the next visit. */
+  private readonly isShown = whileShown((visit) =>
+    visit.add(
+      this.watch.failures$
+        .pipe(filter((identifier) => identifier === this.loader.identifier()))
+        .subscribe((identifier) => this.takeFailure(identifier)),
+    ),
+  );
 
-  /** How far the order of this page has come. Another lesson begins without. */
-  private readonly order = linkedSignal<string, 'sent' | 'queued' | undefined>({
-    source: this.loader.identifier,
-    computation: () => undefined,
-  });
   /** The lesson is in the queue, perhaps behind others. */
   readonly isContentDownloading = computed(() => this.watch.isQueued(this.loader.identifier()));
 
   /** In whole percent, from the order to the end of the import. */
   readonly downloadProgress = computed(() => {
     // The sheet that shows it names the lesson.
-    if (!this.loader.content()) return undefined;
-    const isWaiting = this.order() === 'sent' || (this.order() === 'queued' && this.isContentDownloading());
-    return this.watch.percentOf(this.loader.identifier()) ?? (isWaiting ? 0 : undefined);
+    return this.loader.content() ? this.watch.percentOf(this.loader.identifier()) : undefined;
   });
   readonly isDownloadStarted = computed(() => this.downloadProgress() !== undefined);
   readonly showDownload = computed(() => this.isDownloadStarted() && this.downloadProgress() !== 100);
@@ -59,21 +58,13 @@ export class ContentDetailsDownload {
       filter(({ payload }) => payload?.contentId === this.loader.identifier()),
     );
 
-  /** Settles when the last order is in the queue or has failed; before that there is nothing to cancel. */
-  private ordering?: Promise<void>;
-  private isCancelling = false;
+  /** What becomes of the last order is of no interest any more. */
+  private isCancelled = false;
 
   constructor() {
-    this.imported$.pipe(takeUntilDestroyed()).subscribe(() => {
-      this.order.set(undefined);
-      this.events.publish('savedResources:update', { update: true });
-    });
-    this.watch.failures$
-      .pipe(
-        filter((identifier) => identifier === this.loader.identifier()),
-        takeUntilDestroyed(),
-      )
-      .subscribe((identifier) => this.takeFailure(identifier));
+    this.imported$
+      .pipe(takeUntilDestroyed())
+      .subscribe(() => this.events.publish('savedResources:update', { update: true }));
   }
 
   readonly openConfirmPopUp = oneAtATime(async () => {
@@ -90,8 +81,8 @@ export class ContentDetailsDownload {
   downloadContent(): void {
     if (this.isDownloadStarted() || this.refusesLimitedShare()) return;
     if (this.network.refusesOffline('ERROR_NO_INTERNET_MESSAGE')) return;
-    this.order.set('sent');
-    this.ordering = this.importContent(this.loader.identifier());
+    this.isCancelled = false;
+    void this.importContent(this.loader.identifier());
     const values = { 'network-type': connectionType(), size: this.loader.content()?.contentData.size };
     this.telemetry.touched(this.initiateSubtype(), { values });
   }
@@ -101,17 +92,13 @@ export class ContentDetailsDownload {
     if (!content) return;
     this.telemetry.touched(InteractSubtype.DOWNLOAD_CANCEL_CLICKED);
     const progress = this.downloadProgress() ?? 0;
-    this.isCancelling = true;
+    this.isCancelled = true;
     try {
-      await this.ordering;
-      await firstValueFrom(this.contents.cancelDownload(content.identifier));
+      await this.imports.cancel(content.identifier);
       this.telemetry.cancelled(content, progress);
     } catch (error) {
       console.error('A download was not cancelled', error);
       this.toasts.showToast('SOMETHING_WENT_WRONG');
-    } finally {
-      this.order.set(undefined);
-      this.isCancelling = false;
     }
   }
 
@@ -123,27 +110,22 @@ export class ContentDetailsDownload {
         rollUpMap: isChild ? { [identifier]: this.telemetry.objRollup() } : undefined,
       });
       if (!order) throw new Error(`The server doesn't offer ${identifier}.`);
-      if (order.status === ContentImportStatus.NOT_FOUND) return this.fail('ERROR_CONTENT_NOT_AVAILABLE');
-      this.order.set('queued');
-      // The watch outlives the page: it takes a download that fails out of the queue.
-      this.watch.remaining([identifier]).subscribe({ error: (error) => console.error(error) });
+      if (order.status === ContentImportStatus.NOT_FOUND) this.tell('ERROR_CONTENT_NOT_AVAILABLE');
     } catch (error) {
       console.error('A download was not ordered', error);
-      this.fail('SOMETHING_WENT_WRONG');
+      this.tell('SOMETHING_WENT_WRONG');
     }
   }
 
   private takeFailure(identifier: string): void {
     // The user is told of a full storage on every screen.
-    if (this.watch.foundNoRoom(identifier)) this.order.set(undefined);
-    else this.fail('SOMETHING_WENT_WRONG');
+    if (!this.watch.foundNoRoom(identifier)) this.tell('SOMETHING_WENT_WRONG');
     // It would stay in the queue, and keep the lesson from being ordered again.
-    this.contents.cancelDownload(identifier).subscribe({ error: (error) => console.error(error) });
+    this.imports.cancel(identifier).catch((error) => console.error('A failed download stays in the queue', error));
   }
 
-  private fail(message: TextKey): void {
-    this.order.set(undefined);
-    if (this.isShown() && !this.isCancelling) this.toasts.showToast(message);
+  private tell(message: TextKey): void {
+    if (this.isShown() && !this.isCancelled) this.toasts.showToast(message);
   }
 
   private refusesLimitedShare(): boolean {

@@ -1,4 +1,4 @@
-import { computed, DestroyRef, inject, type Signal, signal } from '@angular/core';
+import { computed, DestroyRef, inject, type Signal } from '@angular/core';
 import { toObservable } from '@angular/core/rxjs-interop';
 import {
   type Content,
@@ -9,12 +9,11 @@ import {
   TelemetryErrorCode,
 } from '@sdk';
 import { Environment, ErrorType, type PageId } from '@src/app/constants';
-import { DOWNLOAD_SERVICE } from '@src/config/sdk-tokens';
 import { allNodes } from '@src/util/content-tree';
 import { ContentUtil } from '@src/util/content-util';
 import type { EventContext } from '@src/util/screen-telemetry';
 import { whileShown } from '@src/util/while-shown';
-import { distinctUntilChanged, exhaustMap, filter, firstValueFrom, pairwise, sampleTime, skip, startWith } from 'rxjs';
+import { distinctUntilChanged, exhaustMap, filter, pairwise, sampleTime, skip, startWith } from 'rxjs';
 import { Events } from '../events.service';
 import { NetworkService } from '../network.service';
 import type { Shown } from '../popover.service';
@@ -44,7 +43,6 @@ export interface CollectionHost {
 /** Downloads all that a book or course lacks, and follows that whichever visit has ordered it. Make it while its page is created. */
 export class CollectionDownload {
   private readonly deletion = inject(ContentDeleteHandler);
-  private readonly downloads = inject(DOWNLOAD_SERVICE);
   private readonly network = inject(NetworkService);
   private readonly texts = inject(TextService);
   private readonly toasts = inject(ToastService);
@@ -57,7 +55,6 @@ export class CollectionDownload {
 
   private readonly nodes = computed(() => allNodes(this.host.storedNodes()));
   private readonly missing = computed(() => this.nodes().filter((node) => !node.isAvailableLocally));
-  private readonly isOrdering = signal(false);
   private readonly progress = computed(() => this.watch.ofCollection(this.host.identifier), { equal: isSameProgress });
   private isCancelled = false;
 
@@ -68,7 +65,7 @@ export class CollectionDownload {
     this.nodes().reduce((sum, { contentData }) => sum + (Number(contentData.size) || 0), 0),
   );
   /** The page shows the progress popup for as long as this is true. */
-  readonly isDownloadStarted = computed(() => this.isOrdering() || this.progress().remaining.length > 0);
+  readonly isDownloadStarted = computed(() => this.progress().isOpen || this.progress().remaining.length > 0);
   readonly queuedIdentifiers = computed(() => this.progress().parts);
   /** How many of the queued ones have come to an end, good or bad. */
   readonly currentCount = computed(() => this.progress().parts.length - this.progress().remaining.length);
@@ -101,7 +98,7 @@ export class CollectionDownload {
   async cancel(): Promise<void> {
     this.isCancelled = true;
     try {
-      await firstValueFrom(this.downloads.cancelEach([this.host.identifier, ...this.progress().remaining]));
+      await this.imports.cancel(this.host.identifier);
     } catch (error) {
       console.error(`The download of ${this.host.identifier} was not cancelled`, error);
     }
@@ -116,15 +113,12 @@ export class CollectionDownload {
   /** Settles when all is in the queue, or the user was told why not. `context` goes into the event of the order. */
   async downloadAll(collection: ContentData, context: EventContext = {}): Promise<void> {
     this.isCancelled = false;
-    this.isOrdering.set(true);
     try {
       const queued = await this.order([...this.downloadIdentifiers()], collection, context);
-      if (!queued.length) this.toasts.showToast('UNABLE_TO_FETCH_CONTENT');
+      if (!queued.length && !this.isCancelled) this.toasts.showToast('UNABLE_TO_FETCH_CONTENT');
     } catch (error) {
       console.error(`${collection.identifier} was not downloaded`, error);
-      this.toasts.showToast(importFailureText(this.network, error));
-    } finally {
-      this.isOrdering.set(false);
+      if (!this.isCancelled) this.toasts.showToast(importFailureText(this.network, error));
     }
   }
 
@@ -173,4 +167,4 @@ export class CollectionDownload {
 }
 
 const isSameProgress = (a: CollectionProgress, b: CollectionProgress) =>
-  a.parts.length === b.parts.length && a.remaining.length === b.remaining.length;
+  a.isOpen === b.isOpen && a.parts.length === b.parts.length && a.remaining.length === b.remaining.length;

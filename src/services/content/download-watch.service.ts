@@ -12,7 +12,8 @@ import {
 } from '@sdk';
 import { groupBy } from '@sdk/util/group-by';
 import { logFailure } from '@sdk/util/log-failure';
-import { DOWNLOAD_SERVICE, EVENTS_BUS_SERVICE } from '@src/config/sdk-tokens';
+import { PreferenceKey } from '@src/app/constants';
+import { DOWNLOAD_SERVICE, EVENTS_BUS_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import {
   catchError,
   defer,
@@ -29,10 +30,13 @@ import {
   switchMap,
   take,
   takeWhile,
+  tap,
 } from 'rxjs';
 
 /** The download of a whole book or course. */
 export interface CollectionProgress {
+  /** The server is still being asked for its packages. */
+  isOpen: boolean;
   /** All that was ordered for it and has been in the queue since it began. */
   parts: readonly string[];
   /** Those of them that are still on their way. */
@@ -45,6 +49,7 @@ const { STATUS_FAILED, STATUS_SUCCESSFUL } = DownloadStatus;
 @Injectable({ providedIn: 'root' })
 export class DownloadWatchService {
   private readonly downloads = inject(DOWNLOAD_SERVICE);
+  private readonly preferences = inject(SHARED_PREFERENCES);
 
   /** The progress of any download. */
   readonly progress$ = inject(EVENTS_BUS_SERVICE)
@@ -58,6 +63,8 @@ export class DownloadWatchService {
   /** What was last heard of each download, until it is on the device or has left the queue. */
   private readonly states = signal<ReadonlyMap<string, DownloadProgress>>(new Map());
   private readonly collections = signal<ReadonlyMap<string, CollectionProgress>>(new Map());
+  /** The parts of these collections as text. */
+  private storedOrders = '{}';
   private readonly failures = new Subject<string>();
   private readonly roomless = new Set<string>();
   private readonly fullStorage = new Subject<string>();
@@ -84,9 +91,13 @@ export class DownloadWatchService {
       .events<ContentImportedEvent>(EventNamespace.CONTENT)
       .pipe(takeUntilDestroyed())
       .subscribe(({ type, payload }) => this.takeImport(type, payload?.contentId ?? ''));
-    this.downloads
-      .getActiveDownloadRequests()
-      .pipe(takeUntilDestroyed())
+    this.preferences
+      .getString(PreferenceKey.COLLECTION_ORDERS)
+      .pipe(
+        tap((stored) => this.readOrders(stored)),
+        switchMap(() => this.downloads.getActiveDownloadRequests()),
+        takeUntilDestroyed(),
+      )
       .subscribe((queue) => this.takeQueue(queue));
   }
 
@@ -94,10 +105,14 @@ export class DownloadWatchService {
     return this.queue().some((request) => request.identifier === identifier);
   }
 
-  /** In whole percent, from the first news of a download to the end of its import; 0 while its size isn't known. */
+  /**
+   * In whole percent, from the order to the end of the import; 0 while it waits or its size isn't known. What is ordered with
+   * a whole book has none before its turn.
+   */
   percentOf(identifier: string): number | undefined {
     const state = this.states().get(identifier);
-    return state && state.status !== STATUS_FAILED ? Math.round(Math.max(state.progress, 0)) || 0 : undefined;
+    if (state) return state.status === STATUS_FAILED ? undefined : Math.round(Math.max(state.progress, 0)) || 0;
+    return this.queue().some((request) => request.identifier === identifier && !request.collection) ? 0 : undefined;
   }
 
   /** How the download of a whole book or course stands. */
@@ -155,7 +170,10 @@ export class DownloadWatchService {
 
   private takeImport(type: ContentEventType, contentId: string): void {
     if (type === ContentEventType.IMPORT_OUT_OF_SPACE) this.takeAsRoomless(contentId);
-    if (type === ContentEventType.IMPORT_COMPLETED) this.forget([contentId]);
+    if (type !== ContentEventType.IMPORT_COMPLETED) return;
+    // It leaves the queue a moment later.
+    this.queue.update((queue) => queue.filter(({ identifier }) => identifier !== contentId));
+    this.forget([contentId]);
   }
 
   /** Told once, although a failure is reported again to each new listener. */
@@ -171,9 +189,28 @@ export class DownloadWatchService {
     const gone = left.filter(({ identifier }) => !queued.has(identifier));
     this.queue.set(queue);
     this.collections.update((known) => followCollections(known, queue));
+    this.storeOrders();
     this.forget(gone.map(({ identifier }) => identifier));
     // What has arrived can't be cancelled: it was not taken in.
     for (const { identifier, status } of gone) if (status === STATUS_SUCCESSFUL) this.failures.next(identifier);
+  }
+
+  /** The queue holds only what remains of an order. */
+  private readOrders(stored: string | undefined): void {
+    this.storedOrders = stored || '{}';
+    const orders = Object.entries<string[]>(JSON.parse(this.storedOrders));
+    this.collections.set(
+      new Map(orders.map(([identifier, parts]) => [identifier, { isOpen: false, parts, remaining: [] }])),
+    );
+  }
+
+  private storeOrders(): void {
+    const orders = JSON.stringify(Object.fromEntries([...this.collections()].map(([id, { parts }]) => [id, parts])));
+    if (orders === this.storedOrders) return;
+    this.storedOrders = orders;
+    this.preferences
+      .putString(PreferenceKey.COLLECTION_ORDERS, orders)
+      .subscribe({ error: (error) => logFailure('How much was ordered of a book was not stored', error) });
   }
 
   private forget(identifiers: string[]): void {
@@ -209,7 +246,7 @@ export class DownloadWatchService {
   }
 }
 
-const NO_COLLECTION: CollectionProgress = { parts: [], remaining: [] };
+const NO_COLLECTION: CollectionProgress = { isOpen: false, parts: [], remaining: [] };
 
 /** A download of a whole book is over when none of its parts is in the queue. */
 function followCollections(
@@ -220,8 +257,9 @@ function followCollections(
   const queued = groupBy(parts, ({ collection }) => collection!);
   return new Map(
     [...queued].map(([collection, requests]) => {
-      const remaining = requests.map(({ identifier }) => identifier);
-      return [collection, { remaining, parts: [...new Set([...(known.get(collection)?.parts ?? []), ...remaining])] }];
+      const remaining = requests.flatMap(({ identifier, lookUp }) => (lookUp ? [] : identifier));
+      const parts = [...new Set([...(known.get(collection)?.parts ?? []), ...remaining])];
+      return [collection, { isOpen: remaining.length < requests.length, parts, remaining }];
     }),
   );
 }

@@ -1,6 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import type { ContentImport, ContentImportResponse, CorrelationData, Rollup } from '@sdk';
-import { CONTENT_SERVICE, STORAGE_SERVICE } from '@src/config/sdk-tokens';
+import { CONTENT_SERVICE, DOWNLOAD_SERVICE, STORAGE_SERVICE } from '@src/config/sdk-tokens';
 import { firstValueFrom } from 'rxjs';
 
 /** Where a download belongs. */
@@ -15,15 +15,17 @@ export interface ImportContext {
 /** What the lists of downloads show of a content. */
 const FIELDS = ['appIcon', 'name', 'subject', 'size', 'gradeLevel'];
 
-/** Orders downloads, always to the storage that the user has chosen. */
+/** Orders downloads, always to the storage that the user has chosen, and takes them back. */
 @Injectable({ providedIn: 'root' })
 export class ImportRequestService {
   private readonly contents = inject(CONTENT_SERVICE);
+  private readonly downloads = inject(DOWNLOAD_SERVICE);
   private readonly storage = inject(STORAGE_SERVICE);
 
   /**
-   * Answers when the downloads are queued; their progress comes on the SDK's event bus. An identifier that the server
-   * doesn't know has no entry in the answer. `isChild` is true for the lessons of a book or course.
+   * The orders are in the queue at once, also when the app is closed then. Answers when the server has told which of them it
+   * has a package for; their progress comes on the SDK's event bus. An identifier that the server doesn't know has no entry
+   * in the answer. `isChild` is true for the lessons of a book or course.
    */
   async importContent(
     identifiers: readonly string[],
@@ -34,6 +36,13 @@ export class ImportRequestService {
     return firstValueFrom(
       this.contents.importContent({ contentImportArray, contentStatusArray: statuses, fields: FIELDS }),
     );
+  }
+
+  /** Takes a content, or a book with all that was ordered for it, back. */
+  async cancel(identifier: string): Promise<void> {
+    const queue = await firstValueFrom(this.downloads.getActiveDownloadRequests());
+    const parts = queue.filter(({ collection }) => collection === identifier).map((part) => part.identifier);
+    await firstValueFrom(this.downloads.cancelEach([identifier, ...parts]));
   }
 
   /** Throws while the chosen storage isn't there. */

@@ -55,9 +55,7 @@ export class CourseResumeService {
     const outcome = await Promise.race([this.hasArrived(order, courseId).catch(() => false), cancelled]);
     watching.unsubscribe();
     if (outcome === 'cancelled') {
-      // Only what is queued can be cancelled.
-      await order.catch(() => undefined);
-      await firstValueFrom(this.contents.cancelDownload(courseId));
+      await this.imports.cancel(courseId);
       return false;
     }
     await overlay.dismiss();
