@@ -56,15 +56,24 @@ test('at a standard OpenID Connect server a user is refused, signs in, stays sig
   await expect.poll(cookies).not.toContain('_session');
 
   // A phone with little memory drops the app's page while the login window is in front.
-  const arjun = await platform.newAccount('arjun.verma');
+  const second = await platform.newAccount('meera.joshi');
   await shell.openTab('Profile');
   const outliving = (await signInCard.openWindow()).page;
   const closed = outliving.waitForEvent('close');
   await outliving.getByPlaceholder('Enter any login').waitFor();
   await page.reload();
-  await signIn(outliving, arjun);
+  await signIn(outliving, second);
   await closed;
-  await expect(page.locator('ion-toast').getByText('Welcome back, Arjun!')).toHaveCount(1);
+  await expect(page.locator('ion-toast').getByText('Welcome back, Meera!')).toHaveCount(1);
+
+  // So it does while she signs in to an account that is to be merged into hers.
+  await app.settings.open();
+  const merging = (await app.settings.startMerge()).page;
+  await merging.getByPlaceholder('Enter any login').waitFor();
+  await page.reload();
+  await signIn(merging, await platform.newAccount('kavita.rao'));
+  await expect(page.getByRole('dialog', { name: 'Accounts merged' })).toBeVisible();
+  expect((await session())!.userToken).toBe(second);
 
   const secrets = [first, renewed].flatMap((each) => [each.access_token, each.refresh_token, each.id_token!]);
   expect(logged.filter((text) => /code=/.test(text) || secrets.some((secret) => text.includes(secret)))).toEqual([]);

@@ -9,6 +9,8 @@ import { tokenPayload } from '../sample-platform/tokens';
 
 const FORM = readFileSync('deploy/login-form.json', 'utf8');
 const TOKEN = 'x-authenticated-user-token';
+/** That of an account which is to be merged into the former's. */
+const SOURCE_TOKEN = 'x-source-user-token';
 
 /**
  * A platform as an operator sets it up: the app at an address of its own, a standard OpenID Connect server, and behind it
@@ -105,7 +107,10 @@ export class StandardPlatform {
         response.writeHead(401, { 'Access-Control-Allow-Origin': '*' });
         return response.end('{}');
       }
-      if (token) incoming.headers[TOKEN] = this.sampleTokens.get(String(tokenPayload(token)?.['sub']));
+      for (const name of [TOKEN, SOURCE_TOKEN]) {
+        const sent = incoming.headers[name];
+        if (sent) incoming.headers[name] = this.sampleTokens.get(String(tokenPayload(String(sent))?.['sub']));
+      }
       const body = await buffer(incoming);
       if (path === '/api/data/v1/form/read' && JSON.parse(body.toString()).request.subType === 'login') {
         response.writeHead(200, { 'Access-Control-Allow-Origin': '*', 'Content-Type': 'application/json' });

@@ -1,7 +1,11 @@
 /** Keys of the shared preferences that the SDK's services own. Stored files know them: they never change. */
 export const AppInfoKeys = { KEY_FIRST_ACCESS_TIMESTAMP: 'first_access_timestamp' } as const;
 export const ApiKeys = { KEY_API_TOKEN: 'api_bearer_token' } as const;
-export const AuthKeys = { KEY_OAUTH_SESSION: 'oauth_token', KEY_SIGN_IN_UNDER_WAY: 'sign_in_under_way' } as const;
+export const AuthKeys = {
+  KEY_OAUTH_SESSION: 'oauth_token',
+  KEY_SIGN_IN_UNDER_WAY: 'sign_in_under_way',
+  KEY_MERGE_UNDER_WAY: 'merge_under_way',
+} as const;
 export const GroupKeys = { KEY_GROUP_SESSION: 'group_session' } as const;
 export const ProfileKeys = {
   KEY_USER_SESSION: 'session',

@@ -12,24 +12,36 @@ const LIFE = 10 * 60_000;
 
 type Services = Pick<QuorvelSdk, 'apiService' | 'sdkConfig' | 'sharedPreferences'>;
 
+type Key = (typeof AuthKeys)['KEY_SIGN_IN_UNDER_WAY' | 'KEY_MERGE_UNDER_WAY'];
+
+/** A sign-in that was begun by an earlier page, and what that one has noted for its end. */
+export interface TakenUp {
+  session: OAuthSession;
+  note?: string;
+}
+
 /** Outlives the page that has opened the login window: a phone with little memory drops it, or the user reloads it. */
 export class SignInUnderWay {
   private readonly stored: EncryptedPreference;
 
-  constructor(private readonly sdk: Services = QuorvelSdk.instance) {
-    this.stored = new EncryptedPreference(sdk.sharedPreferences, AuthKeys.KEY_SIGN_IN_UNDER_WAY);
+  constructor(
+    key: Key,
+    private readonly sdk: Services = QuorvelSdk.instance,
+  ) {
+    this.stored = new EncryptedPreference(sdk.sharedPreferences, key);
   }
 
-  remember(asked: CodeRequest): Promise<void> {
-    return this.write(JSON.stringify({ ...asked, until: Date.now() + LIFE }));
+  /** `note` says what is to be done with the session, where that isn't all. */
+  remember(asked: CodeRequest, note?: string): Promise<void> {
+    return this.write(JSON.stringify({ ...asked, note, until: Date.now() + LIFE }));
   }
 
   forget(): Promise<void> {
     return this.write('');
   }
 
-  /** The session of the sign-in that an earlier page has begun; nothing when there is none, or when its window doesn't come back. */
-  async takeUp(): Promise<OAuthSession | undefined> {
+  /** Ends the sign-in that an earlier page has begun. Answers nothing when there is none, or when its window doesn't come back. */
+  async takeUp(): Promise<TakenUp | undefined> {
     const asked = await this.read();
     if (!asked) return undefined;
     const signal = AbortSignal.timeout(Math.max(asked.until - Date.now(), 0));
@@ -43,7 +55,7 @@ export class SignInUnderWay {
     if (query === undefined) return undefined;
     const returned = Object.fromEntries(new URLSearchParams(query));
     if (returned['error']) throw refusal(returned['error']);
-    return exchangeCode(this.sdk, asked, returned);
+    return { session: await exchangeCode(this.sdk, asked, returned), note: asked.note };
   }
 
   /** No reason to fail: for as long as its page lives, a sign-in needs no memory. */
@@ -51,7 +63,7 @@ export class SignInUnderWay {
     await this.stored.write(text).catch((error) => console.warn('The sign-in under way was not noted', error));
   }
 
-  private async read(): Promise<(CodeRequest & { until: number }) | undefined> {
+  private async read(): Promise<(CodeRequest & { until: number; note?: string }) | undefined> {
     const text = await this.stored.read();
     return text ? JSON.parse(text) : undefined;
   }

@@ -6,6 +6,7 @@ import { exchangeCode, requestSession } from './code-exchange';
 import { codeParams, newCodeRequest, type CodeRequest } from './code-request';
 import type { Capture, Values } from './return-rules';
 import { notSetUp, refusal } from './sign-in-faults';
+import type { SignInUnderWay } from './sign-in-under-way';
 import { toSession } from './token-reply';
 import {
   InterruptError,
@@ -23,7 +24,7 @@ const REFUSAL = 'refusal';
 
 export type SignInServices = Pick<
   QuorvelSdk,
-  'sdkConfig' | 'apiService' | 'eventsBusService' | 'telemetryService' | 'sharedPreferences'
+  'sdkConfig' | 'apiService' | 'authService' | 'eventsBusService' | 'telemetryService' | 'sharedPreferences'
 >;
 
 /** What to do when a rule of a type has matched. */
@@ -40,6 +41,16 @@ export abstract class WebviewBaseSessionProvider implements SessionProvider {
 
   /** Fails with `SignInError`, or with `InterruptError` when the user gave up. */
   abstract provide(): Promise<OAuthSession>;
+
+  /** A sign-in that has ended needs no memory any more, but a window that only seems to be closed may still come back. */
+  protected async untilEnded(underWay: SignInUnderWay, session: Promise<OAuthSession>): Promise<OAuthSession> {
+    const isOver = await session.then(
+      () => true,
+      (error) => !(error instanceof InterruptError),
+    );
+    if (isOver) await underWay.forget();
+    return session;
+  }
 
   /** Acts on the first page that fulfils a rule whose type has an action, or that says why nobody is signed in. */
   protected async follow(rules: WebviewReturnRule[], actions: RuleActions): Promise<OAuthSession> {

@@ -1,13 +1,9 @@
+import { AuthKeys } from '../preference-keys';
+import { QuorvelSdk } from '../quorvel-sdk';
 import type { Capture, Values } from './return-rules';
 import { SignInUnderWay } from './sign-in-under-way';
-import {
-  InterruptError,
-  SignInError,
-  type OAuthSession,
-  type WebviewReturnRule,
-  type WebviewSessionProviderConfig,
-} from './types';
-import { WebviewAutoMergeSessionProvider } from './webview-auto-merge-session-provider';
+import { SignInError, type OAuthSession, type WebviewReturnRule, type WebviewSessionProviderConfig } from './types';
+import { mergeAtSignIn, WebviewAutoMergeSessionProvider } from './webview-auto-merge-session-provider';
 import { WebviewBaseSessionProvider, type SignInServices } from './webview-base-session-provider';
 import { WebviewRunner } from './webview-runner';
 
@@ -24,19 +20,18 @@ export class WebviewLoginSessionProvider extends WebviewBaseSessionProvider {
     sdk?: SignInServices,
   ) {
     super(webviewRunner, sdk);
-    this.underWay = new SignInUnderWay(this.sdk);
+    this.underWay = new SignInUnderWay(AuthKeys.KEY_SIGN_IN_UNDER_WAY, this.sdk);
   }
 
-  async provide(): Promise<OAuthSession> {
-    try {
-      const session = await this.signIn({});
-      await this.underWay.forget();
-      return session;
-    } catch (error) {
-      // A window that only seems to be closed may still come back.
-      if (!(error instanceof InterruptError)) await this.underWay.forget();
-      throw error;
-    }
+  /** Ends a sign-in that an earlier page has begun, with the merge of accounts that it may have led to. */
+  static async takeUp(sdk: SignInServices = QuorvelSdk.instance): Promise<OAuthSession | undefined> {
+    const taken = await new SignInUnderWay(AuthKeys.KEY_SIGN_IN_UNDER_WAY, sdk).takeUp();
+    if (taken?.note) await mergeAtSignIn(sdk, taken.note, taken.session);
+    return taken?.session;
+  }
+
+  provide(): Promise<OAuthSession> {
+    return this.untilEnded(this.underWay, this.signIn({}));
   }
 
   private async signIn(resetParams: Values): Promise<OAuthSession> {

@@ -1,11 +1,21 @@
-import { of } from 'rxjs';
-import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { ANY_RETURN, RETURN_CHANNEL } from '@platform/browser/return';
+import { firstValueFrom, of } from 'rxjs';
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { accessTokenOf, HOST, startScripted, type Call, type Reply } from '../api/testing/scripted-platform';
 import type { SdkTelemetryService } from '../telemetry/types';
 import type { WebviewReturnRule, WebviewSessionProviderConfig } from './types';
 import { WebviewLoginSessionProvider } from './webview-login-session-provider';
 import { WebviewManualMergeSessionProvider } from './webview-manual-merge-session-provider';
 import { WebviewRunner } from './webview-runner';
+
+/** The window comes back to an app that has been loaded anew: it says so to whoever starts to listen. */
+function returnTo(path: string): void {
+  const channel = new BroadcastChannel(RETURN_CHANNEL);
+  onTestFinished(() => channel.close());
+  channel.onmessage = ({ data }) => {
+    if (data === ANY_RETURN) channel.postMessage({ id: 'return', url: HOST + path, referrer: '' });
+  };
+}
 
 /** The sign-in window: tests load its pages and close it in the user's place. */
 function standInWindow() {
@@ -88,11 +98,12 @@ const hashOf = async (text: string) => {
 };
 
 function start(answer: (call: Call) => Reply = () => [200, tokens], loginConfig = login) {
-  const { api, eventsBus, sdkConfig, preferences, calls, events } = startScripted(answer);
+  const { api, auth, eventsBus, sdkConfig, preferences, calls, events } = startScripted(answer);
   const telemetryService = { buildContext: () => of({ pdata: { id: 'dev.app' } }) } as unknown as SdkTelemetryService;
   const services = {
     sdkConfig,
     apiService: api,
+    authService: auth,
     eventsBusService: eventsBus,
     telemetryService,
     sharedPreferences: preferences,
@@ -100,6 +111,9 @@ function start(answer: (call: Call) => Reply = () => [200, tokens], loginConfig 
   return {
     calls,
     events,
+    auth,
+    takeUpLogin: () => WebviewLoginSessionProvider.takeUp(services),
+    takeUpMerge: () => WebviewManualMergeSessionProvider.takeUp(services),
     login: () =>
       new WebviewLoginSessionProvider(loginConfig, config('/merge-login', password), runner(), services).provide(),
     mergeAccount: () => new WebviewManualMergeSessionProvider(merge, runner(), services).provide(),
@@ -263,6 +277,33 @@ describe('accounts to be merged', () => {
     expect(calls.at(-1)!.headers.get('x-authenticated-user-token')).toBe(tokens.access_token);
     expect(calls.at(-1)!.headers.get('x-authenticated-user-data')).toBe('signed');
     expect(events).toEqual([{ type }]);
+  });
+
+  it('at the sign-in are merged although the app was loaded anew while the window was open', async () => {
+    const { calls, events, login, takeUpLogin } = start();
+    const former = login().catch(() => undefined);
+    await visit('/merge?payload=signed');
+    await vi.waitFor(() => expect(browser.visited).toHaveLength(2));
+    returnTo(`/oauth2callback?code=1&state=${visited(1).params['state']}`);
+    expect(await takeUpLogin()).toEqual(session);
+    expect(calls.at(-1)!.headers.get('x-authenticated-user-data')).toBe('signed');
+    expect(events).toEqual([{ type: 'AUTO_MIGRATE_SUCCESS' }]);
+    expect(await takeUpLogin()).toBeUndefined();
+    browser.close();
+    await former;
+  });
+
+  it('by hand are signed in to although the app was loaded anew, for the user who has asked for it', async () => {
+    const { auth, mergeAccount, takeUpLogin, takeUpMerge } = start();
+    const own = { ...tokens, userToken: 'user-2' };
+    await firstValueFrom(auth.setSession({ provide: async () => own }));
+    const former = mergeAccount().catch(() => undefined);
+    await vi.waitFor(() => expect(browser.visited).toHaveLength(1));
+    returnTo(`/oauth2callback?code=1&state=${visited(0).params['state']}`);
+    expect(await takeUpLogin()).toBeUndefined();
+    expect(await takeUpMerge()).toEqual({ session, note: 'user-2' });
+    browser.close();
+    await former;
   });
 
   it('by hand are signed in to, unless the user leaves', async () => {

@@ -2,6 +2,7 @@ import { firstValueFrom } from 'rxjs';
 import { isRefusedForGood } from '../api/refused-for-good';
 import { NetworkError } from '../api/types';
 import type { AuthService } from '../auth/types';
+import { hasPassed } from '../util/dates';
 
 const FIRST_PAUSE = 60_000;
 const LONGEST_PAUSE = 6 * 60 * 60_000;
@@ -20,8 +21,7 @@ export class BackOff {
     const userId = await this.signedIn();
     if (!userId) return;
     const last = this.refusals.get(userId);
-    // The clock may have been set back.
-    if (last && Math.abs(Date.now() - last.at) < last.pause) return;
+    if (last && !hasPassed(last.pause, last.at)) return;
     try {
       if (await send(userId)) return this.forget(userId);
     } catch (error) {

@@ -89,6 +89,14 @@ export class CourseCache {
     );
   }
 
+  /** Also where the list was never read: what is done in the course from now on must count. */
+  addCourse(course: EnrolledCourse): Promise<void> {
+    return this.inTurn(async () => {
+      const others = ((await this.courses(course.userId)) ?? []).filter((each) => !isOf(course, each));
+      await this.write(coursesKey(course.userId), { courses: [course, ...others] });
+    });
+  }
+
   removeCourse(enrolment: Enrolment): Promise<void> {
     return this.changeCourses(enrolment.userId, (courses) => courses.filter((course) => !isOf(enrolment, course)));
   }

@@ -87,9 +87,11 @@ export class CourseServiceImpl implements CourseService {
   }
 
   enrollCourse(request: EnrollCourseRequest): Observable<boolean> {
-    const { userId, batchStatus } = request;
+    const { userId, courseId, batchId, batchStatus, entry } = request;
     return this.changeEnrolment(userId, async () => {
       await this.requests.enrol(request);
+      const batch = { ...entry?.batch, identifier: batchId, status: batchStatus };
+      await this.cache.addCourse({ ...entry, userId, courseId, contentId: courseId, batchId, batch });
       const context: CourseContext = { userId, batchStatus };
       await firstValueFrom(this.preferences.putString(ContentKeys.COURSE_CONTEXT, JSON.stringify(context)));
     });
@@ -140,8 +142,8 @@ export class CourseServiceImpl implements CourseService {
     return defer(() => this.updates.sendAll()).pipe(map(() => undefined));
   }
 
-  downloadCurrentProfileCourseCertificate({ courseId }: CourseCertificateRequest): Observable<{ path: string }> {
-    return defer(() => this.findCertificate(courseId)).pipe(switchMap((found) => this.certificates.run(found)));
+  downloadCurrentProfileCourseCertificate(request: CourseCertificateRequest): Observable<{ path: string }> {
+    return defer(() => this.findCertificate(request)).pipe(switchMap((found) => this.certificates.run(found)));
   }
 
   hasCapturedAssessmentEvent({ courseContext }: { courseContext: CourseContext }): boolean {
@@ -225,12 +227,16 @@ export class CourseServiceImpl implements CourseService {
       .reduce(withUpdate, states);
   }
 
-  private async findCertificate(courseId: string): Promise<CourseCertificate> {
+  /** The user may have completed the course in several batches, each with a certificate or without one. */
+  private async findCertificate({ courseId, certificateToken }: CourseCertificateRequest): Promise<CourseCertificate> {
     const { uid } = await firstValueFrom(this.profiles.getActiveProfileSession());
     const courses = await firstValueFrom(this.getEnrolledCourses({ userId: uid }));
-    const course = courses.find((each) => each.status === LearningStatus.COMPLETED && each.courseId === courseId);
-    const certificate = course?.certificates?.[0];
-    if (!certificate?.url) throw new NoCertificateFound(`No certificate found for ${course?.identifier ?? courseId}`);
+    const certificates = courses
+      .filter((each) => each.status === LearningStatus.COMPLETED && each.courseId === courseId)
+      .flatMap((each) => each.certificates ?? [])
+      .filter(({ url }) => url);
+    const certificate = certificates.find(({ token }) => token === certificateToken) ?? certificates.at(0);
+    if (!certificate) throw new NoCertificateFound(`No certificate found for ${courseId}`);
     return certificate;
   }
 }

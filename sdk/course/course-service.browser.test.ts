@@ -193,13 +193,17 @@ test('a course that is left is gone, also when the list can not be read again', 
 
 test('a course that is joined stays so when the list can not be read; a refused enrolment fails', async () => {
   userId = await signIn(sdk, inject('platformUrl'), 'arjun.verma');
-  const join = (batchId: string) => firstValueFrom(sdk.courseService.enrollCourse({ userId, courseId, batchId }));
+  const entry = { courseName: 'Teaching with Stories', leafNodesCount: 4 };
+  const join = (batchId: string) =>
+    firstValueFrom(sdk.courseService.enrollCourse({ userId, courseId, batchId, batchStatus: 1, entry }));
   await expect(join('no-batch')).rejects.toMatchObject({ code: 'HTTP_CLIENT_ERROR' });
   const joined = join(batchId);
   const context = sdk.sharedPreferences.getString(ContentKeys.COURSE_CONTEXT);
   await expect.poll(() => firstValueFrom(context)).toContain(userId);
   line.isCut = true;
   expect(await joined).toBe(true);
+  await update('grandmother', 2);
+  expect(await courses()).toMatchObject([{ ...entry, batchId, batch: { status: 1 }, completionPercentage: 25 }]);
 });
 
 test('captured answers go as one assessment for each context', async () => {
@@ -297,4 +301,22 @@ test('a certificate that the server does not hand out fails instead of waiting f
   await fault({ path: `/certificates/${userId}`, status: 404, times: 10 });
   const download = sdk.courseService.downloadCurrentProfileCourseCertificate({ courseId });
   await expect(firstValueFrom(download)).rejects.toThrow(CertificateDownloadError);
+});
+
+test('of the certificates for a course, each batch has its own', async () => {
+  const completed = [[], [{ token: 'spring', url: 'spring.pdf' }], [{ token: 'autumn', url: 'autumn.pdf' }]];
+  const courses = completed.map((certificates, batch) => ({ courseId, batchId: `${batch}`, status: 2, certificates }));
+  await sdk.keyValueStore.setValue(`enrolledCourses${userId}`, JSON.stringify({ courses }));
+  const asked = async (certificateToken?: string) => {
+    const download = sdk.courseService.downloadCurrentProfileCourseCertificate({ courseId, certificateToken });
+    // The platform has never issued them.
+    await expect(firstValueFrom(download)).rejects.toThrow();
+    const [, init] = vi.mocked(window.fetch).mock.calls.findLast(([url]) => String(url).includes('/certs/'))!;
+    return (await new Response(init!.body).json()).request.pdfUrl;
+  };
+  expect([await asked('autumn'), await asked('spring'), await asked()]).toEqual([
+    'autumn.pdf',
+    'spring.pdf',
+    'spring.pdf',
+  ]);
 });

@@ -58,6 +58,8 @@ export interface EnrollCourseRequest {
   userId: string;
   /** Kept in the course context, not sent. */
   batchStatus?: number;
+  /** What the list on the device tells of the course until the server's does. Not sent. */
+  entry?: Partial<EnrolledCourse>;
 }
 export interface UnenrollCourseRequest {
   userId: string;
@@ -87,6 +89,7 @@ export interface UpdateContentStateRequest {
 }
 export interface CourseCertificateRequest {
   courseId: string;
+  /** Names one of several; else it is the first. */
   certificateToken?: string;
 }
 export interface GenerateAttemptIdRequest {
@@ -174,7 +177,7 @@ export interface CourseService {
   getKnownCourses(userId: string): Observable<EnrolledCourse[] | undefined>;
   /** The list kept on the device, unless a fresh one is asked for: that waits until what was done here has been sent. */
   getEnrolledCourses(request: FetchEnrolledCourseRequest): Observable<EnrolledCourse[]>;
-  /** Emits once the course list has been read again, or couldn't be. Fails only when the server didn't take it. */
+  /** Emits once the course list has been read again, or couldn't be: it names the course all the same. Fails only when the server didn't take it. */
   enrollCourse(request: EnrollCourseRequest): Observable<boolean>;
   /** What the device knows, without a word to the server. */
   getKnownContentState(enrolment: UnenrollCourseRequest): Observable<ContentStateResponse>;

@@ -7,6 +7,7 @@ import type { SharedPreferences } from '../preferences/types';
 import type { SystemSettingsService } from '../settings/types';
 import type { TelemetryErrorRequest } from '../telemetry/types';
 import { singleFlight } from '../util/concurrency';
+import { hasPassed } from '../util/dates';
 import { logFailure } from '../util/log-failure';
 import { ErrorStackMapper } from './error-stack-mapper';
 import type { ErrorStackSyncHandler } from './error-stack-sync-handler';
@@ -56,7 +57,7 @@ export class ErrorLoggerServiceImpl implements ErrorLoggerService {
     );
     const { frequency, bandwidth } = JSON.parse(settings.value);
     const lastAttempt = await this.readLastAttempt();
-    if (!lastAttempt || lastAttempt + Number(frequency) >= Date.now()) return;
+    if (!lastAttempt || !hasPassed(Number(frequency), lastAttempt)) return;
     await this.syncHandler
       .handle(Number.parseInt(bandwidth, 10))
       .catch((error) => logFailure('Errors not sent', error));

@@ -58,6 +58,7 @@ describe('cache first', () => {
     ['just within its time', 2 * HOUR - 1, 0],
     ['exactly at its time', 2 * HOUR, 1],
     ['from the future', -HOUR, 0],
+    ['from a day on which the clock was wrong', -24 * HOUR, 1],
     ['of an unreadable time', NaN, 1],
   ])('answers an item %s and refreshes it %3$i times', async (_name, age, refreshes) => {
     cache(age);

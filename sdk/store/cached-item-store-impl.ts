@@ -1,6 +1,7 @@
 import { defer, firstValueFrom, from, map, type Observable, race, timer } from 'rxjs';
 import type { SdkConfig } from '../config';
 import type { SharedPreferences } from '../preferences/types';
+import { hasPassed } from '../util/dates';
 import { logFailure } from '../util/log-failure';
 import { type CachedItemRequest, CachedItemRequestSourceFrom, type CachedItemStore, type KeyValueStore } from './types';
 
@@ -53,8 +54,7 @@ export class CachedItemStoreImpl implements CachedItemStore {
     if (!cached) return { item: await this.load(request) };
     const timeToLive = request.timeToLive ?? this.apiConfig.cached_requests.timeToLive;
     // A time that is no number counts as past.
-    const isFresh = Date.now() - cached.time < timeToLive;
-    return { item: cached.item, fresh: isFresh ? undefined : this.refresh(request) };
+    return { item: cached.item, fresh: hasPassed(timeToLive, cached.time) ? this.refresh(request) : undefined };
   }
 
   private isLate(asked: Promise<unknown>): Promise<boolean> {

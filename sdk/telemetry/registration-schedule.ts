@@ -3,6 +3,7 @@ import type { DeviceRegisterResponse, DeviceRegisterService } from '../device-re
 import { CodePushKeys } from '../preference-keys';
 import type { SharedPreferences } from '../preferences/types';
 import type { KeyValueStore } from '../store/types';
+import { hasPassed } from '../util/dates';
 import type { ClockOffset } from './clock-offset';
 import { InteractSubType, InteractType, type SdkTelemetryService } from './types';
 
@@ -49,7 +50,7 @@ export class RegistrationSchedule {
     const isSuccessful = await this.keyValueStore.getValue(LAST_SYNCED_DEVICE_REGISTER_IS_SUCCESSFUL_KEY);
     if (!attemptTime || !isSuccessful) return true;
     const timeToLive = isSuccessful === 'false' ? REGISTER_API_FAILURE_TTL : REGISTER_API_SUCCESS_TTL;
-    return Math.abs(Date.now() - Number(attemptTime)) >= timeToLive;
+    return hasPassed(timeToLive, Number(attemptTime));
   }
 
   private async note(isSuccessful: 'true' | 'false'): Promise<void> {

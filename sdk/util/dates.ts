@@ -22,3 +22,8 @@ export function toArchiveStamp(date = new Date()): string {
   const hours = date.getHours() % 12 || 12;
   return [...localDay(date), ...[hours, date.getMinutes(), date.getSeconds()].map(twoDigits)].join('');
 }
+
+/** Whether a time lies at least `period` milliseconds back. So does one that lies as far ahead: the clock was wrong then, or is now. */
+export function hasPassed(period: number, since: number): boolean {
+  return !(Math.abs(Date.now() - since) < period);
+}

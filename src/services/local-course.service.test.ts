@@ -19,7 +19,7 @@ async function completePending({ isCreator = false } = {}) {
   });
   const [returns, successes] = [app.listen('return_course'), app.listen(EventTopics.ENROL_COURSE_SUCCESS)];
   await app.inject(LocalCourseService).checkCourseRedirect();
-  expect(await app.preference(PreferenceKey.BATCH_DETAIL_KEY)).toBe('');
+  await expect.poll(() => app.preference(PreferenceKey.BATCH_DETAIL_KEY)).toBe('');
   return { app, returns, successes };
 }
 
@@ -61,4 +61,19 @@ it('drops the courses of a user who has signed out meanwhile', async () => {
   release();
   expect(await late).not.toEqual([]);
   expect(app.inject(AppGlobalService).getEnrolledCourseList()).toEqual([]);
+});
+
+it('joins the course that a guest has chosen before signing in, also when the app is closed meanwhile', async () => {
+  const preferences = {
+    batch_detail: JSON.stringify({ id: 'ganit-khel-now', courseId: 'ganit-khel', status: 1 }),
+    course_data: JSON.stringify({ identifier: 'ganit-khel' }),
+  };
+  const release = server.hold('/api/course/v1/enrol');
+  const app = await openScreen(RouterLinks.TABS, { user: 'suresh.pillai', preferences });
+  const attempts = () => server.requests('/api/course/v1/enrol').length;
+  await expect.poll(attempts).toBe(1);
+  await app.reload();
+  await expect.poll(attempts).toBe(2);
+  release();
+  await expect.poll(() => app.preference('batch_detail')).toBe('');
 });

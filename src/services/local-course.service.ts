@@ -11,6 +11,7 @@ import {
   type TelemetryObject,
 } from '@sdk';
 import { logFailure } from '@sdk/util/log-failure';
+import { soon } from '@sdk/util/soon';
 import {
   Environment,
   EventTopics,
@@ -25,6 +26,7 @@ import type { TextKey } from '@src/texts';
 import { signedInUserId } from '@src/util/active-profile';
 import { ContentUtil } from '@src/util/content-util';
 import { dayMonthYear } from '@src/util/dates';
+import { oneAtATime } from '@src/util/one-at-a-time';
 import { refusalOf } from '@src/util/refusal';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { firstValueFrom } from 'rxjs';
@@ -38,8 +40,10 @@ import { ToastService } from './toast.service';
 
 export interface EnrollCourse {
   userId: string;
-  batch: Pick<CourseBatch, 'id' | 'courseId' | 'status'>;
+  batch: Pick<CourseBatch, 'id' | 'courseId' | 'status'> & Partial<CourseBatch>;
   pageId: PageId;
+  /** For the card among the user's courses, until the platform's list names it. */
+  course?: ContentData;
   /** For a batch that doesn't name its course. */
   courseId?: string;
   telemetryObject?: TelemetryObject;
@@ -66,7 +70,7 @@ export class LocalCourseService {
   private readonly telemetry = screenTelemetry(PageId.COURSE_BATCHES, Environment.HOME);
 
   /** Rejects unless the user is enrolled now, and has told the user why: callers only close their loaders. */
-  async enrollIntoBatch({ userId, batch, courseId, pageId, ...about }: EnrollCourse): Promise<void> {
+  async enrollIntoBatch({ userId, batch, courseId, course, pageId, ...about }: EnrollCourse): Promise<void> {
     const enrollReq = { batchId: batch.id, courseId: batch.courseId || courseId || '', userId };
     const report = (subtype: InteractSubtype, error?: string) =>
       this.telemetry.interact(InteractType.OTHER, subtype, {
@@ -77,7 +81,8 @@ export class LocalCourseService {
         correlation: about.corRelationList,
       });
     try {
-      const isEnrolled = await firstValueFrom(this.courses.enrollCourse({ ...enrollReq, batchStatus: batch.status }));
+      const request = { ...enrollReq, batchStatus: batch.status, entry: entryOf(course, batch) };
+      const isEnrolled = await firstValueFrom(this.courses.enrollCourse(request));
       if (!isEnrolled) throw new Error('The platform did not confirm the enrolment');
       report(InteractSubtype.ENROLL_SUCCESS);
     } catch (error) {
@@ -125,9 +130,12 @@ export class LocalCourseService {
     const batch = await this.read<CourseBatch>(PreferenceKey.BATCH_DETAIL_KEY);
     const course = await this.read<ContentData>(PreferenceKey.COURSE_DATA_KEY);
     if (!batch || !course) return;
+    if (session && course['createdBy'] !== session.userToken) {
+      void this.enrollBatchAfterlogin(session.userToken, batch, course);
+      return;
+    }
     await this.forget(PreferenceKey.BATCH_DETAIL_KEY);
-    if (!session || course['createdBy'] === session.userToken) return this.events.publish('return_course');
-    void this.enrollBatchAfterlogin(session.userToken, batch, course);
+    this.events.publish('return_course');
   }
 
   /**
@@ -148,19 +156,27 @@ export class LocalCourseService {
     }
   }
 
+  /**
+   * The same for a tap, which can't wait for a bad line: only a phone that has never read the courses asks for them, and no
+   * longer than a moment.
+   */
+  async getKnownCourses(): Promise<EnrolledCourse[]> {
+    return (await soon(this.getEnrolledCourses())) ?? this.appGlobal.getEnrolledCourseList() ?? [];
+  }
+
   /** Until when a course that is under way has to be finished. */
   getEnrolledCourseSectionHTMLData({ batch, completionPercentage }: EnrolledCourse): string {
     const isUnderWay = !!completionPercentage && Number(completionPercentage) !== 100;
-    return this.note(isUnderWay ? batch?.endDate : undefined, 'COMPLETE_BY', 'COURSE_ENDED_ON');
+    return this.note(isUnderWay ? batch?.endDate : undefined, (day, isPast) =>
+      this.texts.translateMessage(isPast ? 'COURSE_ENDED_ON' : 'COMPLETE_BY', day),
+    );
   }
 
   /** Until when a course can be joined, if it has just one batch. */
   getCourseSectionHTMLData(course: ContentData): string {
     const batches = course['batches'] as Partial<CourseBatch>[] | undefined;
-    return this.note(
-      batches?.length === 1 ? batches[0]?.enrollmentEndDate : undefined,
-      'LAST_DATE_TO_JOIN',
-      'COURSE_ENDED',
+    return this.note(batches?.length === 1 ? batches[0]?.enrollmentEndDate : undefined, (day, isPast) =>
+      isPast ? this.texts.translateMessage('COURSE_ENDED') : this.texts.translateMessage('LAST_DATE_TO_JOIN', day),
     );
   }
 
@@ -176,37 +192,40 @@ export class LocalCourseService {
     return courses;
   }
 
-  private note(date: string | null | undefined, ahead: TextKey, past: TextKey): string {
+  private note(date: string | null | undefined, word: (day: string, isPast: boolean) => string): string {
     if (!date) return this.courseSectionHtml('', '');
     // A day without a time counts to its end, as on the course's own page.
     const isDay = /^\d{4}-\d{2}-\d{2}$/.test(date);
     const isPast = new Date(isDay ? `${date}T23:59:59` : date).getTime() < Date.now();
     // Set apart, or Urdu moves the day behind the year.
     const day = `<bdi>${dayMonthYear(date)}</bdi>`;
-    const message = this.texts.translateMessage(isPast ? past : ahead, day);
-    return this.courseSectionHtml(message, isPast ? 'card-section-danger' : 'card-section-secondary');
+    return this.courseSectionHtml(word(day, isPast), isPast ? 'card-section-danger' : 'card-section-secondary');
   }
 
-  private async enrollBatchAfterlogin(userId: string, batch: CourseBatch, course: ContentData): Promise<void> {
-    const object = ContentUtil.getTelemetryObject(course);
-    const rollup = ContentUtil.generateRollUp(undefined, object.id);
-    const correlation = (await this.read<CorrelationData[]>(PreferenceKey.CDATA_KEY)) ?? [];
-    const values = this.prepareRequestValue(this.prepareEnrollCourseRequest(userId, batch));
-    this.telemetry.touched(InteractSubtype.ENROLL_CLICKED, { object, values, rollup, correlation });
+  private readonly enrollBatchAfterlogin = oneAtATime(
+    async (userId: string, batch: CourseBatch, course: ContentData) => {
+      const object = ContentUtil.getTelemetryObject(course);
+      const rollup = ContentUtil.generateRollUp(undefined, object.id);
+      const correlation = (await this.read<CorrelationData[]>(PreferenceKey.CDATA_KEY)) ?? [];
+      const values = this.prepareRequestValue(this.prepareEnrollCourseRequest(userId, batch));
+      this.telemetry.touched(InteractSubtype.ENROLL_CLICKED, { object, values, rollup, correlation });
 
-    const about = { telemetryObject: object, objRollup: rollup, corRelationList: correlation };
-    let failure: unknown;
-    try {
-      await this.join({ userId, batch, pageId: PageId.COURSE_BATCHES, ...about });
-      this.events.publish(EventTopics.COACH_MARK_SEEN, { showWalkthroughBackDrop: false, appName: await appName() });
-    } catch (error) {
-      failure = error;
-    }
-    await this.forget(PreferenceKey.CDATA_KEY);
-    await this.navigateTocourseDetails();
-    if (failure instanceof NetworkError) return;
-    if ((await this.getEnrolledCourses())?.length) await this.forget(PreferenceKey.COURSE_DATA_KEY);
-  }
+      const about = { telemetryObject: object, objRollup: rollup, corRelationList: correlation };
+      let failure: unknown;
+      try {
+        await this.join({ userId, batch, course, pageId: PageId.COURSE_BATCHES, ...about });
+        this.events.publish(EventTopics.COACH_MARK_SEEN, { showWalkthroughBackDrop: false, appName: await appName() });
+      } catch (error) {
+        failure = error;
+      }
+      // Not before: when the app is closed meanwhile, its next start joins the course.
+      await this.forget(PreferenceKey.BATCH_DETAIL_KEY);
+      await this.forget(PreferenceKey.CDATA_KEY);
+      await this.navigateTocourseDetails();
+      if (failure instanceof NetworkError) return;
+      if ((await this.getEnrolledCourses())?.length) await this.forget(PreferenceKey.COURSE_DATA_KEY);
+    },
+  );
 
   /** From the list of batches back to the course below it. */
   private async navigateTocourseDetails(): Promise<void> {
@@ -230,3 +249,13 @@ export class LocalCourseService {
     await firstValueFrom(this.preferences.putString(key, ''));
   }
 }
+
+/** In the words of the platform's list. */
+const entryOf = (course: ContentData | undefined, batch: Partial<CourseBatch>): Partial<EnrolledCourse> => ({
+  courseName: course?.name,
+  // That of a course on the device would need its folder, too.
+  courseLogoUrl: course?.appIcon?.startsWith('http') ? course.appIcon : undefined,
+  leafNodesCount: Number(course?.['leafNodesCount']) || undefined,
+  content: course,
+  batch,
+});

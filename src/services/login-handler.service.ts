@@ -10,7 +10,6 @@ import {
   ProfileType,
   type ServerProfile,
   SignInError,
-  SignInUnderWay,
   WebviewLoginSessionProvider,
 } from '@sdk';
 import { logFailure } from '@sdk/util/log-failure';
@@ -106,7 +105,7 @@ export class LoginHandlerService {
   /** Ends a sign-in that comes back from a window that this page doesn't hold, or holds no more. Never rejects, and may take as long as the user does. */
   async takeUpSignIn(): Promise<void> {
     try {
-      const session = await new SignInUnderWay().takeUp();
+      const session = await WebviewLoginSessionProvider.takeUp();
       if (session && !this.running) await this.enter(session);
     } catch (error) {
       this.explain(error);

@@ -2,6 +2,7 @@ import { qvutility } from '@platform/utility';
 import { type Profile, ProfileSource, ProfileType, type QuorvelSdk } from '@sdk';
 import { EventTopics, PreferenceKey, RouterLinks } from '@src/app/constants';
 import { AppGlobalService } from '@src/services/app-global.service';
+import { CourseContextService } from '@src/services/courses/course-context.service';
 import { Events } from '@src/services/events.service';
 import { button, control, heading, see, seeNo, type TestApp } from '@src/testing';
 import { firstValueFrom } from 'rxjs';
@@ -31,6 +32,18 @@ async function openAbove(app: TestApp, identifier: string, name: string): Promis
   await app.expectRoute(RouterLinks.CONTENT_DETAILS, { content: { identifier } });
   await see(heading(name));
 }
+
+test.each([
+  ['it was opened there', { isCourse: true }, 'storytelling'],
+  ['a link has opened it above the page of that course', {}, ''],
+])('a lesson counts for a course when %s: %j', async (_, state, counted) => {
+  const app = await openLesson('well-depth', { state });
+  await app.inject(CourseContextService).set({ courseId: 'storytelling' });
+  await button('Play').click();
+  await app.expectRoute(RouterLinks.PLAYER);
+  const { courseId = '' } = JSON.parse((await app.preference(PreferenceKey.CONTENT_CONTEXT)) || '{}');
+  expect(courseId).toBe(counted);
+});
 
 describe('play as', () => {
   test.each([

@@ -7,6 +7,7 @@ import { PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { ChildContentHandler } from '@src/services/content/child-content-handler';
 import { ContentPlayerHandler } from '@src/services/content/player/content-player-handler';
+import { CourseContextService } from '@src/services/courses/course-context.service';
 import { LoginHandlerService } from '@src/services/login-handler.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { NetworkService } from '@src/services/network.service';
@@ -46,6 +47,7 @@ export class ContentDetailsPlay {
   private readonly profiles = inject(PROFILE_SERVICE);
   private readonly appGlobal = inject(AppGlobalService);
   private readonly childContents = inject(ChildContentHandler);
+  private readonly courseContext = inject(CourseContextService);
   private readonly network = inject(NetworkService);
   private readonly texts = inject(TextService);
   private readonly toasts = inject(ToastService);
@@ -225,6 +227,8 @@ export class ContentDetailsPlay {
       await this.showPopupDialog();
       return false;
     }
+    // A link may have opened this lesson above the page of a course, for which it doesn't count.
+    if (!this.isPlayedFromCourse() && !this.loader.entry().course) await this.courseContext.set();
     const isAfterDownload = this.downloadAndPlay();
     this.downloadAndPlay.set(false);
     this.errand = { to: 'player' };

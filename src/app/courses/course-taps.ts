@@ -48,7 +48,6 @@ export class CourseTaps {
 
   readonly openCourseDetails = oneAtATime(({ contents }: CourseSection, position: number) =>
     this.opener.checkRetiredOpenBatch(contents[position], {
-      enrolledCourses: this.mine.enrolledCourses(),
       isWanted: this.isShown,
       openDetails: (content) => this.navigateToDetailPage(content, position),
     }),
@@ -64,7 +63,6 @@ export class CourseTaps {
           pageName: ViewMore.PAGE_COURSE_POPULAR,
           headerTitle: section.name,
           requestParams: this.sections.searchOf(section),
-          enrolledCourses: [...this.mine.enrolledCourses()],
         }
       : { pageName: ViewMore.PAGE_COURSE_ENROLLED, headerTitle: 'COURSES_IN_PROGRESS', userId: this.mine.userId() };
     await this.navigation.open(RouterLinks.VIEW_MORE_ACTIVITY, state);

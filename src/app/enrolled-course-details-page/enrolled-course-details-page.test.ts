@@ -200,6 +200,19 @@ describe('joining and leaving', () => {
     await expect.poll(() => contextOf(app)).toMatchObject({ userId: app.userId, batchStatus: 1 });
   });
 
+  it('counts what is played from then on, although the platform says nothing more', async () => {
+    const app = await open('quick-checks', { user: 'suresh.pillai' });
+    await see(button('Join course'));
+    for (const path of ['user/enrollment/list', 'batch/read']) server.fail(`${API}/${path}`);
+    await button('Join course').click();
+    await toast(app, 'You have joined the course');
+    const context = { userId: app.userId, courseId: 'quick-checks', batchId: 'quick-checks-now', batchStatus: 1 };
+    await expect.poll(() => contextOf(app)).toEqual(context);
+    await app.reload();
+    await see(percent(0));
+    await expect.poll(() => contextOf(app)).toEqual(context);
+  });
+
   it('finds out that the user has joined on another phone', async () => {
     const mend = server.answer(`${API}/user/enrollment/list`, { result: { courses: [] } });
     const app = await open('outdoor-class', DEEPA);

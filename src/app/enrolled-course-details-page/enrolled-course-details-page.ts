@@ -129,7 +129,11 @@ export class EnrolledCourseDetailsPage {
     onTopic(EventTopics.ENROL_COURSE_SUCCESS, ({ courseId, batchId }) => {
       if (courseId !== this.identifier) return;
       this.enrolment.takeAsJoined(batchId);
-      void this.enrolment.read(true).then(() => this.followEnrolment());
+      // What the phone knows of it comes first: a lesson may be played before the line says anything.
+      void this.enrolment
+        .read()
+        .then(() => this.enrolment.read(true))
+        .then(() => this.followEnrolment());
     });
     onTopic(EventTopics.UNENROL_COURSE_SUCCESS, () => this.followEnrolment());
   }

@@ -6,7 +6,6 @@ import type { ScanOrigin } from '@src/app/qrcoderesult/nav-state';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { CourseOpener } from '@src/services/courses/course-opener.service';
 import { FirstStartService } from '@src/services/first-start.service';
-import { LoaderService } from '@src/services/loader.service';
 import { LocalCourseService } from '@src/services/local-course.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { ContentUtil } from '@src/util/content-util';
@@ -45,7 +44,6 @@ const BATCHES_OFFERED = { subtype: InteractSubtype.ONGOING_BATCH_POPUP, pageId: 
 export class ResultOpener {
   private readonly appGlobal = inject(AppGlobalService);
   private readonly firstStart = inject(FirstStartService);
-  private readonly loaders = inject(LoaderService);
   private readonly courseOpener = inject(CourseOpener);
   private readonly localCourses = inject(LocalCourseService);
   private readonly navigation = inject(NavigationService);
@@ -73,15 +71,11 @@ export class ResultOpener {
   /** Opens a result that has no parent. A user whose batches in a course have ended is first offered the open ones. */
   async checkRetiredOpenBatch(content: ContentData, list: ResultList): Promise<void> {
     if (!isCourse(content)) return this.showContentDetails(content, list);
-    const enrolledCourses = await this.loaders.withLoader(this.getEnrolledCourses(true));
-    if (!list.isWanted()) return;
-    const outcome = await this.courseOpener.checkRetiredOpenBatch(content, {
-      enrolledCourses,
+    await this.courseOpener.checkRetiredOpenBatch(content, {
       isWanted: list.isWanted,
       openDetails: (course) => this.showContentDetails(course, list),
       offerEvent: BATCHES_OFFERED,
     });
-    if (outcome === 'enrolled') await this.getEnrolledCourses();
   }
 
   /** Opens the page that shows this kind of result. */
@@ -115,14 +109,10 @@ export class ResultOpener {
 
   /** The one in the batch that the course names, or else the last. */
   private async enrolmentIn(course: ContentData): Promise<EnrolledCourse | undefined> {
-    const enrolments = (await this.getEnrolledCourses()).filter(({ courseId }) => courseId === course.identifier);
+    const enrolments = (await this.localCourses.getKnownCourses()).filter(
+      ({ courseId }) => courseId === course.identifier,
+    );
     const running = course['batch'] as CourseBatch | undefined;
     return enrolments.find(({ batch }) => running && batch?.identifier === running.identifier) ?? enrolments.at(-1);
-  }
-
-  /** None for a guest. When they can't be read, those that were read before. */
-  private async getEnrolledCourses(returnFreshCourses = false): Promise<EnrolledCourse[]> {
-    const courses = await this.localCourses.getEnrolledCourses(returnFreshCourses);
-    return courses ?? this.appGlobal.getEnrolledCourseList() ?? [];
   }
 }

@@ -2,6 +2,7 @@ import { webStorage } from '@platform/preferences';
 import { ProfileSource, ProfileType, type QuorvelSdk } from '@sdk';
 import { ContentType, PageId, PreferenceKey, RouterLinks } from '@src/app/constants';
 import { AppGlobalService } from '@src/services/app-global.service';
+import { LocalCourseService } from '@src/services/local-course.service';
 import { button, control, openScreen, see, seeNo, select, server } from '@src/testing';
 import { firstValueFrom } from 'rxjs';
 import { describe, expect, it, onTestFinished, vi } from 'vitest';
@@ -207,6 +208,16 @@ describe('a tapped result', () => {
     const app = await openSearch({ user, state: FROM_COURSES });
     await find(title);
     await button(new RegExp(`^${title}`)).click();
+    await app.expectRoute(RouterLinks.ENROLLED_COURSE_DETAILS, { content });
+  });
+
+  it('that is a course opens from what the phone knows, while the line says nothing', async () => {
+    const app = await openSearch({ user: 'deepa.menon', state: FROM_COURSES });
+    await app.inject(LocalCourseService).getEnrolledCourses(true);
+    await find('A Trip to the Village Well');
+    server.hold('/api/course');
+    await button(/^A Trip to the Village Well/).click();
+    const content = { courseId: 'field-trip', batchId: 'field-trip-now' };
     await app.expectRoute(RouterLinks.ENROLLED_COURSE_DETAILS, { content });
   });
 

@@ -1,7 +1,12 @@
 import { ErrorHandler, inject, Injectable } from '@angular/core';
 import { appName } from '@platform/app-version';
 import { type ReservedWindow, reserveWindow } from '@platform/browser';
-import { InterruptError, WebviewManualMergeSessionProvider, type WebviewSessionProviderConfig } from '@sdk';
+import {
+  InterruptError,
+  type OAuthSession,
+  WebviewManualMergeSessionProvider,
+  type WebviewSessionProviderConfig,
+} from '@sdk';
 import { Environment, InteractSubtype, InteractType, PageId } from '@src/app/constants';
 import { AUTH_SERVICE, PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { FormAndFrameworkUtilService } from '@src/services/form-and-framework-util.service';
@@ -57,6 +62,18 @@ export class AccountMergeService {
     void closed.then((answer) => answer !== undefined && this.answer(answer));
   }
 
+  /** Ends a merge that comes back from a window that this page doesn't hold, or holds no more. Never rejects, and may take as long as the user does. */
+  async takeUp(): Promise<void> {
+    try {
+      const taken = await WebviewManualMergeSessionProvider.takeUp();
+      const to = taken && (await firstValueFrom(this.auth.getSession()));
+      // The user has agreed to a merge into her own account, and into no other.
+      if (to && to.userToken === taken.note) await this.merge(taken.session, to);
+    } catch (error) {
+      this.explain(error);
+    }
+  }
+
   private answer(isAgreed: boolean): void {
     const subtype = isAgreed ? InteractSubtype.MERGE_CLICKED : InteractSubtype.CANCEL_CLICKED;
     this.telemetry.touched(subtype, { pageId: PageId.MERGE_ACCOUNT_POPUP });
@@ -71,8 +88,9 @@ export class AccountMergeService {
       const config = await this.readMergePage();
       if (config && !window.isClosed()) await this.signInAndMerge(config, window);
     } catch (error) {
-      // The user has left the page, by its link or by closing it.
-      if (!(error instanceof InterruptError)) this.explain(error);
+      // The user has left the page, by its link or by closing it; or the page has cut its window off from the app.
+      if (error instanceof InterruptError) void this.takeUp();
+      else this.explain(error);
     } finally {
       this.window?.close();
       this.window = undefined;
@@ -94,6 +112,10 @@ export class AccountMergeService {
     if (!to) throw new Error('Nobody is signed in');
     const from = await new WebviewManualMergeSessionProvider(config).provide();
     window.close();
+    await this.merge(from, to);
+  }
+
+  private async merge(from: OAuthSession, to: OAuthSession): Promise<void> {
     if (from.userToken === to.userToken) throw new Error("An account can't be merged into itself");
 
     const account = { userId: from.userToken, accessToken: from.access_token, idToken: from.id_token };

@@ -60,6 +60,13 @@ export class SignInService {
     await this.injector.get(LoginHandlerService).takeUpSignIn();
   }
 
+  /** The same for the window in which the user signs in to an account that is to be merged into hers. */
+  async takeUpMerge(): Promise<void> {
+    if (!(await firstValueFrom(this.preferences.getString(AuthKeys.KEY_MERGE_UNDER_WAY)))) return;
+    const { AccountMergeService } = await import('../settings/account-merge.service');
+    await this.injector.get(AccountMergeService).takeUp();
+  }
+
   /** Asks the signed-in user for what the platform still needs. */
   async reloadSigninEvents(): Promise<void> {
     try {

@@ -88,6 +88,7 @@ export class StartUpService {
       () => this.deviceLocation.getDeviceProfile(),
       () => this.checkUser(),
       () => this.signIn.takeUpSignIn(),
+      () => this.signIn.takeUpMerge(),
       () => this.declaredLocation.send(),
       // After a reload in the middle of a course, what is played next still counts for it.
       () => this.courseContext.forgetOutsideCourse(),

@@ -1,4 +1,4 @@
-import type { EnrolledCourse, StoredSearchRequest } from '@sdk';
+import type { StoredSearchRequest } from '@sdk';
 import type { ViewMore } from '@src/app/constants';
 
 export interface ViewMoreNavState {
@@ -10,8 +10,6 @@ export interface ViewMoreNavState {
   userId?: string;
   /** The search of a section. */
   requestParams?: StoredSearchRequest;
-  /** For a tap on a course of a section: the batches that the user is in. */
-  enrolledCourses?: EnrolledCourse[];
   /** Whose recently viewed contents are listed. */
   uid?: string;
   audience?: string[];

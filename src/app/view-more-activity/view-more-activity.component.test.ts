@@ -14,8 +14,8 @@ const names = () => [...document.querySelectorAll('qv-course-card')].map(({ text
 /** Her batches have ended in two courses; one of these has open ones. */
 async function tapAsKavita(course: string): Promise<TestApp> {
   const app = await openScreen(RouterLinks.SETTINGS, { user: 'kavita.rao' });
-  const enrolledCourses = await app.inject(LocalCourseService).getEnrolledCourses(true);
-  await app.navigation.open(RouterLinks.VIEW_MORE_ACTIVITY, { ...section(course), enrolledCourses });
+  await app.inject(LocalCourseService).getEnrolledCourses(true);
+  await app.navigation.open(RouterLinks.VIEW_MORE_ACTIVITY, section(course));
   await button(new RegExp(course)).click();
   return app;
 }

@@ -79,7 +79,6 @@ export class ViewMoreActivityComponent {
   private readonly isShown = whileShown(() => this.header.showHeaderWithBackButton());
   private readonly nextRead = newestOnly();
   private readonly wasMineRead = signal(false);
-  private enrolledCourses = this.navParams.enrolledCourses ?? [];
 
   protected readonly localContentsCard = !!this.navParams.pageName?.startsWith('resource.');
   /** Of these two and the section's list, only one is ever read. */
@@ -115,13 +114,10 @@ export class ViewMoreActivityComponent {
 
   protected readonly openCourseDetails = oneAtATime(async (course: ContentData) => {
     const outcome = await this.opener.checkRetiredOpenBatch(course, {
-      enrolledCourses: this.enrolledCourses,
       isWanted: this.isShown,
       openDetails: (content) => this.navigateToDetailsPage(content),
     });
     if (outcome === 'no batches') this.toasts.showToast('NO_BATCHES_AVAILABLE');
-    if (outcome === 'enrolled')
-      this.enrolledCourses = (await this.localCourses.getEnrolledCourses()) ?? this.enrolledCourses;
   });
 
   protected navigateToDetailPage(content: Content): void {

@@ -38,9 +38,8 @@ export class CourseJoinService {
       await this.promptToLogin(batch, joined);
       return false;
     }
-    const { course, ...about } = joined;
-    const courseId = batch.courseId || course.identifier;
-    const request = { ...about, userId: session.userToken, batch, courseId, pageId: PageId.COURSE_BATCHES };
+    const courseId = batch.courseId || joined.course.identifier;
+    const request = { ...joined, userId: session.userToken, batch, courseId, pageId: PageId.COURSE_BATCHES };
     return this.localCourses.join(request).then(
       () => true,
       () => false,

@@ -10,9 +10,10 @@ import { EnrollmentDetailsComponent } from '@src/app/components/enrollment-detai
 import { Environment, InteractSubtype, PageId } from '@src/app/constants';
 import { COURSE_SERVICE } from '@src/config/sdk-tokens';
 import { screenTelemetry } from '@src/util/screen-telemetry';
+import { soon } from '@sdk/util/soon';
 import { firstValueFrom } from 'rxjs';
-import { AppGlobalService } from '../app-global.service';
 import { LoaderService } from '../loader.service';
+import { LocalCourseService } from '../local-course.service';
 import { NetworkService } from '../network.service';
 import { PopoverService } from '../popover.service';
 import { ToastService } from '../toast.service';
@@ -20,7 +21,6 @@ import { openBatchesOf, splitBatches } from './open-batches';
 
 /** What differs between the screens that open courses. */
 export interface CourseOpening {
-  enrolledCourses: readonly EnrolledCourse[];
   /** False once the user has left the screen: a late answer then opens nothing. */
   isWanted(): boolean;
   /** Gets the course with the running `batch` that the user is in, if any. */
@@ -29,8 +29,8 @@ export interface CourseOpening {
   offerEvent?: { subtype: InteractSubtype; pageId: PageId };
 }
 
-/** "no batches": the details were opened, since there is nothing to join. "enrolled": the user has joined a batch. */
-export type OpeningOutcome = 'no batches' | 'enrolled' | undefined;
+/** "no batches": the details were opened, since there is nothing to join. */
+export type OpeningOutcome = 'no batches' | undefined;
 
 const OFFER_EVENT = { subtype: InteractSubtype.SHOWING_ONGOING_BATCH_POPUP, pageId: PageId.CONTENT_DETAIL };
 
@@ -38,23 +38,17 @@ const OFFER_EVENT = { subtype: InteractSubtype.SHOWING_ONGOING_BATCH_POPUP, page
 @Injectable({ providedIn: 'root' })
 export class CourseOpener {
   private readonly courses = inject(COURSE_SERVICE);
-  private readonly appGlobal = inject(AppGlobalService);
   private readonly loaders = inject(LoaderService);
+  private readonly localCourses = inject(LocalCourseService);
   private readonly network = inject(NetworkService);
   private readonly toasts = inject(ToastService);
   private readonly popovers = inject(PopoverService);
   private readonly telemetry = screenTelemetry(PageId.CONTENT_DETAIL, Environment.HOME);
 
   async checkRetiredOpenBatch(course: ContentData, opening: CourseOpening): Promise<OpeningOutcome> {
-    const unfinished = opening.enrolledCourses.filter(
-      ({ contentId, cProgress, completionPercentage }) =>
-        contentId === course.identifier && (cProgress ?? completionPercentage) !== 100,
-    );
-    const running = unfinished.findLast(({ batch }) => batch?.status === LearningStatus.IN_PROGRESS);
-    const retired = unfinished.filter(({ batch }) => batch?.status === LearningStatus.COMPLETED);
-    if (!running && retired.length && this.appGlobal.isUserLoggedIn()) {
-      return this.navigateToBatchListPopup(course, retired, opening);
-    }
+    const { running, retired } = unfinishedIn(course, await this.localCourses.getKnownCourses());
+    if (!opening.isWanted()) return undefined;
+    if (!running && retired.length) return this.navigateToBatchListPopup(course, retired, opening);
     await opening.openDetails(running ? { ...course, batch: running.batch } : course);
     return undefined;
   }
@@ -66,10 +60,13 @@ export class CourseOpener {
   ): Promise<OpeningOutcome> {
     const enrollReq = openBatchesOf(course.identifier);
     const batches = await this.readBatches(enrollReq);
-    if (!batches || !isWanted()) return undefined;
-    if (!batches.length) {
-      await openDetails(course);
-      return 'no batches';
+    if (!batches) return undefined;
+    // The fresh list may have told of a batch that the user has joined on another phone.
+    const { running } = unfinishedIn(course, await this.localCourses.getKnownCourses());
+    if (!isWanted()) return undefined;
+    if (running || !batches.length) {
+      await openDetails(running ? { ...course, batch: running.batch } : course);
+      return running ? undefined : 'no batches';
     }
     this.telemetry.touched(offerEvent.subtype, { pageId: offerEvent.pageId, values: { enrollReq } });
     const inputs = {
@@ -77,21 +74,36 @@ export class CourseOpener {
       retiredBatched,
       courseId: course.identifier,
     };
-    const answer = await this.popovers.openPopover(EnrollmentDetailsComponent, inputs, {
+    await this.popovers.openPopover(EnrollmentDetailsComponent, inputs, {
       cssClass: 'qv-popover enrollement-popover',
     });
-    return answer?.isEnrolled ? 'enrolled' : undefined;
+    return undefined;
   }
 
-  /** Nothing when they can't be read; the user has been told then. */
+  /** Reads the user's own courses beside them. Nothing when they can't be read; the user has been told then. */
   private async readBatches(request: CourseBatchesRequest): Promise<CourseBatch[] | undefined> {
     if (this.network.refusesOffline('ERROR_NO_INTERNET_MESSAGE')) return undefined;
+    const own = soon(this.localCourses.getEnrolledCourses(true));
+    const batches = firstValueFrom(this.courses.getCourseBatches(request));
     try {
-      return await this.loaders.withLoader(firstValueFrom(this.courses.getCourseBatches(request)));
+      const [answer] = await this.loaders.withLoader(Promise.all([batches, own]));
+      return answer;
     } catch (error) {
       console.error('The batches of a course were not read', error);
       this.toasts.showToast('ERROR_FETCHING_DATA');
       return undefined;
     }
   }
+}
+
+/** The user's batches in a course that she hasn't finished: one that is running, if any, and those that have ended. */
+function unfinishedIn({ identifier }: ContentData, enrolments: readonly EnrolledCourse[]) {
+  const unfinished = enrolments.filter(
+    ({ contentId, cProgress, completionPercentage }) =>
+      contentId === identifier && (cProgress ?? completionPercentage) !== 100,
+  );
+  return {
+    running: unfinished.findLast(({ batch }) => batch?.status === LearningStatus.IN_PROGRESS),
+    retired: unfinished.filter(({ batch }) => batch?.status === LearningStatus.COMPLETED),
+  };
 }

@@ -1,5 +1,5 @@
 import { ChangeDetectionStrategy, Component, inject, input } from '@angular/core';
-import { type CourseBatch, type EnrolledCourse, LearningStatus, TelemetryObject } from '@sdk';
+import { type ContentData, type CourseBatch, type EnrolledCourse, LearningStatus, TelemetryObject } from '@sdk';
 import { ContentType, Environment, InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
 import { AUTH_SERVICE } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
@@ -47,7 +47,8 @@ export class EnrollmentDetailsComponent {
     const values = this.localCourses.prepareRequestValue(request);
     this.telemetry.touched(InteractSubtype.ENROLL_CLICKED, { values });
     try {
-      await this.localCourses.join({ userId, batch, courseId, pageId: PageId.COURSE_BATCHES });
+      const course = this.retiredBatched().at(0)?.content as ContentData | undefined;
+      await this.localCourses.join({ userId, batch, courseId, course, pageId: PageId.COURSE_BATCHES });
     } catch {
       // The user has been told, and may try again.
       return;
