@@ -45,9 +45,12 @@ test('a lesson plays with the plugins of its package, without a connection', asy
   await control('Next').click();
   await expect(lesson.getByText('Asha, what falls from a cloud?')).toBeVisible();
   await lesson.getByAltText('A drop').evaluate((picture: HTMLImageElement) => picture.decode());
-  expect(await app.evaluate((app) => app.window.DrovanRendererAPI.getCurrentStageId())).toBe('ask');
+  const stageId = () => app.evaluate((app) => app.window.DrovanRendererAPI.getCurrentStageId());
+  expect(await stageId()).toBe('ask');
   await control('Previous').click();
   await expect(lesson.getByText('Asha, what falls from a cloud?')).toBeHidden();
+  // Between two stages a tap does nothing.
+  await expect.poll(stageId).toBe('story');
   await control('Previous').click();
   await expect.poll(() => app.evaluate(({ calls }) => calls.map(({ name }) => name))).toContain('showExitConfirmPopup');
 

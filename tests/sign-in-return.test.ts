@@ -17,7 +17,7 @@ const TOKENS = { access_token: `e30.${btoa('{"sub":"user-1"}')}.x`, refresh_toke
 /** An app of one button, with the SDK's own sign-in. `signIn(page)` begins at that page of the provider. */
 const appScript = (provider: string) => `
   import { of } from 'rxjs';
-  import { ApiServiceImpl, SignInUnderWay, WebviewLoginSessionProvider } from './sdk';
+  import { ApiServiceImpl, WebviewLoginSessionProvider } from './sdk';
   const redirectUrl = location.origin + '/oauth2callback';
   const user_authentication = { redirectUrl, authUrl: '/oidc' };
   const api_authentication = { channelId: 'channel', producerId: 'app' };
@@ -35,7 +35,7 @@ const appScript = (provider: string) => `
     const session = new WebviewLoginSessionProvider({ target, return: rules }, undefined, undefined, sdk).provide();
     window.outcome = session.catch(({ code }) => ({ code }));
   };
-  window.takeUp = () => new SignInUnderWay(sdk).takeUp();
+  window.takeUp = () => WebviewLoginSessionProvider.takeUp(sdk);
   document.documentElement.lang = 'ur';
   navigator.serviceWorker.register('/sw.js');`;
 

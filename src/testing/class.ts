@@ -60,10 +60,11 @@ export async function addClass(sdk: QuorvelSdk): Promise<SampleClass> {
   }
 
   // The reports follow the stored events in their order, and a play's time comes last.
-  for (let ended = 0; ended < Object.values(plays).filter(Boolean).length;) {
+  const totals = Object.values(plays).flatMap((play) => play?.total ?? []);
+  for (let ended = 0; ended < totals.length;) {
     await sdk.summarizerService
       .getReportsByUser({ uids: Object.values(pupils), contentId })
-      .forEach((rows) => (ended = rows.filter((row) => row.totalTimespent).length));
+      .forEach((rows) => (ended = rows.filter((row) => totals.includes(row.totalTimespent)).length));
   }
   return { pupils, groups } as SampleClass;
 }

@@ -305,7 +305,7 @@ describe('downloading all', () => {
     await firstValueFrom(app.sdk.contentService.cancelDownload('drip'));
     await app.navigation.back();
     await expect.poll(() => app.toasts).toEqual([expect.stringMatching(/^4 of \d+ items couldn't be downloaded/)]);
-    await seeNo(control('group', 'Downloading'));
+    await seeNo(control('dialog', 'Downloading'));
     await see(downloaded('The Water Cycle in One Minute'));
     const faults = app.telemetry.filter(({ eid, pageId }) => eid === 'ERROR' && pageId === 'collection-detail');
     expect(JSON.stringify(faults)).toMatch(/tank-unknown.*tank-no-package/);
@@ -326,13 +326,13 @@ describe('downloading all', () => {
     await expect.element(button('Download')).toBeDisabled();
 
     const orders = server.requests(ORDER).length;
-    const amount = control('group', 'Downloading').getByText(/^[1-9] \/ [1-9]$/);
+    const amount = control('dialog', 'Downloading').getByText(/^[1-9] \/ [1-9]$/);
     const before = amount.element().textContent!;
     await app.reload();
     await expect.element(amount).toHaveTextContent(before);
     await expect.element(button('Download')).toBeDisabled();
     await firstValueFrom(app.sdk.downloadService.cancelEach(['number-line']));
-    await seeNo(control('group', 'Downloading'));
+    await seeNo(control('dialog', 'Downloading'));
     await button('Download').click();
     await see(/^1 item/);
     expect(server.requests(ORDER)).toHaveLength(orders);
@@ -362,7 +362,7 @@ describe('downloading all', () => {
     const notice = control('dialog', 'Not enough space');
     await notice.getByRole('button', { name: 'Close' }).click();
     await seeNo(notice);
-    await seeNo(control('group', 'Downloading'));
+    await seeNo(control('dialog', 'Downloading'));
     // The question, and the notice.
     expect(opening).toHaveBeenCalledTimes(2);
     expect(app.toasts).toEqual([]);
@@ -392,7 +392,7 @@ describe('downloading all', () => {
     await confirm('Download');
     await app.expectToast(NOT_FETCHED);
     mend();
-    await seeNo(control('group', 'Downloading'));
+    await seeNo(control('dialog', 'Downloading'));
     await button('Download').click();
     await confirm('Download');
     await see(downloaded('परिमेय'));

@@ -180,7 +180,7 @@ export class EnrolledCourseDetailsPage {
   protected readonly cancelDownload = oneAtATime(async (course: Content) => {
     this.telemetry.downloadCancelled(course);
     await this.download.cancel();
-    if (this.isShown()) await this.landing.leave(this.state);
+    if (this.isShown()) await this.leave();
   });
 
   protected readonly showDeletePopup = oneAtATime(async (content: Content) => {
@@ -266,6 +266,11 @@ export class EnrolledCourseDetailsPage {
 
   private goBack(): Promise<unknown> {
     this.events.publish('event:update_course_data');
-    return this.landing.leave(this.state);
+    return this.leave();
+  }
+
+  private leave(): Promise<unknown> {
+    const { source, isOnboardingSkipped, isFromChannelDeeplink } = this.state;
+    return this.landing.leave({ source, isOnboardingSkipped, isFromChannelDeeplink });
   }
 }
