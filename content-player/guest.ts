@@ -16,7 +16,7 @@ interface Page extends PlayerWindow {
   DrovanRendererAPI: typeof DrovanRendererAPI;
   EventBus: Bus;
   AudioManager?: Record<'mute' | 'unmute', () => void>;
-  Renderer?: PlayerWindow['Renderer'] & { theme?: { isFinished?: boolean } };
+  Renderer?: { running: boolean; theme?: { isFinished?: boolean } };
   org: { drovan: { pluginframework: { pluginManager: PluginManager } } };
 }
 

@@ -2,7 +2,6 @@
 export * from './api/jwt-util';
 export * from './api/types';
 export * from './archive/types';
-export * from './auth/sign-in-under-way';
 export * from './auth/types';
 export * from './auth/webview-auto-merge-session-provider';
 export * from './auth/webview-login-session-provider';

@@ -195,7 +195,7 @@ export interface PlayerWindow {
     exit(stageId: string): void;
   };
   /** There while an interactive lesson is loaded. */
-  Renderer?: { running: boolean; pause(): void; resume(): void };
+  Renderer?: { running: boolean };
 }
 
 /** Where the frame's page is. */

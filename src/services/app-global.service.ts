@@ -65,8 +65,9 @@ export class AppGlobalService {
   /** The active profile, a signed-in user's too. */
   readonly guestUserProfile = signal<Profile | undefined>(undefined);
   private readonly frameworkData = signal<Record<string, FrameworkCategory>>({});
+  /** For events and views, which can't wait. What is still to be asked, `FirstStartService` knows. */
   readonly isOnBoardingCompleted = signal(false);
-  /** A guest's profile has all that the library needs. */
+  /** The same: a guest's profile has all that the library needs. */
   readonly isProfileSettingsCompleted = signal(false);
 
   readonly DISPLAY_FRAMEWORK_CATEGORIES_IN_PROFILE = signal(false);

@@ -41,7 +41,7 @@ export class FirstStartService {
     return (await this.isCompleted()) || this.isSignedIn();
   }
 
-  /** All is asked again at the next start. */
+  /** Has all asked again. Call it before the first screen: others keep the answers for as long as the app runs. */
   async beginAnew(): Promise<void> {
     for (const key of [PreferenceKey.SELECTED_USER_TYPE, PreferenceKey.IS_ONBOARDING_COMPLETED]) {
       await firstValueFrom(this.preferences.putString(key, ''));

@@ -64,7 +64,7 @@ export class LandingService {
     const page = this.navigation.url;
     const next = await this.loaders.withLoader(this.firstStart.nextStep());
     if (this.navigation.url !== page) return undefined;
-    // A page that is still there would otherwise come twice.
+    // The page may lie below this one, and still wait for a scan.
     if (next === PROFILE_SETTINGS) this.events.publish('first-start:class-due');
     if (next && (await this.navigation.backTo(next))) return undefined;
     if (next === DISTRICT_MAPPING) return this.navigation.open(next, { isShowBackButton: false }, REPLACE);

@@ -50,9 +50,8 @@ export class PlayerFrame {
     place.append(this.element);
   }
 
-  /** A lesson goes on with `resume`, a film when its viewer wants it to. */
+  /** Stops a film, which goes on when its viewer wants it to. A lesson finds out by itself that nobody sees it. */
   pause(): void {
-    this.page?.Renderer?.pause();
     this.page?.postMessage(PAUSE, location.origin);
   }
 
@@ -60,10 +59,6 @@ export class PlayerFrame {
   cover(): void {
     this.element.blur();
     this.pause();
-  }
-
-  resume(): void {
-    this.page?.Renderer?.resume();
   }
 
   /** The content is a foreign page. Those run on an origin of their own, which belongs to one play at a time. */

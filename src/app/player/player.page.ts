@@ -155,7 +155,6 @@ export class PlayerPage {
     this.play = { ...play, visit, isEnding: false };
     this.playerHandler.setLastPlayedContentId(this.navParams.config!.metadata.identifier);
     void play.returnToCourse.then((set) => set());
-    play.frame.resume();
   }
 
   private startPlay(config: PlayerLaunchConfig, visit: Visit): void {

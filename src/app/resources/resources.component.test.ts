@@ -109,6 +109,7 @@ test('a server that fails is not taken for a class without books, and the next v
   await see(button('Try again'));
   mendAgain();
   await button('Try again').click();
+  await see(card('My World Around Me'));
   await seeNo(button('Try again'));
   expect(lastFilters()).toMatchObject({ gradeLevel: ['Class 3'] });
 });

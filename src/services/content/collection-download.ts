@@ -65,7 +65,7 @@ export class CollectionDownload {
     this.nodes().reduce((sum, { contentData }) => sum + (Number(contentData.size) || 0), 0),
   );
   /** The page shows the progress popup for as long as this is true. */
-  readonly isDownloadStarted = computed(() => this.progress().isOpen || this.progress().remaining.length > 0);
+  readonly isDownloadStarted = computed(() => this.progress().isOrdering || this.progress().remaining.length > 0);
   readonly queuedIdentifiers = computed(() => this.progress().parts);
   /** How many of the queued ones have come to an end, good or bad. */
   readonly currentCount = computed(() => this.progress().parts.length - this.progress().remaining.length);
@@ -167,4 +167,4 @@ export class CollectionDownload {
 }
 
 const isSameProgress = (a: CollectionProgress, b: CollectionProgress) =>
-  a.isOpen === b.isOpen && a.parts.length === b.parts.length && a.remaining.length === b.remaining.length;
+  a.isOrdering === b.isOrdering && a.parts.length === b.parts.length && a.remaining.length === b.remaining.length;

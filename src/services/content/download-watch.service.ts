@@ -36,7 +36,7 @@ import {
 /** The download of a whole book or course. */
 export interface CollectionProgress {
   /** The server is still being asked for its packages. */
-  isOpen: boolean;
+  isOrdering: boolean;
   /** All that was ordered for it and has been in the queue since it began. */
   parts: readonly string[];
   /** Those of them that are still on their way. */
@@ -200,7 +200,7 @@ export class DownloadWatchService {
     this.storedOrders = stored || '{}';
     const orders = Object.entries<string[]>(JSON.parse(this.storedOrders));
     this.collections.set(
-      new Map(orders.map(([identifier, parts]) => [identifier, { isOpen: false, parts, remaining: [] }])),
+      new Map(orders.map(([identifier, parts]) => [identifier, { isOrdering: false, parts, remaining: [] }])),
     );
   }
 
@@ -246,7 +246,7 @@ export class DownloadWatchService {
   }
 }
 
-const NO_COLLECTION: CollectionProgress = { isOpen: false, parts: [], remaining: [] };
+const NO_COLLECTION: CollectionProgress = { isOrdering: false, parts: [], remaining: [] };
 
 /** A download of a whole book is over when none of its parts is in the queue. */
 function followCollections(
@@ -259,7 +259,7 @@ function followCollections(
     [...queued].map(([collection, requests]) => {
       const remaining = requests.flatMap(({ identifier, lookUp }) => (lookUp ? [] : identifier));
       const parts = [...new Set([...(known.get(collection)?.parts ?? []), ...remaining])];
-      return [collection, { isOpen: remaining.length < requests.length, parts, remaining }];
+      return [collection, { isOrdering: remaining.length < requests.length, parts, remaining }];
     }),
   );
 }

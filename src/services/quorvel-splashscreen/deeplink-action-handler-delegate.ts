@@ -66,10 +66,10 @@ export class SplaschreenDeeplinkActionHandlerDelegate {
     if (url.length > LONGEST_TEXT) return this.toasts.showToast('UNKNOWN_LINK');
     // Campaigns put any word where their link may stand.
     if (!URL.canParse(url)) return void (await this.readLink(url));
-    const progress = await this.firstStart.progress();
     const isOutdated = this.nextLink();
+    const progress = await this.firstStart.progress();
     // On a bad line it can't be looked up yet: unless it is dealt with now, the library does that.
-    if (progress !== 'in use') keepLink(url);
+    if (progress !== 'in use' && !isOutdated()) keepLink(url);
     const { zorvCode, match, hasPatterns } = await this.readLink(url);
     if (progress === 'ended') return;
 

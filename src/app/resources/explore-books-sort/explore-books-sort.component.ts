@@ -25,7 +25,7 @@ const FIELDS = [
   { category: 'grade', label: 'CLASS', placeholder: 'GRADE_OPTION_TEXT' },
 ] as const;
 
-/** Where the boards and mediums of the library's search are chosen. Closes with {`values`}, or with nothing when nobody chose. */
+/** Where the boards, mediums and classes of the library's search are chosen. Closes with {`values`}, or with nothing when nobody chose. */
 @Component({
   selector: 'app-explore-books-sort',
   imports: [IonContent, IonFooter, IonIcon, SelectFieldComponent, TranslatePipe],
