@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { cdp, userEvent } from 'vitest/browser';
-import { backButton, type BackHandler } from './index';
+import { backButton, type BackHandler, enterPage } from './index';
 
 const stops: (() => void)[] = [];
 const on = (priority: number, handler: BackHandler) => stops.push(backButton.subscribeWithPriority(priority, handler));
@@ -72,4 +72,34 @@ test("the browser's back is the button: the page stays until a handler goes back
   expect(history.state).toBe('two');
   expect(pressed).toHaveBeenCalledTimes(1);
   window.removeEventListener('popstate', router);
+});
+
+test.each([
+  ['pushState', ['one', 'two', 'new']],
+  ['replaceState', ['one', 'new']],
+] as const)("%s of a page that opens just as the browser's back is tapped", async (how, expected) => {
+  for (const page of ['one', 'two']) history.pushState(page, '');
+  const pressed = vi.fn();
+  on(0, pressed);
+  // The page comes after the browser has moved, and before it is brought back.
+  const { navigation } = window as unknown as { navigation: { traverseTo(key: string): object } };
+  const { traverseTo } = navigation;
+  vi.spyOn(navigation, 'traverseTo').mockImplementationOnce((key) => {
+    const steps = traverseTo.call(navigation, key);
+    enterPage(how, 'new', '');
+    return steps;
+  });
+  await browserBack();
+  await vi.waitFor(() => expect(history.state).toBe('new'));
+
+  await browserBack();
+  await vi.waitFor(() => expect(pressed).toHaveBeenCalledTimes(1));
+  const pages = [history.state];
+  while (pages.length < expected.length) {
+    const arrived = new Promise((resolve) => window.addEventListener('popstate', resolve, { once: true }));
+    history.back();
+    await arrived;
+    pages.unshift(history.state);
+  }
+  expect(pages).toEqual(expected);
 });

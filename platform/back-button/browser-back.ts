@@ -12,10 +12,18 @@ interface NavigateEvent extends Event {
 interface Navigation extends EventTarget {
   currentEntry: Entry;
   entries(): Entry[];
-  traverseTo(key: string): { finished: Promise<unknown> };
+  traverseTo(key: string): { committed: Promise<unknown>; finished: Promise<unknown> };
+}
+/** A page of the history, with what it takes to enter it anew. */
+interface Place {
+  key: string;
+  state: unknown;
+  url: string;
 }
 
 const { navigation } = window as unknown as { navigation?: Navigation };
+/** The app's page while a tap on the browser's back has moved away from it, until the browser is there again. */
+let home: Place | undefined;
 
 export interface Watcher {
   /** Whether anybody would answer. */
@@ -42,8 +50,26 @@ export function watchBrowser({ isWanted, press }: Watcher): void {
 /** Moves through the history by the app's own pages. The browser would also count each link followed inside a frame. */
 export function goByPages(steps: number): void {
   const page = navigation?.entries()[navigation.currentEntry.index + steps];
-  if (page) navigation?.traverseTo(page.key).finished.catch(() => undefined);
+  if (navigation && page) traverseTo(navigation, page.key);
   else history.go(steps);
+}
+
+/**
+ * Adds a page to the history, or puts it in the place of the present one. When the browser is just on its way home, what
+ * is added now would cut that off: the page gets its place all the same, and the tap has come too late.
+ */
+export function enterPage(how: 'pushState' | 'replaceState', state: unknown, title: string, url?: string): void {
+  const left = navigation?.currentEntry.key === home?.key ? undefined : home;
+  if (!left) return history[how](state, title, url);
+  home = undefined;
+  if (how === 'pushState') history.pushState(left.state, '', left.url);
+  history.pushState(state, title, url);
+}
+
+/** One that another step overtakes is no failure. */
+function traverseTo(navigation: Navigation, key: string): void {
+  const { committed, finished } = navigation.traverseTo(key);
+  for (const end of [committed, finished]) end.catch(() => undefined);
 }
 
 /**
@@ -51,19 +77,16 @@ export function goByPages(steps: number): void {
  * router. Only then the handlers are called, who may well go back by themselves.
  */
 function watchHistory(navigation: Navigation, { isWanted, press }: Watcher): void {
-  let home: string | undefined;
   navigation.addEventListener('navigate', (event) => {
     const { navigationType, userInitiated, destination } = event as NavigateEvent;
     const isBack = navigationType === 'traverse' && destination.index < navigation.currentEntry.index;
-    if (isBack && userInitiated && destination.sameDocument && isWanted()) home ??= navigation.currentEntry.key;
+    if (!isBack || !userInitiated || !destination.sameDocument || !isWanted()) return;
+    home ??= { key: navigation.currentEntry.key, state: history.state, url: location.href };
   });
   window.addEventListener('popstate', (event) => {
     if (!home) return;
     event.stopImmediatePropagation();
-    if (navigation.currentEntry.key !== home) {
-      navigation.traverseTo(home).finished.catch(() => undefined);
-      return;
-    }
+    if (navigation.currentEntry.key !== home.key) return traverseTo(navigation, home.key);
     home = undefined;
     press();
   });

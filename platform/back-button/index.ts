@@ -1,6 +1,6 @@
 import { watchBrowser } from './browser-back';
 
-export { goByPages } from './browser-back';
+export { enterPage, goByPages } from './browser-back';
 
 /** Called with the function that passes the tap on to the handler below. */
 export type BackHandler = (next: () => void) => void;
