@@ -39,6 +39,9 @@ export class PagedBook {
     private readonly onPlace: PlaceListener,
     private readonly signal: AbortSignal,
   ) {
+    // Before the library measures a chapter, and so those that are only counted, too.
+    const onChapter = ({ target }: Event) => keepPageOrder((target as HTMLIFrameElement).contentDocument!, book);
+    host.addEventListener('load', onChapter, true);
     this.view = this.newRendition();
     // The text was laid out anew, or has settled.
     this.view.on('relocated', () => this.isMoving || this.tell(false));
@@ -178,6 +181,21 @@ export class PagedBook {
     const singlePages = { spread: 'none', minSpreadWidth: Infinity, flow: 'paginated' };
     return new Rendition(this.book, { width, height, ...singlePages, allowScriptedContent: false });
   }
+}
+
+/**
+ * The columns of a chapter run as its text does, but the library turns them as the whole book says, and many a book from
+ * right to left says nothing. Its pages would come last to first.
+ */
+function keepPageOrder({ documentElement: root, body }: Document, { packaging: { metadata } }: Book): void {
+  const direction = metadata.direction || 'ltr';
+  // Chapters of such a book needn't repeat it.
+  if (direction === 'rtl') root.style.direction = direction;
+  if (getComputedStyle(body).direction === direction) return;
+  const parts = Array.from(body.children as HTMLCollectionOf<HTMLElement>);
+  const directions = parts.map((part) => getComputedStyle(part).direction);
+  root.style.direction = body.style.direction = direction;
+  parts.forEach((part, i) => (part.style.direction = directions[i]));
 }
 
 /** Where a view stands after a step. The step's own promise resolves before that is known. */

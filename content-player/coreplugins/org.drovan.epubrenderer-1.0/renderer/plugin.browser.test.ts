@@ -109,6 +109,24 @@ test('while the pages are counted, the reader sees the first one', async () => {
   expect([...seen]).toEqual(['Chapter 1']);
 });
 
+test.each(['dir="rtl"', 'style="direction: rtl"'])(
+  'a chapter with %s is read from its first page',
+  async (direction) => {
+    const words = ['ایک', 'دو', 'تین'];
+    const parts = words.map((word) => `<p style="break-before: column; height: 200px">${word}</p>`);
+    const app = await play({ content: book(chapter(parts.join('')).replace('<body', `<body ${direction}`)) });
+    await until(() => label(app)).toBe('1 of 3');
+    for (const [i, word] of words.entries()) {
+      if (i) await turn(app, 'Next', `${i + 1} of 3`);
+      const page = app.document.querySelector('.qv-epub-page')!.getBoundingClientRect();
+      const [text] = shownChapters(app);
+      const { left } = text.defaultView!.frameElement!.getBoundingClientRect();
+      const part = text.elementFromPoint(page.left + page.width / 2 - left, 100)!;
+      expect([part.textContent, getComputedStyle(part).direction]).toEqual([word, 'rtl']);
+    }
+  },
+);
+
 const texts = Array.from({ length: 40 }, (_, i) => `<p>${`${i} some words that fill the lines `.repeat(30)}</p>`);
 const PICTURE = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="600" height="800"/>')}`;
 const pictures = Array.from({ length: 20 }, () => `<p><img src="${PICTURE}"/></p>`);

@@ -51,6 +51,17 @@ function revisedFile(former: string[], list: string): string {
   return `${file}${change}${table}${trailer}\nstartxref\n${file.length + change.length}\n%%EOF\n`;
 }
 
+/** The same, as office programs write it: the change stands in a packed table beside an empty plain one. */
+function twoTablesFile(former: string[], list: string): string {
+  const file = plainFile(former);
+  const change = `2 0 obj\n${list}\nendobj\n`;
+  const row = Uint8Array.of(1, file.length >> 8, file.length & 255, 0);
+  const table = `23 0 obj\n${packed('/Type/XRef/W[1 2 1]/Index[2 1]', row)}\nendobj\n`;
+  const places = `/Prev ${file.lastIndexOf('xref\n0')}/XRefStm ${file.length + change.length}`;
+  const begin = file.length + change.length + table.length;
+  return `${file}${change}${table}xref\n0 0\ntrailer\n<</Size 24/Root 1 0 R${places}>>\nstartxref\n${begin}\n%%EOF\n`;
+}
+
 /** The catalog that a reader finds by the newest table, and the pages that the tree names. */
 async function changed(file: string) {
   const read = async (from: number, end = /$/) => {
@@ -60,16 +71,17 @@ async function changed(file: string) {
   };
   const tree = await treeOfPages(read, file.length);
   if (!tree) return undefined;
-  const whole = file + Buffer.from(tree.update).toString('latin1');
+  const whole = (file + Buffer.from(tree.update).toString('latin1')).slice(file.indexOf('%PDF'));
   const table = whole.slice(Number(/startxref\n(\d+)\n%%EOF\n$/.exec(whole)![1]));
   const [, at, previous] = /^xref\n1 1\n(\d{10}) 00000 n \ntrailer\n<<\/Prev (\d+)/.exec(table)!;
-  expect(file.slice(Number(previous))).toMatch(/^(xref|24 0 obj)/);
+  expect(whole.slice(Number(previous))).toMatch(/^(xref|24 0 obj)/);
   return { pages: tree.pages, catalog: whole.slice(Number(at), whole.indexOf('endobj', Number(at))) };
 }
 
 test.each([
   ['a plain', plainFile],
   ['a packed', packedFile],
+  ['a late', (objects: string[]) => `\r\n${plainFile(objects)}`],
 ])('a long list of pages in %s file gets a tree', async (_, write) => {
   const { pages, catalog } = (await changed(write(objects(PAGES))))!;
   expect(pages).toEqual(PAGES);
@@ -80,6 +92,7 @@ test.each([
 test.each([
   ['few pages', plainFile(objects(PAGES.slice(0, 5)))],
   ['few pages left', revisedFile(objects(PAGES), objects(PAGES.slice(0, 5))[1])],
+  ['few pages left, by a second table', twoTablesFile(objects(PAGES), objects(PAGES.slice(0, 5))[1])],
   ['a tree', plainFile(objects(PAGES, 200))],
 ])('a document with %s is left alone', async (_, file) => {
   expect(await changed(file)).toBeUndefined();

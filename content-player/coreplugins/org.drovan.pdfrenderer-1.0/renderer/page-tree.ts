@@ -15,7 +15,11 @@ const LONG_LIST = 16;
  * they lie far apart, each behind a request of its own. So a long list gets a tree: a node for each page, which counts
  * without being read further. Undefined for a document that needs none.
  */
-export async function treeOfPages(read: ReadText, length: number): Promise<PageTree | undefined> {
+export async function treeOfPages(readFile: ReadText, fileLength: number): Promise<PageTree | undefined> {
+  // Places are counted from the document's head. Some servers write a blank line or more before it.
+  const start = (await readFile(0, /%PDF-/)).length;
+  const length = fileLength - start;
+  const read: ReadText = (from, end) => readFile(start + from, end);
   const end = await read(Math.max(0, length - 1024));
   // Who changes a document adds a table to its end.
   const tables = Number(/.*startxref\s+(\d+)/s.exec(end)?.[1]);

@@ -1,9 +1,12 @@
 /** The file's text from a byte on until `end` begins, or all of it: one letter for each byte. */
 export type ReadText = (from: number, end?: RegExp) => Promise<string>;
 
-/** At this byte of the file, or at this position in a packed object. */
-type Place = { byte: number } | { position: number; packedIn: number };
+/** At this byte of the file, or packed in this object. */
+type Place = { byte: number } | { packedIn: number };
+/** An object that was deleted has no place, whatever an older table says. */
+type Entry = [number: number, place?: Place];
 
+const TABLE_BEGIN = /^\s*(xref|\d+\s+\d+\s+obj)\b/;
 const STREAM = /(<<.*?>>)\s*stream\r?\n(.*)/s;
 
 export const toText = (bytes: Uint8Array): string => Array.from(bytes, (byte) => String.fromCharCode(byte)).join('');
@@ -13,29 +16,35 @@ export const toBytes = (text: string): Uint8Array<ArrayBuffer> => Uint8Array.fro
 export const numberOf = (dictionary: string, name: string): number =>
   Number(new RegExp(`/${name}\\s+(\\d+)`).exec(dictionary)?.[1]);
 
-/** The objects of a document as text. Fails for one that is damaged, or whose packed objects are encrypted. */
+/**
+ * The objects of a document as text. Fails for one whose packed objects are encrypted, and for a damaged one, however
+ * little: the library mends its tables by reading the whole file, but only if it finds no sound one.
+ */
 export class PdfObjects {
   /** The newest one. */
   trailer = '';
-  private readonly places = new Map<number, Place>();
+  private readonly places = new Map<number, Place | undefined>();
 
   private constructor(private readonly read: ReadText) {}
 
   /** `tables`: where the newest table of objects begins. */
   static async read(read: ReadText, tables: number): Promise<PdfObjects> {
     const objects = new PdfObjects(read);
-    const seen = new Set([NaN]);
-    for (let at = tables; !seen.has(at);) {
-      seen.add(at);
+    const begins = new Set([tables]);
+    for (const at of begins) {
       // In a file made for the web, the pages follow on its first table.
       const section = await read(at, /startxref|endobj/);
+      if (!TABLE_BEGIN.test(section)) throw new Error(`There is no table of objects at byte ${at}.`);
       const [, dictionary] = STREAM.exec(section) ?? [];
       const [table, trailer] = dictionary ? [section, dictionary] : section.split('trailer');
       for (const [number, place] of dictionary ? await packedTable(section) : textTable(table)) {
         if (!objects.places.has(number)) objects.places.set(number, place);
       }
       objects.trailer ||= trailer.trim();
-      at = numberOf(trailer, 'Prev');
+      for (const name of ['XRefStm', 'Prev']) {
+        const next = numberOf(trailer, name);
+        if (next) begins.add(next);
+      }
     }
     return objects;
   }
@@ -51,38 +60,43 @@ export class PdfObjects {
     const container = await this.get(place.packedIn);
     const text = await unpacked(container);
     const first = numberOf(container, 'First');
-    const offsets = text.slice(0, first).trim().split(/\s+/).map(Number);
-    const [begin, end = Infinity] = [offsets[2 * place.position + 1], offsets[2 * place.position + 3]];
+    const head = text.slice(0, first).trim().split(/\s+/).map(Number);
+    const at = head.findIndex((value, i) => i % 2 === 0 && value === number);
+    if (at < 0) throw new Error(`Object ${number} isn't packed in ${place.packedIn}.`);
+    const [begin, end = Infinity] = [head[at + 1], head[at + 3]];
     return text.slice(first + begin, first + end).trim();
   }
 }
 
-function textTable(table: string): [number, Place][] {
-  const entries: [number, Place][] = [];
+function textTable(table: string): Entry[] {
+  const entries: Entry[] = [];
   const words = table.replace('xref', '').trim().split(/\s+/);
   for (let i = 0; i < words.length;) {
     const [first, count] = [Number(words[i++]), Number(words[i++])];
-    for (let n = 0; n < count; n++, i += 3) {
-      if (words[i + 2] === 'n') entries.push([first + n, { byte: Number(words[i]) }]);
+    if (isNaN(first + count)) throw new Error('A table of objects has more rows than it says.');
+    for (let number = first; number < first + count; number++, i += 3) {
+      const [byte, , kind] = words.slice(i, i + 3);
+      if (kind !== 'f' && (kind !== 'n' || number === 0)) throw new Error(`Object ${number} has no sound row.`);
+      entries.push([number, kind === 'n' ? { byte: Number(byte) } : undefined]);
     }
   }
   return entries;
 }
 
-async function packedTable(object: string): Promise<[number, Place][]> {
+async function packedTable(object: string): Promise<Entry[]> {
   const numbers = (name: string) =>
     new RegExp(`/${name}\\s*\\[\\s*([\\d\\s]*?)\\s*\\]`).exec(object)?.[1].split(/\s+/).map(Number);
   const widths = numbers('W')!;
   const sections = numbers('Index') ?? [0, numberOf(object, 'Size')];
   const data = await unpacked(object);
-  const entries: [number, Place][] = [];
+  const entries: Entry[] = [];
   let at = 0;
   const next = (width: number) => toBytes(data.slice(at, (at += width))).reduce((value, byte) => value * 256 + byte, 0);
   for (let i = 0; i < sections.length; i += 2) {
     for (let number = sections[i]; number < sections[i] + sections[i + 1]; number++) {
-      const [kind, first, second] = widths.map(next);
-      if (kind === 1) entries.push([number, { byte: first }]);
-      if (kind === 2) entries.push([number, { packedIn: first, position: second }]);
+      const [kind, place] = widths.map(next);
+      if (kind > 2 || at > data.length) throw new Error(`Object ${number} has no sound row.`);
+      entries.push([number, [undefined, { byte: place }, { packedIn: place }][kind]]);
     }
   }
   return entries;

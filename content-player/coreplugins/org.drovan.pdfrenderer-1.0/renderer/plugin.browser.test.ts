@@ -227,6 +227,22 @@ test.each([
   expect(asked.length).toBeLessThan(20);
 });
 
+test.each([
+  ['too few rows in its table', /(?<=xref\n0 )43/, '41'],
+  [
+    'its table a little before the place that it names',
+    /(?<=startxref\n)\d+/,
+    (place: string) => `${Number(place) + 4}`,
+  ],
+])('a scan with %s is mended, and shows its last page', async (_, sound, damaged) => {
+  const text = new TextDecoder().decode(scan(20));
+  expect(text).toMatch(sound);
+  const { app } = await openBook(new TextEncoder().encode(text.replace(sound, damaged as string)));
+  await until(() => isDrawn(app, 1)).toBe(true);
+  jump(app, '20');
+  await until(() => isDrawn(app, 20)).toBe(true);
+});
+
 test('links of a turned page lead to a page by its name, and to the web', async () => {
   const page = '<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 400]';
   const { app } = await openBook(
