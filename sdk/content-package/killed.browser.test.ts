@@ -116,23 +116,36 @@ test('downloads go on after each start, and none is taken in twice', async () =>
   expect(await files.readEntries(files.downloadDirectory)).toEqual([]);
 });
 
-test('an order comes although the app was closed before the server had answered, and started without a line', async () => {
-  await page.device.empty();
-  const fault = { path: '/api/content/v1/search', device: page.device.name };
-  const tell = (more: object) =>
-    fetch(`${inject('platformUrl')}/_test/faults`, { method: 'POST', body: JSON.stringify({ ...fault, ...more }) });
+describe('an order', () => {
   const queue = () => firstValueFrom(page.device.downloads.getActiveDownloadRequests());
-  const contentImportArray = [{ contentId: 'magnets', destinationFolder: page.device.home, isChildContent: false }];
 
-  await tell({ delay: 5000 });
-  void firstValueFrom(page.device.contents.importContent({ contentImportArray, contentStatusArray: ['Live'] }));
-  await vi.waitUntil(async () => (await queue()).length);
-  await tell({ drop: true });
-  page = await start(page.device.name);
-  expect(await queue()).toHaveLength(1);
-  page.window.dispatchEvent(new Event('online'));
-  await vi.waitFor(async () => expect(await queue()).toEqual([]), 10_000);
-  expect(await page.device.summary('magnets')).toEqual(['magnets: 1 Default ARTIFACT_AVAILABLE']);
+  /** The app is closed before it has asked the server. From its next start on, that answers once as `fault` says. */
+  async function orderAndClose(fault: object): Promise<void> {
+    await page.device.empty();
+    const search = '/api/content/v1/search';
+    const isSearch = (address: unknown) => String(address).endsWith(search);
+    const closed = page.killAt(page.window, 'fetch', isSearch);
+    const contentImportArray = [{ contentId: 'magnets', destinationFolder: page.device.home, isChildContent: false }];
+    void firstValueFrom(page.device.contents.importContent({ contentImportArray, contentStatusArray: ['Live'] }));
+    await closed;
+    const body = JSON.stringify({ path: search, device: page.device.name, ...fault });
+    await fetch(`${inject('platformUrl')}/_test/faults`, { method: 'POST', body });
+    page = await start(page.device.name);
+  }
+
+  test('comes although the app was closed before the server was asked, and started without a line', async () => {
+    await orderAndClose({ drop: true });
+    expect(await queue()).toHaveLength(1);
+    page.window.dispatchEvent(new Event('online'));
+    await vi.waitFor(async () => expect(await queue()).toEqual([]), 10_000);
+    expect(await page.device.summary('magnets')).toEqual(['magnets: 1 Default ARTIFACT_AVAILABLE']);
+  });
+
+  test('that the server refuses for good leaves the queue', async () => {
+    await orderAndClose({ status: 400 });
+    await vi.waitFor(async () => expect(await queue()).toEqual([]), 10_000);
+    expect(await page.device.rows()).toEqual({});
+  });
 });
 
 test('the delete queue goes on, and gives up each content once', async () => {

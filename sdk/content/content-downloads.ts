@@ -1,4 +1,5 @@
 import { defer, filter, firstValueFrom, ignoreElements, mergeMap, type Observable } from 'rxjs';
+import { isRefusedForGood } from '../api/refused-for-good';
 import { withReserve } from '../content-upkeep/reserve';
 import { type NetworkInfoService, NetworkStatus } from '../device/types';
 import type { DownloadCompleteDelegate, DownloadRequest, DownloadService } from '../download/types';
@@ -97,7 +98,13 @@ export class ContentDownloads implements DownloadCompleteDelegate {
     const queue = await firstValueFrom(this.downloads.getActiveDownloadRequests());
     const open = queue.filter(({ lookUp }) => lookUp);
     for (const orders of groupBy(open, ({ lookUp }) => JSON.stringify(lookUp)).values()) {
-      await this.findPackages(orders, orders[0].lookUp!);
+      try {
+        await this.findPackages(orders, orders[0].lookUp!);
+      } catch (error) {
+        // They would come back at each start.
+        if (!isRefusedForGood(error)) throw error;
+        await this.endLookUp(orders, []);
+      }
     }
   }
 

@@ -1,5 +1,5 @@
 import { type DownloadEntry, downloadManager, type DownloadOrder, DownloadState } from '@platform/downloads';
-import { firstValueFrom, type Subscription } from 'rxjs';
+import { firstValueFrom, type Subscription, throwError } from 'rxjs';
 import { afterEach, beforeEach, expect, it, test, vi } from 'vitest';
 import { MemoryPreferences } from '../api/testing/memory-preferences';
 import type { SdkConfig } from '../config';
@@ -159,6 +159,26 @@ test('all can be cancelled at once; when the device does not let go of the runni
   await firstValueFrom(service.cancelAll());
   expect(await after(5)).toEqual(['removed a', 'Cancel a', 'Cancel b', 'Cancel c']);
   expect(await queue()).toEqual([]);
+});
+
+test('on a full storage a download leaves the queue as soon as that can be written, and the next begins', async () => {
+  const { preferences, add, cancel, after, queue } = start();
+  await add(request('a'), request('b'));
+  await after(1);
+  const write = vi.spyOn(preferences, 'putString').mockReturnValue(throwError(() => new Error('full')));
+  await expect(cancel('a')).rejects.toThrow('full');
+  await after(5);
+  expect(await queue()).toEqual(['a', 'b']);
+  write.mockRestore();
+  expect(await after(1)).toEqual(['removed a', 'START', 'Initiate b']);
+  expect(await queue()).toEqual(['b']);
+
+  // Ordered again before it has left, it stays.
+  vi.mocked(downloadManager.remove).mockRejectedValueOnce(new Error('full'));
+  await expect(cancel('b')).rejects.toThrow('full');
+  await add(request('b'));
+  await after(3);
+  expect(await queue()).toEqual(['b']);
 });
 
 test('the next start goes on with the queue', async () => {

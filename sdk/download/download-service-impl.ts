@@ -49,6 +49,8 @@ export class DownloadServiceImpl implements DownloadService {
   private delegate?: DownloadCompleteDelegate;
   /** Settles when the delegate is done with the package of the running download. */
   private takeover?: Promise<unknown>;
+  /** The running download, once it is to leave. On a full storage the queue can't be written at once, and the others wait. */
+  private leaving?: RunningDownload;
   private lastProgress?: DownloadProgress;
 
   constructor(
@@ -75,10 +77,10 @@ export class DownloadServiceImpl implements DownloadService {
 
   download(requests: DownloadRequest[]): Observable<undefined> {
     return defer(async () => {
-      // A failed download keeps its place until it is cancelled: ordered again, it would never start.
-      const { identifier, status } = this.lastProgress ?? {};
-      const isRetry = requests.some((request) => request.identifier === identifier);
-      if (identifier && isRetry && status === DownloadStatus.STATUS_FAILED) {
+      // A download that has failed, or is to leave, keeps its place until then: ordered again, it would never start.
+      const hasFailed = this.lastProgress?.status === DownloadStatus.STATUS_FAILED;
+      const identifier = (this.leaving ?? (hasFailed ? this.lastProgress : undefined))?.identifier;
+      if (identifier && requests.some((request) => request.identifier === identifier)) {
         await this.cancel({ identifier }, false).forEach(() => undefined);
       }
       await this.queue.addAll(requests);
@@ -168,7 +170,10 @@ export class DownloadServiceImpl implements DownloadService {
   private async remove(isMeant: (request: DownloadRequest) => boolean, generateTelemetry: boolean): Promise<void> {
     const current = this.current$.value;
     const isRunning = !!current && isMeant(current);
-    if (isRunning) await downloadManager.remove(current.downloadId);
+    if (isRunning) {
+      this.leaving = current;
+      await downloadManager.remove(current.downloadId);
+    }
     const requests = (await this.queue.asList()).filter(isMeant);
     if (requests.length) await this.queue.removeAll(requests);
     if (generateTelemetry)
@@ -204,6 +209,7 @@ export class DownloadServiceImpl implements DownloadService {
   private release(): void {
     this.lastProgress = undefined;
     this.takeover = undefined;
+    this.leaving = undefined;
     this.current$.next(undefined);
     this.startNext();
   }
@@ -214,7 +220,7 @@ export class DownloadServiceImpl implements DownloadService {
   private follow(request: RunningDownload): Observable<unknown> {
     this.emit({ type: DownloadEventType.START });
     return interval(POLL_INTERVAL).pipe(
-      exhaustMap(() => this.getProgress(request)),
+      exhaustMap(() => (this.leaving === request ? this.leaveAgain(request) : this.getProgress(request))),
       distinctUntilChanged((a, b) => JSON.stringify(a) === JSON.stringify(b)),
       tap((progress) => {
         this.lastProgress = progress;
@@ -242,6 +248,14 @@ export class DownloadServiceImpl implements DownloadService {
         console.error(`The download of ${identifier} got lost`, error);
         return concat(of({ downloadId, identifier, ...failed }), this.giveUp(identifier));
       }),
+    );
+  }
+
+  /** Whoever has asked for it was told of the failure. */
+  private leaveAgain(request: RunningDownload): Observable<never> {
+    return this.cancel(request, false).pipe(
+      ignoreElements(),
+      catchError(() => EMPTY),
     );
   }
 

@@ -1,7 +1,7 @@
-import { Environment, PageId, RouterLinks } from '@src/app/constants';
+import { Environment, PageId, PreferenceKey, RouterLinks } from '@src/app/constants';
 import { Events } from '@src/services/events.service';
 import { ExitPopupService } from '@src/services/exit-popup.service';
-import { button, openScreen, see, seeNo } from '@src/testing';
+import { button, control, openScreen, see, seeNo } from '@src/testing';
 import { expect, test } from 'vitest';
 
 test('a screen with the menu but without the tabs closes the menu on back, and offers an upgrade', async () => {
@@ -19,6 +19,12 @@ test('a screen with the menu but without the tabs closes the menu on back, and o
     actionButtons: [{ action: 'yes', label: 'UPDATE' }],
   });
   await see(button('Update'));
+});
+
+test('a screen reader hears the name of the open menu in the language of the app', async () => {
+  await openScreen(RouterLinks.RESOURCES, { preferences: { [PreferenceKey.SELECTED_LANGUAGE_CODE]: 'ta' } });
+  await button('மெனு').click();
+  await see(control('navigation', 'மெனு'));
 });
 
 test('back takes back the tap on what is still loading, and no question to leave the app follows to another page', async () => {

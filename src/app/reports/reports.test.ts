@@ -1,9 +1,10 @@
+import { TranslateService } from '@ngx-translate/core';
 import type { SummarizerService } from '@sdk';
 import { RouterLinks } from '@src/app/constants';
 import { Events } from '@src/services/events.service';
 import { addClass, button, control, heading, openScreen, see, seeNo, type TestApp } from '@src/testing';
-import { delayWhen, Subject, throwError } from 'rxjs';
-import { afterEach, expect, test, vi } from 'vitest';
+import { delayWhen, firstValueFrom, Subject, throwError } from 'rxjs';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { type Locator, page } from 'vitest/browser';
 
 const FAILED = 'Something went wrong. Please try again.';
@@ -224,6 +225,23 @@ test("a group's report that can't be read or exported says so, and can be tried 
   await expect.poll(() => app.toasts[2]).toMatch(/^The report is in your downloads: .+_leaf-quiz_\d+\.csv$/);
   expect(handOver).toHaveBeenCalledOnce();
   await app.expectTelemetry({ subtype: 'download-report-clicked', pageId: 'group-assesment-details' });
+});
+
+test('no heading of the table is cut where its word is long and the letters are large', async () => {
+  const { app } = await openReports();
+  await openRivers(app);
+  document.documentElement.style.fontSize = '130%';
+  onTestFinished(() => void (document.documentElement.style.fontSize = ''));
+  await firstValueFrom(app.inject(TranslateService).use('ta'));
+  for (const view of [/பயனர்/, /கேள்வி/]) {
+    await button(view).first().click();
+    const headings = () => page.getByRole('columnheader').elements();
+    await expect.poll(() => headings().length).toBe(3);
+    const cut = headings().filter((heading) =>
+      [...heading.querySelectorAll('*')].some(({ scrollWidth, clientWidth }) => scrollWidth > clientWidth),
+    );
+    expect(cut.map((heading) => heading.textContent)).toEqual([]);
+  }
 });
 
 test('a group whose members are read late does not open over another page', async () => {

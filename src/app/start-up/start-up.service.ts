@@ -11,6 +11,7 @@ import { AppRatingService } from '@src/services/app-rating.service';
 import { DownloadWatchService } from '@src/services/content/download-watch.service';
 import { CourseContextService } from '@src/services/courses/course-context.service';
 import { DeclaredLocationService } from '@src/services/declared-location.service';
+import { FirstStartService } from '@src/services/first-start.service';
 import { FormAndFrameworkUtilService } from '@src/services/form-and-framework-util.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { NetworkAvailabilityToastService } from '@src/services/network-availability-toast.service';
@@ -57,6 +58,7 @@ export class StartUpService {
   private readonly webView = inject(WebViewService);
   private readonly lostData = inject(LostDataService);
   private readonly upgrades = inject(UpgradeCheckService);
+  private readonly firstStart = inject(FirstStartService);
 
   async run(): Promise<void> {
     this.runTelemetry.watchTabs();
@@ -122,7 +124,7 @@ export class StartUpService {
 
   /** On a phone that fills up later, the next start takes its room from there. */
   private async keepReserve(): Promise<void> {
-    await this.navigation.atHome();
+    if (!(await this.firstStart.isOver())) await this.navigation.atHome();
     await files.keepReserve();
   }
 
