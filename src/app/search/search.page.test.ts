@@ -254,7 +254,11 @@ describe('going back', () => {
       { showFrameworkCategoriesMenu: true },
     ],
   ] as const)('leads a guest %s to what is due', async (_, user, source, preferences, route, state) => {
-    const app = await openSearch({ user, preferences, state: { source } });
+    const app = await openSearch({ user, state: { source } });
+    // Not before: the start itself would ask for a missing place, sooner or later than the test goes back.
+    for (const [key, value] of Object.entries(preferences)) {
+      await firstValueFrom(app.sdk.sharedPreferences.putString(key, value));
+    }
     app.pressBack();
     await app.expectRoute(route, state);
     await app.expectTelemetry({ subtype: 'device-back-clicked', pageId: 'search' });
