@@ -1,4 +1,5 @@
 import { inject, Injectable, signal } from '@angular/core';
+import { soon } from '@sdk/util/soon';
 import { GenericAppConfig, PreferenceKey, RouterLinks } from '@src/app/constants';
 import { AUTH_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { activeProfile, isProfileComplete } from '@src/util/active-profile';
@@ -50,7 +51,7 @@ export class FirstStartService {
 
   /** The screen that a guest has still to answer; none when there is nothing left to ask. */
   async nextStep(): Promise<typeof PROFILE_SETTINGS | typeof DISTRICT_MAPPING | undefined> {
-    await Promise.race([this.answering, new Promise((resolve) => setTimeout(resolve, PATIENCE))]);
+    await soon(this.answering, PATIENCE);
     if (await this.isSignedIn()) return undefined;
     if (await this.asksForClass()) return PROFILE_SETTINGS;
     return (await this.declaredLocation.isDeviceLocationAvailable()) ? undefined : DISTRICT_MAPPING;
