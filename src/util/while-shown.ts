@@ -44,13 +44,18 @@ export function whileShown(begin?: (visit: Visit) => unknown): Signal<boolean> {
     isShown.set(false);
     visit?.unsubscribe();
   };
-  page.addEventListener('ionViewWillEnter', () => {
+  const enter = () => {
     end();
     visit = new Visit(events, header);
     isShown.set(true);
     begin?.(visit);
-  });
+  };
+  page.addEventListener('ionViewWillEnter', enter);
   page.addEventListener('ionViewWillLeave', end);
-  inject(DestroyRef).onDestroy(end);
+  inject(DestroyRef).onDestroy(() => {
+    // A page that is left before it has opened is still told that it enters.
+    page.removeEventListener('ionViewWillEnter', enter);
+    end();
+  });
   return isShown.asReadonly();
 }

@@ -216,6 +216,16 @@ describe('leaving', () => {
     await app.expectRoute(RouterLinks.TABS);
   });
 
+  it('before the page has opened begins no play', async () => {
+    const app = await playing();
+    const page = document.querySelector('app-player')!;
+    host.handleAction('endPelmaCanvas');
+    await app.expectRoute(RouterLinks.TABS);
+    await expect.poll(() => page.isConnected).toBe(false);
+    page.dispatchEvent(new Event('ionViewWillEnter'));
+    expect(page.querySelector('iframe')).toBeNull();
+  });
+
   it('takes the recordings of lessons along, and no other file', async () => {
     const app = await playing();
     const folder = files.externalDataDirectory;
