@@ -3,7 +3,9 @@
 import type { NativeBridge, PlayerHost, PlayerUser, PlayerWindow } from '@platform/player/types';
 import type { Bus } from './core/event-bus';
 import type { StateWord } from './core/events';
-import { GUEST_RAISES, type FromGuest, type GuestPlace, type ToGuest } from './lesson/guest/messages';
+import { onSeen } from './host/seen';
+import type { ThemePlugin } from './lesson/elements/theme';
+import { GUEST_RAISES, type Bookmark, type FromGuest, type GuestPlace, type ToGuest } from './lesson/guest/messages';
 import type { DrovanRendererAPI } from './player/renderer-api';
 import type { PluginManager } from './player/plugins/plugin-manager';
 
@@ -16,7 +18,7 @@ interface Page extends PlayerWindow {
   DrovanRendererAPI: typeof DrovanRendererAPI;
   EventBus: Bus;
   AudioManager?: Record<'mute' | 'unmute', () => void>;
-  Renderer?: { running: boolean; theme?: { isFinished?: boolean } };
+  Renderer?: { running: boolean; theme?: ThemePlugin };
   org: { drovan: { pluginframework: { pluginManager: PluginManager } } };
 }
 
@@ -32,8 +34,26 @@ function place(): GuestPlace {
   };
 }
 
-async function begin({ launch, userName }: ToGuest & { type: 'start' }, player: MessagePort): Promise<void> {
-  const tell = (message: FromGuest) => player.postMessage(message);
+function takeBookmark(): Bookmark | undefined {
+  const theme = page.Renderer?.theme;
+  if (!theme?._currentStage) return undefined;
+  theme.saveStageState();
+  return { stageId: theme._currentStage, memory: JSON.stringify(theme._contentParams) };
+}
+
+function goOnAt({ stageId, memory }: Bookmark): void {
+  const theme = page.Renderer?.theme;
+  if (!theme) return;
+  Object.assign(theme._contentParams, JSON.parse(memory));
+  theme.replaceStage(stageId, { duration: 0 });
+}
+
+async function begin({ launch, userName, bookmark }: ToGuest & { type: 'start' }, player: MessagePort): Promise<void> {
+  // All before the stage at which it goes on has been told already.
+  let isAtStage = !bookmark;
+  const tell = (message: FromGuest) => {
+    if (isAtStage || message.type === 'failed') player.postMessage(message);
+  };
   const keyboard = new Set<(height: number) => void>();
   let isMuted = false;
   const applySound = () => page.AudioManager?.[isMuted ? 'mute' : 'unmute']();
@@ -63,6 +83,17 @@ async function begin({ launch, userName }: ToGuest & { type: 'start' }, player: 
       tell({ type: 'event', name, word, place: place() });
     });
   }
+  if (bookmark) {
+    const stop = EventBus.on('renderer:content:start', async () => {
+      stop();
+      // Once the beginning is over.
+      await Promise.resolve();
+      isAtStage = true;
+      goOnAt(bookmark);
+      tell({ type: 'event', name: 'renderer:content:start', place: place() });
+    });
+  }
+  onSeen((isSeen) => isSeen || tell({ type: 'bookmark', bookmark: takeBookmark() }));
   EventBus.on('renderer:content:start', applySound);
   EventBus.on('plugin:error', (_, { err, plugin }) => tell({ type: 'failed', reason: `${plugin}: ${err}` }));
 

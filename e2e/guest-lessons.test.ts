@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { expect, test, type Page } from '@playwright/test';
 import { contentRecord, playInFrame } from './stand-in-app';
-import { openAppOffline, preparedForCode, REACHABLE_WINDOWS, store, storedAt } from './stored-content';
+import { openApp, openAppOffline, preparedForCode, REACHABLE_WINDOWS, store, storedAt } from './stored-content';
 
 const LESSON = 'application/vnd.drovan.vkml-archive';
 const ASK = 'content-plugins/org.sample.ask-1.1';
@@ -125,6 +125,32 @@ test.describe('says in the language of the user that a lesson is incomplete, and
       expect((await events('ERROR')).length).toBeGreaterThan(0);
     });
   }
+});
+
+test('a lesson that another one has covered goes on at its stage', async ({ page }) => {
+  await openApp(page, LESSON);
+  for (const id of ['below', 'above']) await store(page, id, quizFiles);
+  const below = await playStored(page, 'below');
+  await below.frame.getByRole('button', { name: 'Next', exact: true }).click();
+  await expect(below.lesson.getByText('what falls from a cloud?')).toBeVisible();
+  await page.locator('#contentPlayer').evaluate((player) => Object.assign(player, { id: 'covered', hidden: true }));
+  const above = await playStored(page, 'above');
+  await expect(above.lesson.locator('canvas')).toBeVisible();
+  expect(page.frames().filter((frame) => frame.url().includes('/guest.html'))).toHaveLength(1);
+
+  await page.locator('#contentPlayer').evaluate((player) => player.remove());
+  await page.locator('#covered').evaluate((player) => player.removeAttribute('hidden'));
+  const frame = page.frameLocator('#covered');
+  await frame.frameLocator('#gameArea iframe').getByRole('button', { name: 'Rain' }).click();
+  await frame.getByRole('button', { name: 'Next', exact: true }).click();
+  await expect(frame.getByRole('region', { name: 'End of the content' })).toContainText(/SCORE\s*2 \/ 2/i);
+  // Both report to the same page: what follows the second lesson's beginning is the first one's.
+  const later = (await above.events()).filter(({ object }) => object.id === 'below').map(({ eid }) => eid);
+  expect(later.filter((eid) => ['START', 'IMPRESSION', 'ASSESS', 'END'].includes(eid))).toEqual([
+    'IMPRESSION',
+    'ASSESS',
+    'END',
+  ]);
 });
 
 /** Tries what it must not do, and writes down what worked; then it leaves traces everywhere for the next lesson. */

@@ -3,7 +3,7 @@ import { contentRecord, playInFrame } from './stand-in-app';
 
 const content = contentRecord({ mimeType: 'video/x-youtube', contentData: { artifactUrl: 'https://youtu.be/abc_1' } });
 
-test('a YouTube film plays, pauses in the background and ends, and only its embed page is believed', async ({
+test('a YouTube film plays, pauses while it is covered and ends, and only its embed page is believed', async ({
   page,
 }) => {
   const { app, frame, events } = await playInFrame(page, { content, config: { heartBeatTime: 400 } });
@@ -22,13 +22,13 @@ test('a YouTube film plays, pauses in the background and ends, and only its embe
   await app.evaluate((app) => {
     app.window.postMessage(JSON.stringify({ eid: 'end' }), '*');
     app.window.postMessage('pause.youtube', '*');
+    app.frame.hidden = true;
   });
   await expect.poll(doings).toEqual(['PLAY', 'PLAY', 'PAUSE']);
+  await expect.poll(() => events('INTERRUPT')).toHaveLength(1);
 
-  await film.evaluate((video: HTMLVideoElement) => {
-    video.currentTime = video.duration - 0.5;
-    return video.play();
-  });
+  await film.evaluate((video: HTMLVideoElement) => void (video.currentTime = video.duration - 0.5));
+  await app.evaluate((app) => void (app.frame.hidden = false));
   await expect(frame.getByText('You just completed')).toBeVisible();
   expect((await doings()).slice(3)).toEqual(['PLAY', 'STOP']);
   expect(await events('END')).toHaveLength(1);

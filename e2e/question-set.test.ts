@@ -10,19 +10,20 @@ const TAPS = [
   ['The sun', 'Vapour', 'Rain falls', 'A plant'],
 ];
 
-async function answerAll({ player }: App): Promise<void> {
-  const lesson = player.frame.frameLocator('#gameArea iframe');
-  for (const cards of TAPS) {
-    for (const name of cards) await lesson.getByRole('button', { name }).click();
-    if (!cards.length) {
-      await lesson.getByLabel('Blank 1').fill('cloud');
-      await lesson.getByLabel('Blank 2').fill('rain');
-    }
-    await lesson.getByRole('button', { name: 'Check' }).click();
-    await expect(lesson.getByRole('status')).toHaveText('Well done!');
-    await lesson.getByRole('button', { name: 'Next' }).click();
+async function answer({ player: { webPage: lesson } }: App, cards: string[]): Promise<void> {
+  for (const name of cards) await lesson.getByRole('button', { name }).click();
+  if (!cards.length) {
+    await lesson.getByLabel('Blank 1').fill('cloud');
+    await lesson.getByLabel('Blank 2').fill('rain');
   }
-  await player.control('Next').click();
+  await lesson.getByRole('button', { name: 'Check' }).click();
+  await expect(lesson.getByRole('status')).toHaveText('Well done!');
+  await lesson.getByRole('button', { name: 'Next' }).click();
+}
+
+async function answerAll(app: App): Promise<void> {
+  for (const cards of TAPS) await answer(app, cards);
+  await app.player.control('Next').click();
 }
 
 test('a question set is answered in a stream, and from the device without a connection', async ({ app: start }) => {
@@ -78,9 +79,27 @@ test('in a course it is counted, and the platform has each answer once', async (
   expect(received.states.map(({ contentId, status }) => `${contentId} ${status}`)).toContain('every-drop 2');
 });
 
-test('a question set is streamed', async ({ guest: app }) => {
-  await app.lesson.open('every-drop');
-  await app.lesson.play();
-  await answerAll(app);
-  await expect(app.player.endPage).toContainText('Your score is 5/5');
+test('a streamed question set gives way to a web page above it, and goes on at its question', async ({
+  guest: app,
+}) => {
+  const { lesson, outside, player } = app;
+  await lesson.open('every-drop');
+  await lesson.shown();
+  const events = await player.recordEvents();
+  await lesson.play();
+  await answer(app, TAPS[0]);
+  await expect(player.webPage.getByLabel('Blank 1')).toBeVisible();
+
+  await outside.openInSecondTab('/play/content/rain-gauge');
+  await expect(lesson.title).toHaveText('Make a Rain Gauge');
+  await lesson.play();
+  await player.webPage.getByRole('button', { name: '10 mm', exact: true }).click();
+  await player.exit();
+  await lesson.leaveAfterPlay();
+
+  for (const cards of TAPS.slice(1)) await answer(app, cards);
+  await player.control('Next').click();
+  await expect(player.endPage).toContainText('Your score is 5/5');
+  expect((await events('START')).map(({ object }) => object?.id)).toEqual(['every-drop', 'rain-gauge']);
+  expect(await events('ASSESS')).toHaveLength(5);
 });

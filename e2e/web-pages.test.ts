@@ -110,6 +110,26 @@ test('a streamed page comes from the second origin, and counts as half seen unti
   expect(progress).toEqual([[{ progress: 100 }], [{ progress: 50 }]]);
 });
 
+/** Shows what it finds in its storage, and leaves its name there. */
+const NOTEBOOK = `<!doctype html><body><script>
+  document.body.textContent = 'Found ' + (localStorage.note ?? 'nothing');
+  localStorage.note = new URLSearchParams(location.search).get('contentId');
+</script>`;
+
+test('a page gives way to one that is opened above it, and finds its own storage again', async ({ page }) => {
+  await openApp(page, HTML);
+  for (const id of ['below', 'above']) await store(page, id, { 'index.html': NOTEBOOK });
+  await expect((await playStored(page, 'below')).lesson.getByText('Found nothing')).toBeVisible();
+  await page.locator('#contentPlayer').evaluate((player) => Object.assign(player, { id: 'covered', hidden: true }));
+  await expect((await playStored(page, 'above')).lesson.getByText('Found nothing')).toBeVisible();
+  expect(page.frames().filter((frame) => frame.url().includes('/below/index.html'))).toEqual([]);
+
+  await page.locator('#contentPlayer').evaluate((player) => player.remove());
+  await page.locator('#covered').evaluate((player) => player.removeAttribute('hidden'));
+  const lesson = page.frameLocator('#covered').frameLocator('#gameArea iframe');
+  await expect(lesson.getByText('Found below')).toBeVisible();
+});
+
 test('a package without its page ends in a message and a way out', async ({ page }) => {
   await openApp(page, HTML);
   const { app, frame, events } = await playStored(page, 'gone');

@@ -2,11 +2,14 @@ import { contentOrigin } from '@platform/content-origin';
 import { Loader } from '@platform/content-origin/frame';
 import { openPreferences } from '@platform/preferences';
 import { serveFiles, type ServedFiles } from './lesson-files';
+import { onSeen } from './seen';
 
 /** How often the service worker is looked after that a lesson can remove. */
 const GUARD_INTERVAL = 1000;
 /** The entry that names the lesson to which the storage of the second origin belongs. */
 const OWNER = '';
+/** All lessons of all players take turns under this name. */
+const TURN = 'second-origin';
 
 let keeper: Loader | undefined;
 
@@ -28,22 +31,61 @@ export const isFromSecondOrigin = (page: URL): Promise<boolean> =>
   );
 
 /**
- * Gives the second origin to one lesson, until `signal` aborts: it is served its own files, and finds no storage of another.
- * Answers the address of the origin. Rejects where there is none.
+ * Plays a lesson on the second origin, where it is served its own files and finds no storage of another. `show` puts it into
+ * the page, and takes it away when its signal aborts: with `play`, or when a lesson that the user has opened above this page
+ * needs the origin. In that case it is called again once she has come back. Rejects where there is no such origin.
  */
-export async function openSecondOrigin(lesson: ForeignLesson, signal: AbortSignal): Promise<string> {
+export async function playOnSecondOrigin(
+  lesson: ForeignLesson,
+  play: AbortSignal,
+  show: (origin: string, turn: AbortSignal) => void,
+): Promise<void> {
   const origin = await secondOrigin();
   if (origin === location.origin) throw new Error("Foreign code can't run on the app's own origin.");
-  await keepServiceWorker(origin);
-  const loader = await Loader.open(origin, lesson.folder, signal);
-  await handOver(loader, lesson.id);
+  while (!play.aborted) {
+    await takeTurn(play, async (turn) => {
+      await prepare(origin, lesson, turn);
+      show(origin, turn);
+    });
+    await untilBack(play);
+  }
+}
 
+/** Has the lesson that holds the origin let go of it, and holds it until another one wants it. */
+async function takeTurn(play: AbortSignal, begin: (turn: AbortSignal) => Promise<void>): Promise<void> {
+  const wishes = new BroadcastChannel(TURN);
+  const wish = new AbortController();
+  wishes.onmessage = () => wish.abort();
+  wishes.postMessage('');
+  const turn = AbortSignal.any([play, wish.signal]);
+  try {
+    await navigator.locks.request(TURN, { signal: play }, () => begin(turn).then(() => ended(turn)));
+  } catch (error) {
+    if (!turn.aborted) throw error;
+  } finally {
+    wishes.close();
+  }
+}
+
+const ended = (signal: AbortSignal) =>
+  new Promise<void>((resolve) => (signal.aborted ? resolve() : signal.addEventListener('abort', () => resolve())));
+
+/** Until the user sees this page again, or the play has ended. */
+async function untilBack(play: AbortSignal): Promise<void> {
+  let stop = () => {};
+  const back = new Promise<void>((resolve) => (stop = onSeen((isSeen) => isSeen && resolve())));
+  await Promise.race([back, ended(play)]);
+  stop();
+}
+
+async function prepare(origin: string, lesson: ForeignLesson, turn: AbortSignal): Promise<void> {
+  await keepServiceWorker(origin);
+  const loader = await Loader.open(origin, lesson.folder, turn);
+  await handOver(loader, lesson.id);
   const { port1, port2 } = new MessageChannel();
   serveFiles(lesson, port1);
+  turn.addEventListener('abort', () => port1.close());
   await loader.order('serve', undefined, port2);
-  signal.throwIfAborted();
-  signal.addEventListener('abort', () => port1.close());
-  return origin;
 }
 
 /**
@@ -65,6 +107,8 @@ async function keepServiceWorker(origin: string): Promise<void> {
  */
 async function handOver(loader: Loader, id = ''): Promise<void> {
   const kept = openPreferences('web-lessons');
+  // The player of another lesson may have written it since.
+  kept.refresh();
   const owner = await kept.getString(OWNER, '');
   if (id && owner === id) return;
   if (owner) await kept.putString(owner, JSON.stringify(await loader.order('readStorage')));

@@ -5,6 +5,7 @@ import { content, getCurrentStageId, globalConfig, Renderer } from '../core/stat
 import { onAppPause } from '../host/app-window';
 import { contentService } from '../host/content-service';
 import { isInApp, nativeBridge } from '../host/page';
+import { onSeen } from '../host/seen';
 import { TelemetryService } from '../telemetry/telemetry-service';
 import { setGlobalConfig, startGame } from './bootstrap';
 import { logErrorEvent } from './errors';
@@ -26,21 +27,6 @@ export function initMobileView(): void {
     logErrorEvent(error, { type: 'system', severity: 'fatal', action: 'play' });
     exitWithMessage(error.message);
   });
-}
-
-/** Tells when the phone shows another app, or the app another screen, and when the player is seen again. */
-function onSeen(listener: (isSeen: boolean) => void): void {
-  let [isCovered, wasSeen] = [false, true];
-  const check = () => {
-    const isSeen = !document.hidden && !isCovered;
-    if (isSeen !== wasSeen) listener((wasSeen = isSeen));
-  };
-  document.addEventListener('visibilitychange', check);
-  const watcher = new IntersectionObserver((changes) => {
-    isCovered = !changes.at(-1)?.isIntersecting;
-    check();
-  });
-  watcher.observe(document.documentElement);
 }
 
 function onBackButton(): void {

@@ -155,6 +155,15 @@ describe('failures', () => {
     expect(app.events('END').map(({ edata }) => edata['summary'])).toEqual([[]]);
   });
 
+  it('nor does one that is left before it shows', async () => {
+    const app = await loadPlayer({ content: contentRecord({ mimeType: HTML_MIMETYPE }) });
+    app.window.fetch = () => new Promise(() => undefined);
+    app.start();
+    await expect.poll(() => app.events('START')).toHaveLength(1);
+    app.dispatch('renderer:telemetry:end');
+    expect(app.events('END').map(({ edata }) => edata['summary'])).toEqual([[]]);
+  });
+
   it('a web page whose server never answers does not leave the splash standing', async () => {
     const content = contentRecord({ mimeType: HTML_MIMETYPE, isAvailableLocally: false });
     const app = await loadPlayer({ content });

@@ -8,9 +8,13 @@ export class Loader {
   private constructor(
     private readonly frame: HTMLIFrameElement,
     readonly origin: string,
+    private readonly signal?: AbortSignal,
   ) {}
 
-  /** Rejects when the origin can't be had. It will be asked for the files below `folder`, a path with a closing "/". */
+  /**
+   * Rejects when the origin can't be had. It will be asked for the files below `folder`, a path with a closing "/". `signal`
+   * takes it away.
+   */
   static async open(origin: string, folder = '', signal?: AbortSignal): Promise<Loader> {
     signal?.throwIfAborted();
     const frame = document.createElement('iframe');
@@ -19,7 +23,7 @@ export class Loader {
     signal?.addEventListener('abort', remove);
     try {
       await isReady(frame, origin, signal);
-      return new Loader(frame, origin);
+      return new Loader(frame, origin, signal);
     } catch (error) {
       remove();
       throw error;
@@ -33,6 +37,8 @@ export class Loader {
   ): Promise<ReturnType<LoaderOrders[Name]>> {
     const { port1, port2 } = new MessageChannel();
     return new Promise((resolve, reject) => {
+      this.signal?.throwIfAborted();
+      this.signal?.addEventListener('abort', () => reject(this.signal?.reason));
       port1.onmessage = ({ data }: MessageEvent<LoaderAnswer>) => {
         port1.close();
         if ('reason' in data) reject(new Error(data.reason));

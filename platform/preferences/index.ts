@@ -31,6 +31,10 @@ class StoredFile implements PreferenceFile {
     return this.put(key, value);
   }
 
+  refresh(): void {
+    this.values = undefined;
+  }
+
   async clear(): Promise<void> {
     (await this.read()).clear();
     await clear(this.store);
@@ -51,7 +55,7 @@ class StoredFile implements PreferenceFile {
 
   /** Forgets the memory copy, which may be ahead of the file now. */
   private fail(what: string, error: DOMException): never {
-    this.values = undefined;
+    this.refresh();
     throw new Error(`The app's settings could not be ${what}: ${error.message || error.name}`, { cause: error });
   }
 }

@@ -96,6 +96,20 @@ test.each([
   expect([captured.length, lastRead]).toEqual(goesOn ? [1, 'next'] : [0, 'a']);
 });
 
+test('a quiz that waits below another lesson keeps its answers', async () => {
+  const { progress, captured, settle } = setUp({ content: QUIZ });
+  await progress.start('a');
+  await progress.answer('a', answer);
+  await progress.start('above');
+  void progress.end('above', ending([{ progress: 50 }]));
+  await settle();
+  await progress.answer('a', answer);
+  void progress.end('a', ending([{ progress: 100 }]));
+  await vi.advanceTimersByTimeAsync(500);
+  expect(captured.splice(0)).toHaveLength(2);
+  expect((await settle()).updates).toContain('a 2 100');
+});
+
 test('a film counts at once, also when the line went while it was played', async () => {
   const { progress, contents, settle } = setUp({ content: { mimeType: MimeType.VIDEO } });
   await progress.start('a');

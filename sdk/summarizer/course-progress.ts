@@ -27,6 +27,8 @@ type Course = CourseContext & Required<Pick<CourseContext, 'userId' | 'courseId'
 /** From one START of the player to the next. */
 interface Play {
   contentId?: string;
+  /** Those that count for the course. */
+  answers: QuorvelTelemetry.Telemetry[];
   course?: Course;
   /** Read while it is played: when it ends, the line may be gone. */
   content?: Promise<Content | undefined>;
@@ -37,7 +39,9 @@ interface Play {
 
 /** Follows what the learner does in the player while she is in a course, and tells the course service. */
 export class CourseProgress {
-  private play: Play = {};
+  private play: Play = { answers: [] };
+  /** By their content: plays that go on when another one, which a link has opened above them, has been left. */
+  private readonly waiting = new Map<string, Play>();
 
   constructor(
     private readonly courses: CourseService,
@@ -48,9 +52,11 @@ export class CourseProgress {
   ) {}
 
   async start(contentId: string): Promise<void> {
-    this.play.leftAnswersUnsent = this.hasUnsentAnswers(this.play.course);
-    this.courses.resetCapturedAssessmentEvents();
-    const play: Play = (this.play = { contentId });
+    const { play: last } = this;
+    if (last.contentId && !last.hasEnded) this.waiting.set(last.contentId, last);
+    this.waiting.delete(contentId);
+    const play: Play = { contentId, answers: [] };
+    this.turnTo(play);
     const course = (play.course = await this.readCourse());
     if (course?.batchStatus !== LearningStatus.IN_PROGRESS) return;
     play.content = this.readContent(contentId).catch(() => undefined);
@@ -63,12 +69,15 @@ export class CourseProgress {
 
   async answer(contentId: string, event: QuorvelTelemetry.Telemetry): Promise<void> {
     if (!event.context.cdata?.some(({ type }) => type === 'AttemptId')) return;
+    this.goOn(contentId);
+    this.play.answers.push(event);
     // Without waiting, where the course is known: the score may be submitted right after the last answer.
     const courseContext = (this.play.contentId === contentId && this.play.course) || (await this.readCourse());
     if (courseContext) this.courses.captureAssessmentEvent({ event, courseContext });
   }
 
   async end(contentId: string, event: QuorvelTelemetry.Telemetry): Promise<void> {
+    this.goOn(contentId);
     const { play } = this;
     const isOfPlay = play.contentId === contentId;
     play.hasEnded ||= isOfPlay;
@@ -92,6 +101,23 @@ export class CourseProgress {
 
   async leaveCourse(): Promise<void> {
     await firstValueFrom(this.preferences.putString(ContentKeys.COURSE_CONTEXT, ''));
+  }
+
+  private goOn(contentId: string): void {
+    const play = this.waiting.get(contentId);
+    if (!play) return;
+    this.waiting.delete(contentId);
+    this.turnTo(play);
+    const { answers, course: courseContext } = play;
+    if (courseContext) for (const event of answers) this.courses.captureAssessmentEvent({ event, courseContext });
+  }
+
+  /** Only the answers of the present play are captured. */
+  private turnTo(play: Play): void {
+    this.play.leftAnswersUnsent = this.hasUnsentAnswers(this.play.course);
+    this.courses.resetCapturedAssessmentEvents();
+    play.leftAnswersUnsent = undefined;
+    this.play = play;
   }
 
   /** Nothing unless the context is whole: an enrolment stores one that names no course. */

@@ -128,6 +128,24 @@ test('of a play that was cut off, the time of its questions is reported, also af
   expect(await report(reports)).toEqual([1, 1, 5, 5]);
 });
 
+test("a play's first answer replaces the earlier results, also after another lesson that was opened meanwhile", async () => {
+  const { summarizerService: reports } = sdk;
+  await play(
+    'asha',
+    contentId,
+    [
+      [1, 1],
+      [2, 1],
+    ],
+    40,
+  );
+  const player = playerOf(sdk, contentId, 'asha');
+  await player.start();
+  await play('asha', 'next', [[1, 1]], 1);
+  await player.answer(1, 1);
+  await expect.poll(() => report(reports)).toEqual([1, 1, 5, 5]);
+});
+
 const leaveAfter = (seconds: number) => playerOf(sdk, contentId, 'asha').end(0, seconds);
 
 /** Asha's marks, and then her time, as the group's report and her own have them. */

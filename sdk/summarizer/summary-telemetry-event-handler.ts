@@ -12,14 +12,16 @@ const CONTENT_PLAYER_PID = 'contentplayer';
 
 const isSame = (a: string, b: string) => a.toLowerCase() === b.toLowerCase();
 
+const keyOf = (uid: string, contentId: string) => `${uid} ${contentId}`.toLowerCase();
+
 /** Nobody waits for the task, and its failure ends no other. */
 const startTask = (task: Promise<unknown>) =>
   void task.catch((error) => console.warn('An event of the player was not fully recorded', error));
 
 /** Turns the player's stored events into learning records: course progress, played contents and the reports' rows. */
 export class SummaryTelemetryEventHandler {
-  /** The play that has begun and has had no answer yet. */
-  private unanswered?: { uid: string; contentId: string };
+  /** Who has begun what, and given no answer yet. A play may wait while another one is played. */
+  private readonly unanswered = new Set<string>();
   /** The reports' rows are written in the order of the events, or a late deletion would take new answers along. */
   private readonly inTurn = serialQueue();
 
@@ -56,7 +58,7 @@ export class SummaryTelemetryEventHandler {
     if (!uid || !contentId) return;
     switch (event.eid) {
       case 'START':
-        this.unanswered = { uid, contentId };
+        this.unanswered.add(keyOf(uid, contentId));
         startTask(this.progress.start(contentId));
         return startTask(this.markContentAsPlayed(uid, contentId));
       case 'ASSESS':
@@ -70,11 +72,9 @@ export class SummaryTelemetryEventHandler {
 
   /** The first answer of a play takes the place of the learner's earlier results. */
   private saveAnswer(uid: string, contentId: string, event: Telemetry): Promise<boolean> {
-    const play = this.unanswered;
-    const isFirst = play && isSame(play.uid, uid) && isSame(play.contentId, contentId);
-    if (isFirst) this.unanswered = undefined;
+    const isFirst = this.unanswered.delete(keyOf(uid, contentId));
     return this.inTurn(async () => {
-      if (isFirst) await firstValueFrom(this.summarizer.deletePreviousAssessmentDetails(play.uid, play.contentId));
+      if (isFirst) await firstValueFrom(this.summarizer.deletePreviousAssessmentDetails(uid, contentId));
       return firstValueFrom(this.summarizer.saveLearnerAssessmentDetails(event));
     });
   }

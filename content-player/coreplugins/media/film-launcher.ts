@@ -3,6 +3,7 @@ import { nowInSeconds, PLAYER_STAGE_START_TIME } from '../../core/state';
 import { AppMessages } from '../../core/texts';
 import { onAppPause } from '../../host/app-window';
 import { isInApp } from '../../host/page';
+import { onSeen } from '../../host/seen';
 import { BaseLauncher } from '../../player/base-launcher';
 import { logErrorEvent } from '../../player/errors';
 import { exitWithMessage } from '../../player/exit';
@@ -17,12 +18,22 @@ export abstract class FilmLauncher extends BaseLauncher {
   currentTime = 1;
   private progressTime?: number;
   private awake?: AbortController;
+  /** It was playing when it was covered, and goes on when its viewer is back. */
+  private isWaiting = false;
 
-  /** Stops the film because the app has gone to the background. */
-  protected abstract interrupt(): void;
+  /** Stops the film because nobody sees it. Answers whether it was playing, or about to. */
+  protected abstract interrupt(): boolean;
+  protected abstract goOn(): void;
 
   override initLauncher(): void {
-    onAppPause(() => this.sleepMode || this.interrupt());
+    onAppPause(() => {
+      if (!this.sleepMode && this.interrupt()) this.isWaiting = true;
+    });
+    onSeen((isSeen) => {
+      if (!isSeen || !this.isWaiting) return;
+      this.isWaiting = false;
+      this.goOn();
+    });
   }
 
   override start(): void {
@@ -41,6 +52,7 @@ export abstract class FilmLauncher extends BaseLauncher {
   override cleanUp(): void {
     if (this.sleepMode) return;
     super.cleanUp();
+    this.isWaiting = false;
     this.progressTimer(false);
     this.awake?.abort();
     EventBus.dispatch('renderer:next:show');
@@ -85,6 +97,10 @@ export abstract class FilmLauncher extends BaseLauncher {
     });
   }
 
+  protected get isPlaying(): boolean {
+    return this.progressTime !== undefined;
+  }
+
   /** Whether a film that isn't paused really moves. */
   protected isAdvancing(): boolean {
     return true;
@@ -105,6 +121,7 @@ export abstract class FilmLauncher extends BaseLauncher {
 
   private progressTimer(on: boolean): void {
     clearInterval(this.progressTime);
+    this.progressTime = undefined;
     if (on) this.progressTime = window.setInterval(() => this.isAdvancing() && this.currentTime++, 1000);
   }
 

@@ -8,14 +8,15 @@ import { AppLables } from '../../core/texts';
 import { contentService } from '../../host/content-service';
 import { onKeyboard } from '../../host/keyboard';
 import { addressInside } from '../../host/lesson-files';
-import { openSecondOrigin } from '../../host/second-origin';
+import { playOnSecondOrigin } from '../../host/second-origin';
 import { contentExitCall, exitApp } from '../../player/exit';
+import { splashScreen } from '../../player/splash';
 import { pageElement, removeHtmlElements } from '../../player/view';
 import { listOf } from '../document/attributes';
 import type { ThemeRecord } from '../document/types';
 import { fitGameArea, releaseGameArea } from '../game-area';
 import { elsewhere, GuestTheme } from './guest-theme';
-import { GUEST_HEARS, GUEST_RAISES, type FromGuest, type GuestPlace, type ToGuest } from './messages';
+import { GUEST_HEARS, GUEST_RAISES, type Bookmark, type FromGuest, type GuestPlace, type ToGuest } from './messages';
 import type { BroughtPlugin } from './plugins';
 import { GuestTelemetry } from './telemetry';
 
@@ -34,6 +35,7 @@ const SANDBOX = 'allow-scripts allow-same-origin allow-forms';
 
 const WORDS: unknown[] = [undefined, 'on', 'off', 'enable', 'disable'] satisfies (StateWord | undefined)[];
 const MAX_TEXT = 2000;
+const MAX_MEMORY = 1_000_000;
 /** How long a guest may take to load, with its plugins and its first stage. */
 const PATIENCE = 60_000;
 
@@ -52,8 +54,8 @@ export class GuestLesson implements LessonRenderer {
     recorder: { mediaFiles: [], startRecording: elsewhere, stopRecording: elsewhere },
   };
   private readonly life = new AbortController();
-  private readonly frame = document.createElement('iframe');
   private readonly telemetry = new GuestTelemetry();
+  private bookmark?: Bookmark;
   private port?: MessagePort;
   private stopTakingBack?: () => void;
   private startLimit?: ReturnType<typeof setTimeout>;
@@ -76,11 +78,8 @@ export class GuestLesson implements LessonRenderer {
     const { signal } = this;
     try {
       const files = { folder: SITE, locate: (path: unknown) => this.locate(path), policy: POLICY };
-      const user = contentService.getCurrentUser().catch(() => undefined);
-      const [origin, userName = ''] = [await openSecondOrigin(files, signal), (await user)?.handle];
-      signal.throwIfAborted();
-      this.startLimit = setTimeout(() => this.onFailure(new Error('The lesson did not start.')), PATIENCE);
-      this.show(origin, userName);
+      const user = await contentService.getCurrentUser().catch(() => undefined);
+      await playOnSecondOrigin(files, signal, (origin, turn) => this.show(origin, user?.handle ?? '', turn));
     } catch (error) {
       if (!signal.aborted) this.onFailure(error);
     }
@@ -91,12 +90,9 @@ export class GuestLesson implements LessonRenderer {
 
   resume(): void {}
 
-  /** Takes the frame away: nothing of the lesson goes on. */
+  /** Nothing of the lesson goes on. */
   stop(): void {
     this.life.abort();
-    clearTimeout(this.startLimit);
-    this.port?.close();
-    this.frame.remove();
   }
 
   cleanUp(): void {
@@ -132,32 +128,41 @@ export class GuestLesson implements LessonRenderer {
     };
   }
 
-  private show(origin: string, userName: string): void {
-    const { frame, signal } = this;
-    fitGameArea(signal);
+  /** Until `turn` aborts. The next turn goes on where the learner was. */
+  private show(origin: string, userName: string, turn: AbortSignal): void {
+    const frame = document.createElement('iframe');
+    fitGameArea(turn);
     Object.assign(frame, { title: 'Lesson', allow: 'autoplay; fullscreen', src: origin + PAGE });
     frame.setAttribute('sandbox', SANDBOX);
     // All of the window: its page keeps the lesson's shape by itself, and plugins may use the room around it.
     frame.style.cssText = 'position: fixed; inset: 0; width: 100%; height: 100%; border: 0';
+    this.startLimit = setTimeout(() => this.onFailure(new Error('The lesson did not start.')), PATIENCE);
     const begin = ({ source, data }: MessageEvent<FromGuest>) => {
       if (source !== frame.contentWindow || data?.type !== 'ready' || this.port) return;
       const { port1, port2 } = new MessageChannel();
       this.port = port1;
       port1.onmessage = (message: MessageEvent<FromGuest>) => this.hear(message.data);
-      const start: ToGuest = { type: 'start', launch: this.launch(origin), userName };
+      const start: ToGuest = { type: 'start', launch: this.launch(origin), userName, bookmark: this.bookmark };
       frame.contentWindow?.postMessage(start, origin, [port2]);
-      this.follow();
+      this.follow(turn);
     };
-    addEventListener('message', begin, { signal });
+    addEventListener('message', begin, { signal: turn });
+    turn.addEventListener('abort', () => {
+      clearTimeout(this.startLimit);
+      this.port?.close();
+      this.port = undefined;
+      frame.remove();
+    });
     pageElement('gameArea').prepend(frame);
+    if (this.bookmark) splashScreen.show();
   }
 
   private tell(message: ToGuest): void {
     this.port?.postMessage(message);
   }
 
-  /** Passes on what happens around the lesson, until it ends. */
-  private follow(): void {
+  /** Passes on what happens around the lesson. */
+  private follow(turn: AbortSignal): void {
     const stops = [
       ...GUEST_HEARS.map((name) =>
         EventBus.on(name, ({ target }) => this.tell({ type: 'event', name, target: String(target ?? '') })),
@@ -169,7 +174,7 @@ export class GuestLesson implements LessonRenderer {
       }),
       () => this.stopTakingBack?.(),
     ];
-    this.signal.addEventListener('abort', () => stops.forEach((stop) => stop()));
+    turn.addEventListener('abort', () => stops.forEach((stop) => stop()));
   }
 
   /** What comes in may be a plugin's own words. */
@@ -181,6 +186,8 @@ export class GuestLesson implements LessonRenderer {
         return this.telemetry.report(message.event);
       case 'back':
         return this.takeBack(message.isTaken === true);
+      case 'bookmark':
+        return this.keep(message.bookmark);
       case 'askToLeave':
         // The player's own menu and popups close first.
         if (EventBus.hasEventListener('renderer:device:back')) return EventBus.dispatch('renderer:device:back');
@@ -190,6 +197,12 @@ export class GuestLesson implements LessonRenderer {
       case 'failed':
         return this.onFailure(new Error(String(message.reason).slice(0, MAX_TEXT)));
     }
+  }
+
+  /** Only the lesson itself ever reads it. */
+  private keep(bookmark?: Bookmark): void {
+    const [stageId, memory] = [bookmark?.stageId, bookmark?.memory].map((text) => String(text ?? ''));
+    this.bookmark = stageId && memory.length < MAX_MEMORY ? { stageId, memory } : undefined;
   }
 
   private raise({ name, word, place }: FromGuest & { type: 'event' }): void {

@@ -47,6 +47,13 @@ export interface GuestPlace {
   note: string;
 }
 
+/** Where a lesson goes on that had to give way to another. */
+export interface Bookmark {
+  stageId: string;
+  /** What the lesson remembers, such as the answers on its stages, as JSON text. */
+  memory: string;
+}
+
 export type FromGuest =
   /** The page has loaded, and waits for its `start`. */
   | { type: 'ready' }
@@ -55,6 +62,8 @@ export type FromGuest =
   | { type: 'telemetry'; event: string }
   /** Whether a popup is open in it that the back button closes. */
   | { type: 'back'; isTaken: boolean }
+  /** Comes whenever the learner looks away; empty before the first stage and after the last. */
+  | { type: 'bookmark'; bookmark?: Bookmark }
   | { type: 'askToLeave' }
   | { type: 'leave' }
   /** A plugin is missing or broken, or the lesson can't start. */
@@ -62,7 +71,7 @@ export type FromGuest =
 
 export type ToGuest =
   /** Comes with the port for all further messages. `launch` is what `initializePreview` takes. */
-  | { type: 'start'; launch: object; userName: string }
+  | { type: 'start'; launch: object; userName: string; bookmark?: Bookmark }
   | { type: 'event'; name: HeardEvent; target?: string }
   /** The back button, for the popup that it has open. */
   | { type: 'back' }

@@ -50,7 +50,7 @@ export class PlayerFrame {
     place.append(this.element);
   }
 
-  /** Stops a film, which goes on when its viewer wants it to. A lesson finds out by itself that nobody sees it. */
+  /** Stops a film, which goes on when it is seen again. A lesson finds out by itself that nobody sees it. */
   pause(): void {
     this.page?.postMessage(PAUSE, location.origin);
   }
@@ -59,12 +59,6 @@ export class PlayerFrame {
   cover(): void {
     this.element.blur();
     this.pause();
-  }
-
-  /** The content is a foreign page. Those run on an origin of their own, which belongs to one play at a time. */
-  get isForeign(): boolean {
-    const frames = this.page?.document.querySelectorAll<HTMLIFrameElement>('iframe[sandbox]') ?? [];
-    return [...frames].some(({ contentDocument }) => !contentDocument);
   }
 
   /** Closes the menu or popup that is open in the player. False when there is none. */

@@ -158,7 +158,6 @@ export class PlayerPage {
   }
 
   private startPlay(config: PlayerLaunchConfig, visit: Visit): void {
-    for (const other of playing) if (other.play?.frame.isForeign) other.endPlay();
     playing.add(this);
     this.isLoading.set(true);
     const frame = new PlayerFrame(this.place().nativeElement, {

@@ -14,7 +14,7 @@ export default class HtmlLauncher extends BaseLauncher {
     events: { launchEvent: 'renderer:launch:html' },
   } as const;
   override enableHeartBeatEvent = true;
-  /** A page doesn't tell how far its reader has come: it counts as half seen until it is ended. */
+  /** A page doesn't tell how far its reader has come: from when it shows until it is ended it counts as half seen. */
   private progress = 0;
   private play?: AbortController;
 
@@ -24,7 +24,7 @@ export default class HtmlLauncher extends BaseLauncher {
 
   override start(): void {
     super.start();
-    this.progress = 50;
+    this.progress = 0;
     const { signal } = (this.play = new AbortController());
     this.open(signal).catch((error) => signal.aborted || this.fail(error));
   }
@@ -56,9 +56,13 @@ export default class HtmlLauncher extends BaseLauncher {
       () => false,
     );
     if (!isThere) throw new Error('index.html file not found.');
-    await showPage(page, (frame) => this.addToGameArea(frame), signal);
-    EventBus.dispatch('renderer:splash:hide');
-    showPlainOverlay(signal);
+    const attach = (frame: HTMLIFrameElement) => {
+      this.addToGameArea(frame);
+      this.progress = 50;
+      EventBus.dispatch('renderer:splash:hide');
+      showPlainOverlay(signal);
+    };
+    await showPage(page, attach, signal);
   }
 
   private fail(error: unknown): void {

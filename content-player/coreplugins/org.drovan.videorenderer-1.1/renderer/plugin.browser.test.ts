@@ -50,6 +50,22 @@ test('it pauses when the app goes to the background, and reports the seconds wat
   expect(progress(app)).toBeGreaterThanOrEqual(25);
 });
 
+test('a film that is covered goes on when it is seen again, unless its viewer had paused it', async () => {
+  const app = await watch(file('drip.mp4'));
+  const coverAndReturn = async () => {
+    app.window.postMessage('pause.youtube', '*');
+    app.frame.hidden = true;
+    await until(() => app.events('INTERRUPT').at(-1)?.edata['type']).toBe('BACKGROUND');
+    app.frame.hidden = false;
+    await until(() => app.events('INTERRUPT').at(-1)?.edata['type']).toBe('RESUME');
+  };
+  await coverAndReturn();
+  await until(() => doings(app)).toEqual(['PLAY', 'PAUSE', 'PLAY']);
+  videoOf(app).pause();
+  await coverAndReturn();
+  expect(videoOf(app).paused).toBe(true);
+});
+
 test('a stream offers its heights and reports the one that is chosen', async () => {
   const app = await watch(stream('water-cycle'));
   const menu = app.document.querySelector('select')!;

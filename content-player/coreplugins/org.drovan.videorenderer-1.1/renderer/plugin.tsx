@@ -77,11 +77,18 @@ export default class VideoLauncher extends FilmLauncher {
     return this.shareWatched(this.currentTime < duration ? Math.floor(duration) : Math.ceil(duration));
   }
 
-  protected interrupt(): void {
-    if (!this.videoPlayer) return;
-    // A film that is still loading has nothing to pause yet.
-    this.videoPlayer.autoplay = false;
-    this.videoPlayer.pause();
+  protected interrupt(): boolean {
+    const video = this.videoPlayer;
+    if (!video) return false;
+    const isLoading = video.autoplay && !video.played.length;
+    const isPlaying = !video.paused;
+    video.autoplay = false;
+    video.pause();
+    return isPlaying || isLoading;
+  }
+
+  protected goOn(): void {
+    this.videoPlayer?.play().catch((error) => console.warn('The film stays paused', error));
   }
 
   /** Waiting for a bad line is not watching. */

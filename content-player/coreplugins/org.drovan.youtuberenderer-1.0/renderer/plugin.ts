@@ -64,8 +64,14 @@ export default class YoutubeLauncher extends FilmLauncher {
     return this.shareWatched(this.totalDuration);
   }
 
-  protected interrupt(): void {
+  protected interrupt(): boolean {
     this.frame?.contentWindow?.postMessage('pause.youtube' satisfies PauseMessage, '*');
+    return this.isPlaying;
+  }
+
+  /** An older page of the platform ignores it, and shows the service's own button. */
+  protected goOn(): void {
+    this.frame?.contentWindow?.postMessage('play.youtube', '*');
   }
 
   private handle(report: Report | undefined): void {

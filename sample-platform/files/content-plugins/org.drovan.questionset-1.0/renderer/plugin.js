@@ -51,11 +51,12 @@
           make('footer', {}, this.reply, this.back, this.other, this.main),
         );
         DrovanRendererAPI.getGameArea().append(this.form);
-        this.open(this.units[0]);
+        this.open(this.units[this.getState('place') ?? 0]);
       },
 
       open(unit) {
         this.unit = unit;
+        this.setState('place', this.units.indexOf(unit));
         this.body.replaceChildren(unit.view);
         this.body.scrollTop = 0;
         if (unit.state !== 'right') this.ask();

@@ -1,0 +1,23 @@
+type Listener = (isSeen: boolean) => void;
+
+const listeners = new Set<Listener>();
+let [isCovered, wasSeen] = [false, true];
+
+/** Tells when the phone shows another app, or the app another screen, and when this page is seen again. */
+export function onSeen(listener: Listener): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}
+
+function check(): void {
+  const isSeen = !document.hidden && !isCovered;
+  if (isSeen === wasSeen) return;
+  wasSeen = isSeen;
+  for (const listener of listeners) listener(isSeen);
+}
+
+document.addEventListener('visibilitychange', check);
+new IntersectionObserver((changes) => {
+  isCovered = !changes.at(-1)?.isIntersecting;
+  check();
+}).observe(document.documentElement);
