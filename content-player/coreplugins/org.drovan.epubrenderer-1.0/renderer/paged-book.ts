@@ -3,9 +3,12 @@ import { reportFailure } from '../../failure';
 import { openWebLink } from '../../media/open-web-link';
 import { outsideAddress, placeInBook } from './addresses';
 import { beginningOfPage } from './beginning';
+import { PageCounts } from './page-counts';
 
 export interface Place {
   page: number;
+  /** False while `page` is a guess, and for a page outside the reading order. */
+  isNumbered: boolean;
   /** 0 until the pages are counted. */
   total: number;
   isLast: boolean;
@@ -22,9 +25,7 @@ const XLINK = 'http://www.w3.org/1999/xlink';
 /** A book shown one page at a time, its pages numbered through all chapters. */
 export class PagedBook {
   private readonly view: Rendition;
-  /** The number of pages of each chapter, by its index. */
-  private readonly counts = new Map<number, number>();
-  private isCounted = false;
+  private readonly counts: PageCounts;
   /** Ends the count that is running. */
   private counting?: AbortController;
   /** While the view is being moved, what it reports on the way isn't told, and further presses are ignored. */
@@ -42,6 +43,8 @@ export class PagedBook {
     // Before the library measures a chapter, and so those that are only counted, too.
     const onChapter = ({ target }: Event) => keepPageOrder((target as HTMLIFrameElement).contentDocument!, book);
     host.addEventListener('load', onChapter, true);
+    this.counts = new PageCounts(book.spine.spineItems);
+    this.counts.begin(host.clientWidth, host.clientHeight);
     this.view = this.newRendition();
     // The text was laid out anew, or has settled.
     this.view.on('relocated', () => this.isMoving || this.tell(false));
@@ -118,19 +121,16 @@ export class PagedBook {
     if (!this.view.location || this.signal.aborted) return;
     const { start, atEnd = false } = this.view.location;
     this.counts.set(start.index, start.displayed.total);
-    const page = this.pagesBefore(start.index) + start.displayed.page;
-    this.onPlace({ page, total: this.isCounted ? this.pagesBefore(Infinity) : 0, isLast: atEnd }, isTurn);
-  }
-
-  private pagesBefore(chapter: number): number {
-    return [...this.counts].reduce((sum, [index, pages]) => sum + (index < chapter ? pages : 0), 0);
+    const page = this.counts.sum(start.index) + start.displayed.page;
+    const isNumbered = this.book.spine.get(start.index)!.linear! && !this.counts.missing(start.index).length;
+    const total = this.counts.missing().length ? 0 : this.counts.sum();
+    this.onPlace({ page, isNumbered, total, isLast: atEnd }, isTurn);
   }
 
   /** The library knows only the pages of the chapter that it shows: each chapter is laid out once, unseen. */
   private async count(): Promise<void> {
     this.counting?.abort();
     const { signal } = (this.counting = new AbortController());
-    this.isCounted = false;
     const box = this.host.appendChild(document.createElement('div'));
     // The library's views make themselves visible, whatever is said of the box.
     box.style.cssText = 'position: absolute; top: 0; opacity: 0; pointer-events: none';
@@ -144,24 +144,24 @@ export class PagedBook {
       box.remove();
     });
     await ruler.attachTo(box);
-    for (const { index, linear } of this.book.spine.spineItems) {
-      if (!linear) continue;
-      const at = await arrival(ruler, () => ruler.display(index)).catch(() => undefined);
+    for (const chapter of this.counts.missing()) {
+      const at = await arrival(ruler, () => ruler.display(chapter)).catch(() => undefined);
       if (signal.aborted) return;
-      this.counts.set(index!, at?.start.displayed.total ?? 1);
+      this.counts.set(chapter, at?.start.displayed.total ?? 1);
     }
     this.counting.abort();
-    this.isCounted = true;
     if (!this.isMoving) this.tell(false);
   }
 
   private watchSize(): void {
     let restTime: number | undefined;
-    const reflow = () => {
+    const reflow = async () => {
       const { clientWidth: width, clientHeight: height } = this.host;
       // Behind the end page the book has no size.
       if (!width || (width === this.view.settings.width && height === this.view.settings.height)) return;
-      this.view.resize(width, height, this.anchor);
+      this.counting?.abort();
+      this.counts.begin(width, height);
+      await arrival(this.view, async () => this.view.resize(width, height, this.anchor));
       void this.count();
     };
     const observer = new ResizeObserver(() => {
@@ -178,7 +178,7 @@ export class PagedBook {
   private newRendition(): Rendition {
     const { clientWidth: width, clientHeight: height } = this.host;
     // A book may ask for two pages side by side; no screen is wide enough to grant it.
-    const singlePages = { spread: 'none', minSpreadWidth: Infinity, flow: 'paginated' };
+    const singlePages = { spread: 'none', minSpreadWidth: Infinity, flow: 'paginated', layout: 'reflowable' };
     return new Rendition(this.book, { width, height, ...singlePages, allowScriptedContent: false });
   }
 }

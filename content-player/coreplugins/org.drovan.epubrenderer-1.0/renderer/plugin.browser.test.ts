@@ -12,6 +12,7 @@ const pages = (count: number) => chapter('<p style="break-before: column">A page
 interface Chapter {
   /** As the book's own list calls it. */
   name: string;
+  type?: string;
   /** One that is undefined is listed but not there. */
   text?: string;
   /** The name in the package, if it differs. */
@@ -21,15 +22,23 @@ interface Chapter {
 /** Real books list outlines that they don't hold. */
 const OUTLINE = '<item id="ncx" href="toc.ncx" media-type="application/x-dtbncx+xml"/>';
 
-/** A book on the device. */
-function bookOf(chapters: Chapter[], folder = '', listedFolder = folder) {
-  const items = chapters.map(({ name }, i) => `<item id="c${i}" href="${name}" media-type="application/xhtml+xml"/>`);
+/** A book on the device. `change` rewrites each of its files. */
+function bookOf(
+  chapters: Chapter[],
+  folder = '',
+  listedFolder = folder,
+  change = (text: string): string | Uint8Array => text,
+) {
+  const items = chapters.map(
+    ({ name, type = 'application/xhtml+xml' }, i) => `<item id="c${i}" href="${name}" media-type="${type}"/>`,
+  );
   const files = {
     'META-INF/container.xml': `<container><rootfiles><rootfile full-path="${listedFolder}book.opf"/></rootfiles></container>`,
     [`${folder}book.opf`]: `<package><metadata/><manifest>${items.join('')}${OUTLINE}</manifest><spine toc="ncx">${chapters.map((_, i) => `<itemref idref="c${i}"/>`).join('')}</spine></package>`,
     ...Object.fromEntries(chapters.flatMap(({ name, text, file = name }) => (text ? [[folder + file, text]] : []))),
   };
-  const zip = zipSync(Object.fromEntries(Object.entries(files).map(([name, text]) => [name, strToU8(text)])));
+  const pack = (content: string | Uint8Array) => (typeof content === 'string' ? strToU8(content) : content);
+  const zip = zipSync(Object.fromEntries(Object.entries(files).map(([name, text]) => [name, pack(change(text))])));
   const [, basePath, artifactUrl] = /(.*)\/(.*)/.exec(URL.createObjectURL(new Blob([new Uint8Array(zip)])))!;
   return contentRecord({ mimeType: 'application/epub', basePath, contentData: { artifactUrl } });
 }
@@ -62,6 +71,83 @@ test('pages are numbered through the chapters that there are, and the last one e
   app.dispatch('renderer:content:replay');
   await until(() => label(app)).toBe('1 of 4');
   await turn(app, 'Next', '2 of 4');
+});
+
+const declared = (text: string, encoding = 'utf-8') => `<?xml version="1.0" encoding="${encoding}"?>${text}`;
+const codes = (text: string) => Array.from(text, (char) => char.charCodeAt(0));
+const utf16 = (text: string) => new Uint8Array(Uint16Array.from(codes(`\uFEFF${text}`)).buffer);
+
+test.each([
+  ['only chapters outside the reading order', (text: string) => text.replaceAll('<itemref', '<itemref linear="no"')],
+  ['blank lines before its declarations', (text: string) => `\n \n${declared(text)}`],
+  ['byte order marks and blank lines', (text: string) => `\uFEFF\r\n${declared(text)}`],
+  ['texts in UTF-16', (text: string) => utf16(declared(text, 'utf-16'))],
+  ['texts in an old encoding', (text: string) => Uint8Array.from(codes(declared(text, 'windows-1252')))],
+  ['no direction of its own', (text: string) => text.replace('<spine', '<spine page-progression-direction="default"')],
+])('a book with %s is read page by page', async (_, change) => {
+  const texts = ['<p>One</p><p style="break-before: column">Two</p>', 'Café'];
+  // A lenient parser takes the whole chapter for its title.
+  const chapters = texts.map((text, i) => ({
+    name: `${i}.xhtml`,
+    text: chapter(text).replace('<title>t</title>', '<title/>'),
+  }));
+  const app = await play({ content: bookOf(chapters, '', '', change) });
+  await until(() => label(app)).toBe('1 of 3');
+  for (const page of [2, 3]) await turn(app, 'Next', `${page} of 3`);
+  expect(shownChapters(app)[0]!.body.innerText).toBe('Café');
+});
+
+const svg = (attributes: string, content: string) =>
+  `<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink" ${attributes}>${content}</svg>`;
+
+test('chapters that are pictures are shown', async () => {
+  const chapters = [
+    { name: '1.png', type: 'image/png', text: 'a picture' },
+    { name: '2.svg', type: 'image/svg+xml', text: svg('viewBox="0 0 300 400"', '<text y="50">Rain</text>') },
+  ];
+  const app = await play({ content: bookOf(chapters) });
+  await until(() => label(app)).toBe('1 of 2');
+  expect(shownChapters(app)[0]!.querySelector('img')!.src).toMatch(/^blob:/);
+  await turn(app, 'Next', '2 of 2');
+  expect(shownChapters(app)[0]!.querySelector('svg')!.textContent).toBe('Rain');
+});
+
+test('a chapter that cannot be read says so, and the next one can', async () => {
+  const chapters = [
+    { name: '1.xhtml', text: chapter('One') },
+    { name: '2.json', text: 'damaged' },
+    { name: '3.xhtml', text: chapter('Three') },
+  ];
+  const app = await play({ content: bookOf(chapters) });
+  await until(() => label(app)).toBe('1 of 3');
+  await turn(app, 'Next', '2 of 3');
+  expect(shownChapters(app)[0]!.body.innerText).toBe('Unable to open the content.');
+  await turn(app, 'Next', '3 of 3');
+});
+
+test('covers keep their shape, pages of a fixed size stand in the middle, and what has none is shown whole', async () => {
+  const picture = '<image width="600" height="800" xlink:href="./1.svg"/>';
+  const cover = svg('width="100%" height="100%" viewBox="0 0 600 800" preserveAspectRatio="none"', picture);
+  const table = '<table style="width: 2000px"><tr><td>A</td><td>B</td></tr></table>';
+  const size = '<meta name="viewport" content="width=600, height=800"/>';
+  const chapters = [
+    { name: '1.svg', type: 'image/svg+xml', text: svg('', '') },
+    { name: '2.xhtml', text: chapter(cover) },
+    { name: '3.xhtml', text: chapter(`${table}<p style="break-before: column">More</p>`) },
+    { name: '4.xhtml', text: chapter('Four').replace('<title', `${size}<title`) },
+  ];
+  const layout = '<metadata><meta property="rendition:layout">pre-paginated</meta></metadata>';
+  const app = await play({ content: bookOf(chapters, '', '', (text) => text.replace('<metadata/>', layout)) });
+  await until(() => label(app)).toBe('1 of 5');
+  await turn(app, 'Next', '2 of 5');
+  const image = shownChapters(app)[0]!.querySelector('image')!;
+  const { width, height } = image.getBoundingClientRect();
+  expect([image.href.baseVal.slice(0, 5), width / height]).toEqual(['blob:', expect.closeTo(0.75)]);
+  for (const page of [3, 4, 5]) await turn(app, 'Next', `${page} of 5`);
+  const { body, defaultView } = shownChapters(app)[0]!;
+  const { left, right } = body.getBoundingClientRect();
+  expect(left).toBeGreaterThan(0);
+  expect(left).toBeCloseTo(defaultView!.innerWidth - right, 0);
 });
 
 test('leaving on the fifth of ten pages reports half', async () => {
@@ -150,6 +236,34 @@ test.each([
     await until(() => label(app)).toMatch(new RegExp(` of ${total}$`));
   }
   expect(label(app)).toBe(`8 of ${total}`);
+});
+
+test('a page has no number while the pages before it are counted', async () => {
+  const texts = [4, 7, 2, 9, 3].map((words) => chapter('<p>Some words that fill the lines</p>'.repeat(words * 20)));
+  const contents = chapter('<a href="6.xhtml">The end</a>');
+  const app = await play({ content: book(contents, ...texts, chapter('<p>The end</p>')) });
+  const { document } = app;
+  const labels: (string | undefined)[] = [];
+  const note = () => labels.push(document.querySelector('.qv-epub-progress')?.textContent);
+  new MutationObserver(note).observe(document.body, { subtree: true, childList: true, characterData: true });
+  const counted = async () => {
+    await until(() => label(app)).toMatch(/^(\d+) of \1$/);
+    return label(app)!;
+  };
+  await until(() => label(app)).toMatch(/^1/);
+  shownChapters(app)[0]!.querySelector('a')!.click();
+  const across = await counted();
+  Object.assign(app.frame.style, { width: '390px', height: '844px' });
+  await until(() => label(app)).not.toBe(across);
+  const upright = await counted();
+  const pages = ['', '1', across, upright].map((text) => text.split(' ')[0]);
+  expect(labels.filter((text = '') => !pages.includes(text.split(' ')[0]))).toEqual([]);
+
+  // A size that was counted before isn't counted again.
+  labels.length = 0;
+  Object.assign(app.frame.style, { width: '844px', height: '390px' });
+  await until(() => label(app)).toBe(across);
+  expect(labels.filter((text) => text !== upright && text !== across)).toEqual([]);
 });
 
 test.each([

@@ -5,11 +5,12 @@ import { addStyles, mountView } from '../../../player/view';
 import { TelemetryService } from '../../../telemetry/telemetry-service';
 import { contentAddress } from '../../media/content-address';
 import manifest from '../manifest.json';
+import { UNREADABLE } from './chapters';
 import css from './epub.css?inline';
 import { loadBook } from './load-book';
 import { PagedBook, type Place } from './paged-book';
 
-const BEGINNING: Place = { page: 1, total: 0, isLast: false };
+const BEGINNING: Place = { page: 1, isNumbered: true, total: 0, isLast: false };
 
 /** Shows an EPUB one page at a time, turned by the overlay's arrows. */
 export default class EpubLauncher extends BaseLauncher {
@@ -126,18 +127,18 @@ export default class EpubLauncher extends BaseLauncher {
   }
 
   private fail(cause: unknown): void {
-    this.throwError(new Error('Unable to open the content.', { cause }));
+    this.throwError(new Error(UNREADABLE, { cause }));
   }
 }
 
 function Progress({ place }: { place: ReadonlySignal<Place> }) {
-  const { page, total } = place.value;
+  const { page, isNumbered, total } = place.value;
   return (
     <div class="qv-epub-progress" role="status">
       <div>
-        <div style={{ width: `${total && (page / total) * 100}%` }} />
+        <div style={{ width: `${isNumbered && total ? (page / total) * 100 : 0}%` }} />
       </div>
-      {total ? `${page} of ${total}` : page}
+      {isNumbered && (total ? `${page} of ${total}` : page)}
     </div>
   );
 }

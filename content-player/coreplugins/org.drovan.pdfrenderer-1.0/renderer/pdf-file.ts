@@ -14,11 +14,13 @@ const PART = 65_536;
 /** In a damaged file, the end of a text may be nowhere. */
 const LONGEST_TEXT = 16 * PART;
 
+/** What the library opens. */
+export type Source = { range: PDFDataRangeTransport } | { data: Bytes };
+
 export interface PdfFile {
-  /** What the library opens. */
-  source: { range: PDFDataRangeTransport } | { data: Bytes };
-  /** The references of the pages, where the file was given a tree of them. */
-  pages?: string[];
+  source: Source;
+  /** The same file with a tree of its pages, if it lacks one, and the references of these pages. */
+  tree?: { source: Source; pages: string[] };
 }
 
 export interface Reading {
@@ -46,7 +48,9 @@ export async function openPdf(url: string, reading: Reading): Promise<PdfFile> {
   const tree = await treeOfPages((from, end) => file.text(from, end), length).catch((error) =>
     console.warn('The pages of the document are looked up one by one', error),
   );
-  return { source: { range: new Parts(file, reading, tree?.update) }, pages: tree?.pages };
+  const source = { range: new Parts(file, reading) };
+  if (!tree) return { source };
+  return { source, tree: { source: { range: new Parts(file, reading, tree.update) }, pages: tree.pages } };
 }
 
 class RemoteFile {

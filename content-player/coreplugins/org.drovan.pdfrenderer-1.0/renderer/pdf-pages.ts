@@ -6,10 +6,12 @@ import {
   GlobalWorkerOptions,
   PDFWorker,
   type PDFDocumentLoadingTask,
+  type PDFDocumentProxy,
+  type PDFPageProxy,
 } from 'pdfjs-dist/legacy/build/pdf.mjs';
 import { EventBus, PDFViewer } from 'pdfjs-dist/legacy/web/pdf_viewer.mjs';
 import { Links } from './links';
-import { openPdf, type Reading } from './pdf-file';
+import { openPdf, type PdfFile, type Reading, type Source } from './pdf-file';
 
 const DEFAULT_SCALE_VALUE = 'auto';
 
@@ -21,7 +23,7 @@ export class PdfPages {
   private readonly events = new EventBus();
   private readonly links = new Links({ eventBus: this.events, ignoreDestinationZoom: true });
   private readonly viewer: PDFViewer;
-  private loading?: PDFDocumentLoadingTask;
+  private readonly loading: PDFDocumentLoadingTask[] = [];
 
   /** The signal of `reading` ends the load and frees the document and its worker. */
   constructor(
@@ -52,26 +54,30 @@ export class PdfPages {
     const worker = new PDFWorker();
     signal.addEventListener('abort', async () => {
       this.viewer.setDocument(null as never);
-      await this.loading?.destroy();
+      await Promise.all(this.loading.map((each) => each.destroy()));
       worker.destroy();
     });
-    const { source, pages = [] } = await openPdf(url, this.reading);
+    const file = await openPdf(url, this.reading);
+    const open = (source: Source) => {
+      signal.throwIfAborted();
+      const loading = getDocument({
+        ...source,
+        worker,
+        BinaryDataFactory: libraryFiles(this.reading.onLost),
+        // Only the parts that are looked at are fetched.
+        disableAutoFetch: true,
+        disableStream: true,
+        cMapUrl: `${libraries}cmaps/`,
+        standardFontDataUrl: `${libraries}standard_fonts/`,
+        wasmUrl: `${libraries}wasm/`,
+        iccUrl: `${libraries}iccs/`,
+      });
+      this.loading.push(loading);
+      return loading.promise;
+    };
+    const document = await openByTree(file, open);
     signal.throwIfAborted();
-    this.loading = getDocument({
-      ...source,
-      worker,
-      BinaryDataFactory: libraryFiles(this.reading.onLost),
-      // Only the parts that are looked at are fetched.
-      disableAutoFetch: true,
-      disableStream: true,
-      cMapUrl: `${libraries}cmaps/`,
-      standardFontDataUrl: `${libraries}standard_fonts/`,
-      wasmUrl: `${libraries}wasm/`,
-      iccUrl: `${libraries}iccs/`,
-    });
-    const document = await this.loading.promise;
-    signal.throwIfAborted();
-    this.links.pages = pages;
+    this.links.pages = file.tree?.pages ?? [];
     this.links.setDocument(document);
     await new Promise<void>((resolve, reject) => {
       this.events.on('pagesinit', resolve);
@@ -120,6 +126,29 @@ export class PdfPages {
     this.reading.signal.addEventListener('abort', () => observer.disconnect());
   }
 }
+
+/**
+ * The tree names pages that nobody has looked at. One that isn't there, or is none, is taken from the document as it came:
+ * there the library reads page by page, and mends what it finds.
+ */
+async function openByTree(
+  { source, tree }: PdfFile,
+  open: (source: Source) => Promise<PDFDocumentProxy>,
+): Promise<PDFDocumentProxy> {
+  if (!tree) return open(source);
+  const document = await open(tree.source);
+  const getPage = document.getPage.bind(document);
+  let original: Promise<PDFDocumentProxy> | undefined;
+  document.getPage = async (number) => {
+    const page = await getPage(number).catch(() => undefined);
+    if (page && referenceOf(page) === tree.pages[number - 1]) return page;
+    original ??= open(source);
+    return (await original).getPage(number);
+  };
+  return document;
+}
+
+const referenceOf = ({ ref }: PDFPageProxy) => ref && `${ref.num} ${ref.gen} R`;
 
 /** How the library gets its own files. Without those of a script, it would show white pages and say nothing. */
 const libraryFiles = (onLost: Reading['onLost']) =>

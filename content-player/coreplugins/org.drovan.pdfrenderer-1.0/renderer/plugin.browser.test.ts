@@ -1,5 +1,5 @@
 import { expect, inject, test, vi } from 'vitest';
-import { pdfFile, scan } from '../../../testing/pdf';
+import { pdfFile, scan, stream } from '../../../testing/pdf';
 import { contentRecord, loadPlayer, play, type Play, type PlayOptions } from '../../../testing/play';
 
 vi.setConfig({ testTimeout: 60_000 });
@@ -241,6 +241,36 @@ test.each([
   await until(() => isDrawn(app, 1)).toBe(true);
   jump(app, '20');
   await until(() => isDrawn(app, 20)).toBe(true);
+});
+
+test('a page of a long list whose place is wrong in the file is found', async () => {
+  const text = new TextDecoder().decode(scan(20));
+  const placeOfPage10 = /(?<=xref\n0 43\n(.{19}\n){21})\d{10}/;
+  expect(text).toMatch(placeOfPage10);
+  const { app } = await openBook(new TextEncoder().encode(text.replace(placeOfPage10, '0000000009')));
+  await until(() => isDrawn(app, 1)).toBe(true);
+  jump(app, '10');
+  await until(() => isDrawn(app, 10)).toBe(true);
+});
+
+test('a list that holds as many entries as pages, but not only pages, shows each page once', async () => {
+  const pages = Array.from({ length: 17 }, (_, i) => i + 7);
+  const page = (parent: number, contents = '') =>
+    `<</Type/Page/Parent ${parent} 0 R/MediaBox[0 0 300 400]/Resources<<>>${contents}>>`;
+  const { app } = await openBook(
+    pdfFile([
+      '<</Type/Catalog/Pages 2 0 R>>',
+      `<</Type/Pages/Count 19/Kids[3 0 R 4 0 R ${pages.map((number) => `${number} 0 R`).join(' ')}]>>`,
+      '<</Type/Pages/Parent 2 0 R/Count 0/Kids[]>>',
+      '<</Type/Pages/Parent 2 0 R/Count 2/Kids[5 0 R 6 0 R]>>',
+      page(4),
+      page(4, '/Contents 24 0 R'),
+      ...pages.map(() => page(2)),
+      stream(`0 0 1 rg 30 100 200 200 re f\n%${'.'.repeat(200_000)}`),
+    ]),
+  );
+  await until(() => isDrawn(app, 2)).toBe(true);
+  expect(isDrawn(app, 1)).toBe(false);
 });
 
 test('links of a turned page lead to a page by its name, and to the web', async () => {
