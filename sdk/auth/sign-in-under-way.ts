@@ -2,6 +2,7 @@ import { offeredReturn } from '@platform/browser/offered-return';
 import { EncryptedPreference } from '../api/encrypted-preference';
 import { AuthKeys } from '../preference-keys';
 import { QuorvelSdk } from '../quorvel-sdk';
+import { parseRecord } from '../util/parse-record';
 import { exchangeCode } from './code-exchange';
 import type { CodeRequest } from './code-request';
 import { refusal } from './sign-in-faults';
@@ -64,7 +65,6 @@ export class SignInUnderWay {
   }
 
   private async read(): Promise<(CodeRequest & { until: number; note?: string }) | undefined> {
-    const text = await this.stored.read();
-    return text ? JSON.parse(text) : undefined;
+    return parseRecord(await this.stored.read());
   }
 }

@@ -10,6 +10,7 @@ import { ContentKeys } from '../preference-keys';
 import type { SharedPreferences } from '../preferences/types';
 import type { KeyValueStore } from '../store/types';
 import { serialQueue } from '../util/concurrency';
+import { parseRecord } from '../util/parse-record';
 import type { ContentRow } from './content-rows';
 import { withReserve } from './reserve';
 
@@ -102,7 +103,7 @@ export class ContentChanges {
   }
 
   private async recover(): Promise<boolean> {
-    const { steps, receipts = {} }: Journal = JSON.parse((await this.store.getValue(KEY)) || '{}');
+    const { steps, receipts = {} } = parseRecord<Journal>(await this.store.getValue(KEY)) ?? {};
     this.receipts = receipts;
     if (!steps) return false;
     await this.finish(steps).catch((error) => console.error('A change of contents could not be finished', error));

@@ -1,5 +1,6 @@
 import { fileAddress } from '@platform/files';
 import type { ContentRow } from '../content-upkeep/content-rows';
+import { parseRecord } from '../util/parse-record';
 import { SdkContentUtil } from './content-util';
 import { type Content, type ContentData, NOT_ON_DEVICE } from './records';
 import { State } from './values';
@@ -67,8 +68,10 @@ export const ContentMapper = {
   },
 };
 
-const parse = (text: string | null | undefined): ContentData | undefined =>
-  text ? withOriginData(JSON.parse(text)) : undefined;
+function parse(text: string | null | undefined): ContentData | undefined {
+  const data = parseRecord<ContentData>(text);
+  return data && withOriginData(data);
+}
 
 /** The server writes the origin of a copied content as JSON text inside the metadata. */
 export function withOriginData<Data extends ContentData>(data: Data): Data {

@@ -3,6 +3,7 @@ import type { ContentRow } from '../content-upkeep/content-rows';
 import { Rollup } from '../telemetry/types';
 import { toAttributeText } from '../util/attribute-text';
 import { toLocalIso } from '../util/dates';
+import { parseRecord } from '../util/parse-record';
 import { FileUtil, toFileUrl, toStoredPath } from '../util/paths';
 import type { ContentData, HierarchyInfo } from './records';
 import {
@@ -33,7 +34,7 @@ type ContentRowValues = Pick<ContentRow, 'visibility' | 'ref_count' | 'content_s
 type Metadata = ContentData | string | null | undefined;
 
 const parse = (data: Metadata): Partial<ContentData> =>
-  (typeof data === 'string' ? data && JSON.parse(data) : data) || {};
+  (typeof data === 'string' ? parseRecord<ContentData>(data) : data) || {};
 
 const versionOf = (data: Metadata) => Number.parseFloat(String(parse(data).pkgVersion ?? -1));
 

@@ -72,6 +72,15 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
+it('takes orders again after a start that finds the list of the former ones damaged', async () => {
+  const preferences = new MemoryPreferences();
+  await firstValueFrom(preferences.putString('to_download_list', '[{"identifier":"old"},{"id'));
+  const { add, after, queue } = start(preferences);
+  await after();
+  await add(request('new'));
+  expect(await queue()).toEqual(['new']);
+});
+
 it('downloads one request after the other, books first, and hands each over when it has arrived', async () => {
   const { service, states, add, cancel, after, queue } = start();
   const handedOver: DownloadRequest[] = [];

@@ -66,13 +66,21 @@ export class DownloadServiceImpl implements DownloadService {
   }
 
   onInit(): Observable<undefined> {
-    return defer(() => {
-      this.startNext();
-      return this.current$.pipe(
-        switchMap((request) => (request ? this.follow(request) : EMPTY)),
-        ignoreElements(),
-      );
-    });
+    return defer(() => this.dropDamagedQueue()).pipe(
+      tap(() => this.startNext()),
+      switchMap(() => this.current$),
+      switchMap((request) => (request ? this.follow(request) : EMPTY)),
+      ignoreElements(),
+    );
+  }
+
+  /** It would refuse every order, for good. */
+  private async dropDamagedQueue(): Promise<void> {
+    try {
+      await this.queue.asList();
+    } catch (error) {
+      if (error instanceof SyntaxError) await this.queue.clear();
+    }
   }
 
   download(requests: DownloadRequest[]): Observable<undefined> {

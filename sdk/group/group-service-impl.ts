@@ -133,8 +133,7 @@ export class GroupServiceImpl implements GroupService {
   }
 
   private async readSession(): Promise<GroupSession | undefined> {
-    const text = await firstValueFrom(this.preferences.getString(GroupKeys.KEY_GROUP_SESSION));
-    return text ? JSON.parse(text) : undefined;
+    return parseRecord<GroupSession>(await firstValueFrom(this.preferences.getString(GroupKeys.KEY_GROUP_SESSION)));
   }
 
   private async readRow(gid: string): Promise<Row | undefined> {

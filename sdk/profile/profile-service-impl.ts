@@ -6,6 +6,7 @@ import { ProfileKeys } from '../preference-keys';
 import type { SharedPreferences } from '../preferences/types';
 import { Actor, AuditState, ObjectType, type SdkTelemetryService } from '../telemetry/types';
 import { logFailure } from '../util/log-failure';
+import { parseRecord } from '../util/parse-record';
 import { generateUniqueId } from '../util/unique-id';
 import { ContentAccessLog } from './content-access-log';
 import { fullName } from './full-name';
@@ -219,12 +220,7 @@ export class ProfileServiceImpl implements ProfileService {
   }
 
   private async readSession(): Promise<ProfileSession | undefined> {
-    const text = await firstValueFrom(this.preferences.getString(ProfileKeys.KEY_USER_SESSION));
-    try {
-      return text ? JSON.parse(text) : undefined;
-    } catch {
-      return undefined;
-    }
+    return parseRecord<ProfileSession>(await firstValueFrom(this.preferences.getString(ProfileKeys.KEY_USER_SESSION)));
   }
 
   private async requireSession(): Promise<ProfileSession> {

@@ -9,6 +9,7 @@ import { FileName, MimeType, Visibility } from '../content/types';
 import type { DbService } from '../db/types';
 import { StorageKeys } from '../preference-keys';
 import type { SharedPreferences } from '../preferences/types';
+import { parseRecord } from '../util/parse-record';
 
 const OBJECT_TYPE = "coalesce(nullif(local_data, '') ->> 'objectType', '')";
 
@@ -65,9 +66,8 @@ export class AbandonedParts {
   private async findOrigins(unnamed: ContentRow[]): Promise<Origins | undefined> {
     const books = await this.db.execute<{ issue: string; path: string }>(`SELECT ${ISSUE} AS issue, path ${BOOKS}`);
     const issues = new Set(books.map(({ issue }) => issue));
-    const known: Origins = JSON.parse(
-      (await firstValueFrom(this.preferences.getString(StorageKeys.KEY_PART_ORIGINS))) || '{}',
-    );
+    const stored = await firstValueFrom(this.preferences.getString(StorageKeys.KEY_PART_ORIGINS));
+    const known = parseRecord<Origins>(stored) ?? {};
     if (unnamed.every(({ identifier }) => issues.has(known[identifier]))) return known;
 
     const wanted = new Set(unnamed.map(({ identifier }) => identifier));

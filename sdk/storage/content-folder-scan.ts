@@ -9,6 +9,7 @@ import { StorageKeys } from '../preference-keys';
 import type { SharedPreferences } from '../preferences/types';
 import { ArrayUtil } from '../util/array-util';
 import { groupBy } from '../util/group-by';
+import { parseList } from '../util/parse-record';
 import { FileUtil, toStoredPath } from '../util/paths';
 import type { AbandonedParts } from './abandoned-parts';
 import { type ContentFolder, contentRootOf, listFolders, readContentFolders } from './content-folder';
@@ -75,7 +76,7 @@ export class ContentFolderScan {
 
   /** What went with a card: the folders of contents, or the identifiers of those that the user had downloaded themselves. */
   private async readList(key: string): Promise<string[]> {
-    return JSON.parse((await firstValueFrom(this.preferences.getString(key))) || '[]');
+    return parseList<string>(await firstValueFrom(this.preferences.getString(key))) ?? [];
   }
 }
 

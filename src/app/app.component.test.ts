@@ -1,6 +1,7 @@
 import { Environment, PageId, PreferenceKey, RouterLinks } from '@src/app/constants';
 import { Events } from '@src/services/events.service';
 import { ExitPopupService } from '@src/services/exit-popup.service';
+import { QuestionService } from '@src/services/question.service';
 import { button, control, openScreen, see, seeNo } from '@src/testing';
 import { expect, test } from 'vitest';
 
@@ -18,6 +19,24 @@ test('a screen with the menu but without the tabs closes the menu on back, and o
     title: 'UPDATE_REQUIRED',
     actionButtons: [{ action: 'yes', label: 'UPDATE' }],
   });
+  await see(button('Update'));
+});
+
+test('an offer that nobody has asked for waits until the user has answered what is open', async () => {
+  const app = await openScreen(RouterLinks.TABS);
+  const questions = app.inject(QuestionService);
+  await import('./components/popups/upgrade-popover/upgrade-popover.component');
+  const first = await questions.show({ heading: 'CONFIRM', yes: 'OKAY' });
+  app.inject(Events).publish('force_optional_upgrade', {
+    type: 'optional',
+    title: 'UPDATE_REQUIRED',
+    actionButtons: [{ action: 'yes', label: 'UPDATE' }],
+  });
+  // It takes as long to open as the offer would.
+  const second = await questions.show({ heading: 'ALERT', yes: 'YES' });
+  expect(document.querySelector('app-upgrade-popover')).toBeNull();
+  await second.dismiss();
+  await first.dismiss();
   await see(button('Update'));
 });
 

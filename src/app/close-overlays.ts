@@ -1,4 +1,5 @@
 import { backButton } from '@platform/back-button';
+import { firstValueFrom, fromEvent, merge } from 'rxjs';
 
 type Overlay = HTMLElement & { backdropDismiss: boolean; dismiss(data?: unknown, role?: string): Promise<boolean> };
 
@@ -6,6 +7,11 @@ type Overlay = HTMLElement & { backdropDismiss: boolean; dismiss(data?: unknown,
 const PRIORITY = 10.5;
 
 const CLOSABLE = ['Alert', 'Popover', 'Modal', 'ActionSheet'];
+const SHOWN = ['alert', 'popover', 'modal', 'action-sheet', 'loading']
+  .map((kind) => `ion-${kind}:not(.overlay-hidden)`)
+  .join();
+/** An answer may lead to the next question: that opens within this time. */
+const CALM = 500;
 
 /** What Ionic opens by itself, such as the list of a select, is closed by the back button like by a tap beside it. */
 export function closeOverlaysOnBack(document: Document): void {
@@ -21,6 +27,14 @@ export async function closeOverlays(document: Document): Promise<void> {
   await Promise.all(closable.map((overlay) => overlay.dismiss(undefined, 'backdrop')));
 }
 
+/** Resolves when nothing lies over the page any more. */
+export async function overlaysAnswered(document: Document): Promise<void> {
+  while (document.querySelector(SHOWN)) {
+    await firstValueFrom(merge(...[...CLOSABLE, 'Loading'].map((kind) => fromEvent(document, `ion${kind}DidDismiss`))));
+    await new Promise((resolve) => setTimeout(resolve, CALM));
+  }
+}
+
 function answerFor(overlay: Overlay, kind: string): void {
   const stop = backButton.subscribeWithPriority(PRIORITY, () => {
     if (overlay.backdropDismiss) void overlay.dismiss(undefined, 'backdrop');
@@ -33,10 +47,8 @@ function answerFor(overlay: Overlay, kind: string): void {
  * that close together, such as a list and a loader, neither is the last: the page would stay hidden for good.
  */
 export function uncoverPageAfterOverlays(document: Document): void {
-  const kinds = ['alert', 'popover', 'modal', 'action-sheet', 'loading'];
-  const shown = kinds.map((kind) => `ion-${kind}:not(.overlay-hidden)`).join();
   const uncover = () => {
-    if (document.querySelector(shown)) return;
+    if (document.querySelector(SHOWN)) return;
     document.querySelector('ion-router-outlet')?.removeAttribute('aria-hidden');
     document.body.classList.remove('backdrop-no-scroll');
   };

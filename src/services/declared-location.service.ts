@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import type { DeviceLocation, Location } from '@sdk';
 import { logFailure } from '@sdk/util/log-failure';
+import { parseRecord } from '@sdk/util/parse-record';
 import { PreferenceKey } from '@src/app/constants';
 import { DEVICE_REGISTER_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { filter, firstValueFrom } from 'rxjs';
@@ -39,8 +40,8 @@ export class DeclaredLocationService {
   async send(): Promise<void> {
     try {
       const stored = await firstValueFrom(this.preferences.getString(PreferenceKey.DEVICE_LOCATION));
-      const location: DeviceLocation = JSON.parse(stored || '{}');
-      if (location.declaredOffline) await firstValueFrom(this.deviceRegister.registerDevice());
+      if (parseRecord<DeviceLocation>(stored)?.declaredOffline)
+        await firstValueFrom(this.deviceRegister.registerDevice());
     } catch (error) {
       logFailure('The location will be sent again', error, 'warn');
     }

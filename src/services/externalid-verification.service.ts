@@ -68,9 +68,11 @@ export class ExternalIdVerificationService {
     const tenantMessages = (messages?.['range'] as TenantMessages[] | undefined)?.[0] ?? {};
     const { TeacherIdVerificationComponent } =
       await import('@src/app/components/popups/teacher-id-verification-popup/teacher-id-verification-popup.component');
-    if ((await signedInUserId(this.auth)) !== userId) return;
     const options = { backdropDismiss: false, cssClass: 'popover-alert popoverPosition' };
-    await this.popovers.showPopover(TeacherIdVerificationComponent, { userFeed, tenantMessages }, options);
+    await this.popovers.openUnasked(async () => {
+      if ((await signedInUserId(this.auth)) !== userId) return;
+      await this.popovers.showPopover(TeacherIdVerificationComponent, { userFeed, tenantMessages }, options);
+    });
   }
 
   private async checkJoinTraining(): Promise<void> {

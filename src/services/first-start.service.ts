@@ -54,7 +54,12 @@ export class FirstStartService {
     await soon(this.answering, PATIENCE);
     if (await this.isSignedIn()) return undefined;
     if (await this.asksForClass()) return PROFILE_SETTINGS;
-    return (await this.declaredLocation.isDeviceLocationAvailable()) ? undefined : DISTRICT_MAPPING;
+    return (await this.asksForPlace()) ? DISTRICT_MAPPING : undefined;
+  }
+
+  /** State and district. */
+  async asksForPlace(): Promise<boolean> {
+    return !(await this.isSignedIn()) && !(await this.declaredLocation.isDeviceLocationAvailable());
   }
 
   /** Board, medium and class. Where it can't be found out, they are asked for. */

@@ -3,6 +3,7 @@ import { MenuController } from '@ionic/angular/menu-controller';
 import { scanner } from '@platform/scanner';
 import { closeOverlays } from '@src/app/close-overlays';
 import { PageId, RouterLinks } from '@src/app/constants';
+import { newestOnly } from '@src/util/newest-only';
 import { AppGlobalService } from './app-global.service';
 import { ContentPlayerHandler } from './content/player/content-player-handler';
 import { Events } from './events.service';
@@ -38,13 +39,21 @@ export class LandingService {
   private readonly navigation = inject(NavigationService);
   private readonly player = inject(ContentPlayerHandler);
 
-  /** Before a page opens that the one in front knows nothing of: waits for what is opening, and closes what lies above. */
-  async makeWay(): Promise<void> {
+  /** For what comes from outside and may open a page: tells whether something newer has come since, which opens instead. */
+  readonly beginArrival = newestOnly();
+
+  /**
+   * Before a page opens that the one in front knows nothing of: waits for what is opening, and closes what lies above.
+   * Answers whether the page may still open.
+   */
+  async makeWay(isOutdated: () => boolean): Promise<boolean> {
     await this.navigation.settled();
+    if (isOutdated()) return false;
     scanner.stop();
     // A play that goes on waiting below is over for no other page: there is nothing to rate yet.
     this.player.setLastPlayedContentId('');
     await Promise.all([closeOverlays(this.document), this.menu.close()]);
+    return !isOutdated();
   }
 
   /** Goes back, or on with the first start. */

@@ -1,8 +1,10 @@
 import { RouterLinks } from '@src/app/constants';
 import { LoaderService } from '@src/services/loader.service';
-import { button, openScreen, see, select } from '@src/testing';
+import { button, control, heading, openScreen, see, seeNo, select, server } from '@src/testing';
 import { Subject, firstValueFrom } from 'rxjs';
 import { expect, test } from 'vitest';
+
+const loader = control('dialog', 'Loading');
 
 test('a loader that rises under a finger does not take the tap', async () => {
   const state = { showFrameworkCategoriesMenu: true };
@@ -15,4 +17,42 @@ test('a loader that rises under a finger does not take the tap', async () => {
   expect(document.querySelector('ion-loading')).not.toBeNull();
   done.next();
   await see(button('Tap to scan'));
+});
+
+test('back leads out of a wait; what is saved goes on, and a further tap shows so', async () => {
+  const state = { content: { identifier: 'quick-checks' } };
+  const app = await openScreen(RouterLinks.ENROLLED_COURSE_DETAILS, { user: 'suresh.pillai', state });
+  await see(button('Join course'));
+  const answer = server.hold('/api/course/v1/enrol');
+  await button('Join course').click();
+  await see(loader);
+  app.pressBack();
+  await seeNo(loader);
+  await button('Join course').click();
+  await see(loader);
+  answer();
+  await see(button('Start now'));
+  await seeNo(loader);
+  expect(server.requests('/api/course/v1/enrol')).toHaveLength(1);
+});
+
+test('after going back, what would have led on leads to nothing', async () => {
+  const API = '/api/course/v1';
+  const mend = server.fail(`${API}/batch/list`);
+  const state = { content: { identifier: 'quick-checks' } };
+  const app = await openScreen(RouterLinks.ENROLLED_COURSE_DETAILS, { user: 'suresh.pillai', state });
+  await see(heading('This could not be loaded. Please try again.'));
+  mend();
+  const answer = server.hold(`${API}/batch/list`);
+  await button('Modules').click();
+  await button(/^Test Yourself/).click();
+  await control('dialog').getByRole('button', { name: 'Join course' }).click();
+  await see(loader);
+  app.pressBack();
+  await seeNo(loader);
+  answer();
+  await see(/^Last date to join/);
+  expect(server.requests(`${API}/enrol`)).toEqual([]);
+  await button('Join course').click();
+  await see(button('Start now'));
 });

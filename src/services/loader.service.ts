@@ -1,5 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { LoadingController } from '@ionic/angular/loading-controller';
+import { backButton } from '@platform/back-button';
 import { TextService } from './text.service';
 
 /** What is done sooner needs no loader: it would only flicker. */
@@ -9,30 +10,48 @@ const THIRTY_SECONDS = 30_000;
 /** A limit that isn't reached: for work that is long but sure to end, such as packing a book. */
 export const UNTIL_DONE = 24 * 60 * 60_000;
 
-/** Covers the screen while the user has to wait. */
+/** Above the screens (10) and below the popovers that answer for themselves (11). */
+const BACK_PRIORITY = 10.5;
+
+/** Work that the user waits for. */
+interface Wait {
+  since: number;
+  limit?: number;
+  /** Called when the user goes back. */
+  leave?: () => void;
+  loader?: HTMLIonLoadingElement;
+  /** The loader has gone before the work has ended. */
+  isUncovered?: boolean;
+}
+
+/**
+ * Covers the screen while the user has to wait. The back button leads out of a wait, and a further tap on what still runs
+ * covers the screen again.
+ */
 @Injectable({ providedIn: 'root' })
 export class LoaderService {
   private readonly loaders = inject(LoadingController);
   private readonly texts = inject(TextService);
+  private readonly waits = new Set<Wait>();
 
-  /** Covers the screen while `work` runs, for `limit` milliseconds at most: half a minute when absent. */
-  async withLoader<T>(work: Promise<T>, limit?: number): Promise<T> {
-    let isDone = false;
-    let loader: HTMLIonLoadingElement | undefined;
-    const timer = setTimeout(async () => {
-      const created = await this.getLoader(limit);
-      if (isDone) return created.remove();
-      loader = created;
-      await loader.present();
-      if (isDone) await loader.dismiss();
-    }, SHORT);
-    try {
-      return await work;
-    } finally {
-      isDone = true;
-      clearTimeout(timer);
-      await loader?.dismiss();
-    }
+  /**
+   * Covers the screen while `work` runs, for `limit` milliseconds at most: half a minute when absent. Going back only
+   * uncovers it: the caller gets the answer all the same.
+   */
+  withLoader<T>(work: Promise<T>, limit?: number): Promise<T> {
+    return this.waitFor(work, { since: performance.now(), limit });
+  }
+
+  /** The same for what only leads on, such as to another page: when the user goes back, it answers nothing, at once. */
+  untilBack<T>(work: Promise<T>): Promise<T | undefined> {
+    let leave!: () => void;
+    const left = new Promise<undefined>((resolve) => (leave = () => resolve(undefined)));
+    return this.waitFor(Promise.race([work, left]), { since: performance.now(), leave });
+  }
+
+  /** Covers the screen again if the loader of anything that has begun since then has gone before its work. */
+  remind(since: number): void {
+    for (const wait of this.waits) if (wait.isUncovered && wait.since >= since) void this.cover(wait);
   }
 
   /** A loader for the caller to present and dismiss; it closes by itself after `duration` milliseconds. */
@@ -44,5 +63,34 @@ export class LoaderService {
       htmlAttributes: { 'aria-label': message ?? this.texts.translateMessage('LOADING') },
       cssClass: message ? 'custom-loader-message-class' : 'custom-loader-class',
     });
+  }
+
+  private async waitFor<T>(work: Promise<T>, wait: Wait): Promise<T> {
+    this.waits.add(wait);
+    const timer = setTimeout(() => this.cover(wait), SHORT);
+    try {
+      return await work;
+    } finally {
+      clearTimeout(timer);
+      this.waits.delete(wait);
+      await wait.loader?.dismiss();
+    }
+  }
+
+  private async cover(wait: Wait): Promise<void> {
+    wait.isUncovered = false;
+    const loader = await this.getLoader(wait.limit);
+    if (!this.waits.has(wait)) return loader.remove();
+    wait.loader = loader;
+    const stop = backButton.subscribeWithPriority(BACK_PRIORITY, () => {
+      wait.leave?.();
+      void loader.dismiss();
+    });
+    void loader.onWillDismiss().then(() => {
+      stop();
+      wait.isUncovered = true;
+    });
+    await loader.present();
+    if (!this.waits.has(wait)) await loader.dismiss();
   }
 }

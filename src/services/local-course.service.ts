@@ -11,6 +11,7 @@ import {
   type TelemetryObject,
 } from '@sdk';
 import { logFailure } from '@sdk/util/log-failure';
+import { parseRecord } from '@sdk/util/parse-record';
 import { soon } from '@sdk/util/soon';
 import {
   Environment,
@@ -240,9 +241,8 @@ export class LocalCourseService {
       : { code, message: 'SOMETHING_WENT_WRONG' };
   }
 
-  private async read<T>(key: string): Promise<T | undefined> {
-    const stored = await firstValueFrom(this.preferences.getString(key));
-    return stored ? JSON.parse(stored) : undefined;
+  private async read<T extends object>(key: string): Promise<T | undefined> {
+    return parseRecord<T>(await firstValueFrom(this.preferences.getString(key)));
   }
 
   private async forget(key: string): Promise<void> {

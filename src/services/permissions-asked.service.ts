@@ -1,5 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { serialQueue } from '@sdk/util/concurrency';
+import { parseRecord } from '@sdk/util/parse-record';
 import { PreferenceKey } from '@src/app/constants';
 import { SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { firstValueFrom } from 'rxjs';
@@ -26,7 +27,8 @@ export class PermissionsAskedService {
 
   private async read(): Promise<Asked> {
     const stored = await firstValueFrom(this.preferences.getString(PreferenceKey.APP_PERMISSION_ASKED));
-    if (stored) return JSON.parse(stored);
+    const asked = parseRecord<Asked>(stored);
+    if (asked) return asked;
     await this.write(NOTHING_ASKED);
     return NOTHING_ASKED;
   }

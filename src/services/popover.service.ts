@@ -1,4 +1,5 @@
 import {
+  DOCUMENT,
   inject,
   Injectable,
   Injector,
@@ -7,6 +8,7 @@ import {
   type Type,
 } from '@angular/core';
 import type { ModalOptions, PopoverOptions } from '@ionic/angular';
+import { overlaysAnswered } from '@src/app/close-overlays';
 import type { OwnPopover } from '@src/app/components/popups/own-popover';
 
 /* eslint-disable @typescript-eslint/no-explicit-any -- input signals are invariant: only `any` matches them all */
@@ -34,7 +36,9 @@ type Options<IonicOptions> = Omit<IonicOptions, 'component' | 'componentProps'>;
 /** Opens components as popovers and modals, with inputs and results that the compiler checks. */
 @Injectable({ providedIn: 'root' })
 export class PopoverService {
+  private readonly document = inject(DOCUMENT);
   private readonly injector = inject(Injector);
+  private lastUnasked: Promise<unknown> = Promise.resolve();
 
   /** Answers what the popover has closed with. Without a `cssClass` it is the app's standard sheet. */
   async openPopover<C>(
@@ -54,6 +58,16 @@ export class PopoverService {
     const { PopoverController } = await import('@ionic/angular/popover-controller');
     const popovers = runInInjectionContext(this.injector, () => new PopoverController());
     return present(await popovers.create({ component, componentProps: inputs, cssClass: 'qv-popover', ...options }));
+  }
+
+  /**
+   * For what no tap of the user has asked for: `open` is called when she has answered what is open, and one after the other.
+   * It settles when its popup is shown.
+   */
+  openUnasked<T>(open: () => Promise<T>): Promise<T> {
+    const opening = this.lastUnasked.then(() => overlaysAnswered(this.document)).then(open);
+    this.lastUnasked = opening.catch(() => undefined);
+    return opening;
   }
 
   /** Settles as soon as the modal is shown. */

@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { pushMessaging } from '@platform/push';
-import type { Profile } from '@sdk';
+import type { DeviceLocation, Profile } from '@sdk';
+import { parseRecord } from '@sdk/util/parse-record';
 import { PreferenceKey } from '@src/app/constants';
 import { PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { activeProfile } from '@src/util/active-profile';
@@ -28,8 +29,8 @@ export class PushTopicsService {
   }
 
   private async topicsOf({ board = [], medium = [] }: Profile): Promise<string[]> {
-    const { state, district } = JSON.parse((await this.read(PreferenceKey.DEVICE_LOCATION)) || '{}');
-    return [board[0], ...medium, state, district].filter(Boolean);
+    const place = parseRecord<DeviceLocation>(await this.read(PreferenceKey.DEVICE_LOCATION));
+    return [board[0], ...medium, place?.state, place?.district].flatMap((topic) => topic || []);
   }
 
   private async leaveStoredTopics(): Promise<void> {

@@ -94,8 +94,8 @@ export class QRScannerResultHandler {
     const object = new TelemetryObject(contentId, ObjectType.QR, '');
     const page = this.navigation.url;
     try {
-      const content = await this.loaders.withLoader(firstValueFrom(this.contents.getContentDetails({ contentId })));
-      if (this.navigation.url !== page) return;
+      const content = await this.loaders.untilBack(firstValueFrom(this.contents.getContentDetails({ contentId })));
+      if (!content || this.navigation.url !== page) return;
       this.telemetry.viewed({ subtype: ImpressionSubtype.QR_CODE_VALID, object });
       this.recordCampaign(text, ContentUtil.getTelemetryObject(content));
       await this.navigation.open(detailsRouteOf(content), { content, ...scanState(source, text, content.identifier) });

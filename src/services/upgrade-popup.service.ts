@@ -14,7 +14,9 @@ export class UpgradePopupService {
     const { UpgradePopoverComponent } =
       await import('@src/app/components/popups/upgrade-popover/upgrade-popover.component');
     const options = { cssClass: 'upgradePopover', backdropDismiss: !isMandatory(upgrade) };
-    const { closed } = await this.popovers.showPopover(UpgradePopoverComponent, { upgrade }, options);
+    const { closed } = await this.popovers.openUnasked(() =>
+      this.popovers.showPopover(UpgradePopoverComponent, { upgrade }, options),
+    );
     void closed.then(() => this.reportClosed(upgrade));
   }
 

@@ -14,7 +14,8 @@ const PAGE_PRIORITY = 10;
 export function onBack(handler: (isNavBack: boolean) => unknown): void {
   const header = inject(AppHeaderService);
   const loaders = inject(LoadingController);
-  // Under a loader something is being saved or opened: leaving would only lead to a second page on top of the next one.
+  // A loader that doesn't answer by itself stands over a step that has to end: leaving would only lead to a second page on
+  // top of the next one.
   const handlePhone = async () => {
     if (!(await loaders.getTop())) handler(false);
   };

@@ -1,13 +1,20 @@
-/** Makes `work` deaf while it runs: a second tap on a button neither saves nor opens anything twice. */
+import { inject } from '@angular/core';
+import { LoaderService } from '@src/services/loader.service';
+
+/**
+ * Makes `work` deaf while it runs: a second tap on a button neither saves nor opens anything twice, but shows the loader of
+ * what still runs, if that was taken away. Call it while the component or service is created.
+ */
 export function oneAtATime<Args extends unknown[]>(work: (...args: Args) => Promise<unknown>) {
-  let isRunning = false;
+  const loaders = inject(LoaderService);
+  let since: number | undefined;
   return async (...args: Args): Promise<void> => {
-    if (isRunning) return;
-    isRunning = true;
+    if (since !== undefined) return loaders.remind(since);
+    since = performance.now();
     try {
       await work(...args);
     } finally {
-      isRunning = false;
+      since = undefined;
     }
   };
 }

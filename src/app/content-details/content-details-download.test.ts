@@ -9,7 +9,7 @@ import {
   type QuorvelSdk,
 } from '@sdk';
 import { lesson } from '@sdk/content-package/testing';
-import { RouterLinks } from '@src/app/constants';
+import { PreferenceKey, RouterLinks } from '@src/app/constants';
 import { button, control, see, seeNo, server, type TestApp } from '@src/testing';
 import { platformUrl } from '@src/testing/server';
 import { firstValueFrom, of } from 'rxjs';
@@ -35,6 +35,14 @@ async function order(tile = 'Download'): Promise<void> {
   await button(tile).click();
   await answer(tile);
 }
+
+test('a lesson is fetched although what the phone had noted of earlier orders was cut short', async () => {
+  const keys = [PreferenceKey.COLLECTION_ORDERS, PreferenceKey.APP_PERMISSION_ASKED, PreferenceKey.DEVICE_LOCATION];
+  const preferences = Object.fromEntries(keys.map((key) => [key, '{"water7":["bir']));
+  await openLesson('well-depth', { preferences });
+  await order();
+  await see(button('Delete'));
+});
 
 test('a download turns the tile into "Delete", and a delete turns it back', async () => {
   const app = await openLesson('well-depth');

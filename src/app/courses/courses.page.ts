@@ -171,8 +171,8 @@ export class CoursesPage {
 
   private readonly showFilter = oneAtATime(async () => {
     this.telemetry.touched(InteractSubtype.FILTER_BUTTON_CLICKED);
-    const filter = await this.loaders.withLoader(this.forms.getCourseFilterConfig());
-    if (!this.isShown()) return;
+    const filter = await this.loaders.untilBack(this.forms.getCourseFilterConfig());
+    if (!filter || !this.isShown()) return;
     if (!filter.length) return this.toasts.showToast('ERROR_FETCHING_DATA');
     const inputs = { filter, applied: this.sections.appliedFilter(), pageId: PageId.COURSES };
     const answer = await this.popovers.openPopover(PageFilterPage, inputs, { cssClass: 'qv-popover resource-filter' });

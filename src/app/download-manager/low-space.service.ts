@@ -29,7 +29,11 @@ export class LowSpaceService {
   /** Shows the notice whatever the storage says of its free space. Settles when the user has closed it. */
   async tellOfFullStorage(): Promise<void> {
     const texts = await this.fullStorageTexts();
-    await this.popovers.openPopover(QvInsufficientStoragePopupComponent, texts, { cssClass: 'qv-popover no-network' });
+    const look = { cssClass: 'qv-popover no-network' };
+    const { closed } = await this.popovers.openUnasked(() =>
+      this.popovers.showPopover(QvInsufficientStoragePopupComponent, texts, look),
+    );
+    await closed;
   }
 
   private textsFor(destination: StorageDestination) {

@@ -87,9 +87,9 @@ export class CourseJoining {
     const values = { enrollReq: openBatchesOf(this.courseId) };
     this.telemetry.touched(InteractSubtype.ENROLL_CLICKED, { values, correlation: undefined });
     if (this.network.refusesOffline('ERROR_NO_INTERNET_MESSAGE')) return;
-    // The first attempt may have failed.
-    if (!this.batches()) await this.loaders.withLoader(this.getAllBatches());
-    if (!this.isShown()) return;
+    // The first attempt may have failed. Who goes back while it is repeated doesn't want to join.
+    const isReady = this.batches() || (await this.loaders.untilBack(this.getAllBatches().then(() => true)));
+    if (!isReady || !this.isShown()) return;
     if (!this.batches()) return this.toasts.showToast('ERROR_FETCHING_DATA');
     if (!this.canBeJoined()) return this.toasts.showToast('NO_BATCHES_AVAILABLE');
 

@@ -1,6 +1,18 @@
 import { InteractSubtype, PreferenceKey, RouterLinks } from '@src/app/constants';
 import { QuorvelQRScanner } from '@src/services/quorvelqrscanner.service';
-import { button, control, openScreen, pick, radio, see, seeNo, select, server, type TestApp } from '@src/testing';
+import {
+  button,
+  choose,
+  control,
+  openScreen,
+  pick,
+  radio,
+  see,
+  seeNo,
+  select,
+  server,
+  type TestApp,
+} from '@src/testing';
 import { activeProfile } from '@src/util/active-profile';
 import { firstValueFrom, throwError } from 'rxjs';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -11,6 +23,8 @@ import type { ProfileSettingsNavState } from './nav-state';
 const { DISTRICT_MAPPING, PROFILE_SETTINGS } = RouterLinks;
 const where = { env: 'onboarding', pageId: 'profile-settings' };
 const FROM_PERMISSIONS = { hideBackButton: false };
+const PLACE = { state: 'Neelkot', stateId: 'neelkot', district: 'Himsagar', districtId: 'neelkot-himsagar' };
+const PLACED = { [PreferenceKey.DEVICE_LOCATION]: JSON.stringify({ ...PLACE, declaredOffline: true }) };
 const profileOf = (app: TestApp) => activeProfile(app.sdk.profileService);
 const open = (state?: ProfileSettingsNavState, preferences?: Record<string, string>) =>
   openScreen(PROFILE_SETTINGS, { user: 'newcomer', state, preferences, buildValues: { TRACK_USER_TELEMETRY: 'true' } });
@@ -59,9 +73,7 @@ test('a teacher chooses her class and is asked where she lives; subjects of anot
 });
 
 test('where the place is known the first start ends here, also when saving succeeds only the second time', async () => {
-  const place = { state: 'Neelkot', stateId: 'neelkot', district: 'Himsagar', districtId: 'neelkot-himsagar' };
-  const stored = JSON.stringify({ ...place, declaredOffline: true });
-  const app = await open(FROM_PERMISSIONS, { [PreferenceKey.DEVICE_LOCATION]: stored });
+  const app = await open(FROM_PERMISSIONS, PLACED);
   await chooseClass();
   const failure = () => throwError(() => new Error('disk full'));
   const log = vi.spyOn(console, 'error').mockReturnValueOnce();
@@ -74,6 +86,25 @@ test('where the place is known the first start ends here, also when saving succe
   await button('Continue').click();
   await app.expectRoute(RouterLinks.TABS);
   expect(await app.preference(PreferenceKey.IS_ONBOARDING_COMPLETED)).toBe('true');
+});
+
+test('who has just chosen a class is not asked where she lives again, also in a framework without boards', async () => {
+  const term = (name: string) => ({ identifier: name, code: name.toLowerCase(), name });
+  const categories = [
+    { code: 'medium', terms: [term('Tamil')] },
+    { code: 'gradeLevel', terms: [term('Adults')] },
+  ];
+  const framework = term('evening');
+  const channel = { identifier: 'evening', defaultFramework: 'evening', frameworks: [framework] };
+  server.answer('/api/channel/v1/read', { result: { channel } });
+  server.answer('/api/framework/v1/read/evening', { result: { framework: { ...framework, categories } } });
+  const app = await open(FROM_PERMISSIONS, PLACED);
+  await button(/^Board/i).click();
+  await pick('evening');
+  await choose('Medium', 'Tamil');
+  await choose('Class', 'Adults');
+  await button('Continue').click();
+  await app.expectRoute(RouterLinks.TABS);
 });
 
 test('who has no code at hand gets the selects, and who only closes the scanner does not', async () => {

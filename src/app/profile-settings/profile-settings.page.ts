@@ -242,7 +242,8 @@ export class ProfileSettingsPage {
   }
 
   private async goOn(): Promise<void> {
-    if (await this.firstStart.nextStep()) {
+    // Only the place can be due: in a framework without boards, a profile stays incomplete whatever was chosen.
+    if (await this.firstStart.asksForPlace()) {
       await this.navigation.open(RouterLinks.DISTRICT_MAPPING, { isShowBackButton: true });
     } else {
       await this.appGlobal.setOnBoardingCompleted();

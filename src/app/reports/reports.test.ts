@@ -204,6 +204,17 @@ test('a list says that it is empty only when it has been read', async () => {
   await seeNo(control('dialog', 'Loading'));
 });
 
+test('a double tap on the download saves one file', async () => {
+  const { app } = await openReports();
+  const handOver = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue();
+  await openListOf(app, 'Asha');
+  await button(QUIZ).click();
+  await see('Q001');
+  await button('Download').dblClick();
+  await expect.poll(() => app.toasts).toEqual([expect.stringMatching(/^The report is in your downloads/)]);
+  expect(handOver).toHaveBeenCalledOnce();
+});
+
 test("a group's report that can't be read or exported says so, and can be tried again", async () => {
   const { app } = await openReports();
   const handOver = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue();

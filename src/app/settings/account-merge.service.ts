@@ -99,7 +99,7 @@ export class AccountMergeService {
 
   private async readMergePage(): Promise<WebviewSessionProviderConfig | undefined> {
     try {
-      return await this.loaders.withLoader(this.forms.getWebviewSessionProviderConfig('merge'));
+      return await this.loaders.untilBack(this.forms.getWebviewSessionProviderConfig('merge'));
     } catch (error) {
       console.error('The platform did not name its page for merging', error);
       this.toasts.showToast('ERROR_WHILE_LOGIN');

@@ -12,6 +12,7 @@ import {
 } from '@sdk';
 import { groupBy } from '@sdk/util/group-by';
 import { logFailure } from '@sdk/util/log-failure';
+import { parseRecord } from '@sdk/util/parse-record';
 import { PreferenceKey } from '@src/app/constants';
 import { DOWNLOAD_SERVICE, EVENTS_BUS_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import {
@@ -198,7 +199,7 @@ export class DownloadWatchService {
   /** The queue holds only what remains of an order. */
   private readOrders(stored: string | undefined): void {
     this.storedOrders = stored || '{}';
-    const orders = Object.entries<string[]>(JSON.parse(this.storedOrders));
+    const orders = Object.entries(parseRecord<Record<string, string[]>>(stored) ?? {});
     this.collections.set(
       new Map(orders.map(([identifier, parts]) => [identifier, { isOrdering: false, parts, remaining: [] }])),
     );

@@ -80,14 +80,14 @@ export class CourseOpener {
     return undefined;
   }
 
-  /** Reads the user's own courses beside them. Nothing when they can't be read; the user has been told then. */
+  /** Reads the user's own courses beside them. Nothing when the user goes back, or is told that they can't be read. */
   private async readBatches(request: CourseBatchesRequest): Promise<CourseBatch[] | undefined> {
     if (this.network.refusesOffline('ERROR_NO_INTERNET_MESSAGE')) return undefined;
     const own = soon(this.localCourses.getEnrolledCourses(true));
     const batches = firstValueFrom(this.courses.getCourseBatches(request));
     try {
-      const [answer] = await this.loaders.withLoader(Promise.all([batches, own]));
-      return answer;
+      const answers = await this.loaders.untilBack(Promise.all([batches, own]));
+      return answers?.[0];
     } catch (error) {
       console.error('The batches of a course were not read', error);
       this.toasts.showToast('ERROR_FETCHING_DATA');

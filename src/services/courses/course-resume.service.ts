@@ -30,7 +30,8 @@ export class CourseResumeService {
   async resume(record: EnrolledCourse): Promise<void> {
     const courseId = record.contentId || record.courseId;
     try {
-      const course = await this.loaders.withLoader(this.getContentDetails(courseId));
+      const course = await this.loaders.untilBack(this.getContentDetails(courseId));
+      if (!course) return;
       if (isUpToDate(course, record) || (await this.download(courseId)))
         await this.navigateToContentDetailsPage(record, courseId);
     } catch (error) {

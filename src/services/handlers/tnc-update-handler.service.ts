@@ -119,7 +119,12 @@ export class TncUpdateHandlerService {
 
   private async presentTncPage(profile: ServerProfile): Promise<void> {
     const { TermsAndConditionsPage } = await import('@src/app/terms-and-conditions/terms-and-conditions.page');
-    await this.popovers.showModal(TermsAndConditionsPage, { profile }, { backdropDismiss: false });
+    const userId = await signedInUserId(this.auth);
+    await this.popovers.openUnasked(async () => {
+      // She may have signed out meanwhile.
+      if ((await signedInUserId(this.auth)) !== userId) return;
+      await this.popovers.showModal(TermsAndConditionsPage, { profile }, { backdropDismiss: false });
+    });
   }
 
   private navigateToDistrictMapping(): Promise<boolean> {

@@ -48,8 +48,7 @@ export class ChannelLinks {
       await this.onboarding.setCourseOnboardingFlow(channelId, hints);
     }
     const content = courseId ? await this.opener.getContentData(courseId) : undefined;
-    if (isOutdated()) return;
-    await this.landing.makeWay();
+    if (!(await this.landing.makeWay(isOutdated))) return;
     // The screen of the first start has nothing left to ask.
     const options = { replace: isFirstStart };
     if (content && isCourse(content)) {

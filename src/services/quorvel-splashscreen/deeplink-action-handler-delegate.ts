@@ -5,7 +5,6 @@ import { type Content, ProfileType, TelemetryObject } from '@sdk';
 import { CorReleationDataType, PageId, RouterLinks } from '@src/app/constants';
 import type { TextKey } from '@src/texts';
 import { isCourse } from '@src/util/details-route';
-import { newestOnly } from '@src/util/newest-only';
 import { queryValues } from '@src/util/query-values';
 import { AppGlobalService } from '../app-global.service';
 import { FirstStartService } from '../first-start.service';
@@ -58,7 +57,6 @@ export class SplaschreenDeeplinkActionHandlerDelegate {
   private readonly questions = inject(QuestionService);
   private readonly utility = inject(UtilityService);
 
-  private readonly nextLink = newestOnly();
   private loginPopup?: Promise<Shown<Answer>>;
 
   /** Of two links that overlap, the newer one opens. */
@@ -66,7 +64,7 @@ export class SplaschreenDeeplinkActionHandlerDelegate {
     if (url.length > LONGEST_TEXT) return this.toasts.showToast('UNKNOWN_LINK');
     // Campaigns put any word where their link may stand.
     if (!URL.canParse(url)) return void (await this.readLink(url));
-    const isOutdated = this.nextLink();
+    const isOutdated = this.landing.beginArrival();
     const progress = await this.firstStart.progress();
     // On a bad line it can't be looked up yet: unless it is dealt with now, the library does that.
     if (progress !== 'in use' && !isOutdated()) keepLink(url);
@@ -96,7 +94,7 @@ export class SplaschreenDeeplinkActionHandlerDelegate {
 
   private async follow({ url, zorvCode, match, isOutdated }: Link): Promise<void> {
     const onRefused = () => this.drop(isOutdated);
-    const content = match && (await this.loaders.withLoader(this.opener.getContentData(match.id, onRefused)));
+    const content = match && (await this.loaders.untilBack(this.opener.getContentData(match.id, onRefused)));
     if (!content && !zorvCode) return;
     const required = new URL(url).searchParams.get('vCode');
     const current = await this.utility.getAppVersionCode();
@@ -107,11 +105,11 @@ export class SplaschreenDeeplinkActionHandlerDelegate {
       takeKeptLink();
       return this.upgradeAppPopover(required, current);
     }
-    if (progress === 'under way') return this.checkForDeeplinkWithoutOnboarding(url, content);
+    if (progress === 'under way') return this.checkForDeeplinkWithoutOnboarding(url, isOutdated, content);
     if (progress === 'ended') return;
     takeKeptLink();
-    if (zorvCode) await this.opener.openCode(zorvCode, url);
-    else if (content) await this.opener.openContent(content, url);
+    if (zorvCode) await this.opener.openCode(zorvCode, url, isOutdated);
+    else if (content) await this.opener.openContent(content, isOutdated, url);
   }
 
   /** It needn't wait for the library any more. */
@@ -119,13 +117,17 @@ export class SplaschreenDeeplinkActionHandlerDelegate {
     if (!isOutdated()) takeKeptLink();
   }
 
-  private async checkForDeeplinkWithoutOnboarding(url: string, content?: Content): Promise<void> {
+  private async checkForDeeplinkWithoutOnboarding(
+    url: string,
+    isOutdated: () => boolean,
+    content?: Content,
+  ): Promise<void> {
     void this.loginPopup?.then((popup) => popup.dismiss());
     if (!content || (!isQuiz(content) && !isCourse(content))) return;
     takeKeptLink();
     if (isQuiz(content)) return this.showLoginWithoutOnboardingPopup(content.identifier);
     await this.onboarding.setDefaultLanguageAndUserType({ userType: ProfileType.OTHER });
-    await this.landing.makeWay();
+    if (!(await this.landing.makeWay(isOutdated))) return;
     const state = { content, isOnboardingSkipped: true, corRelation: getCorrelationList(url) };
     await this.navigation.open(RouterLinks.ENROLLED_COURSE_DETAILS, state);
   }

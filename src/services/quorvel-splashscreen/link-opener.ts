@@ -64,19 +64,20 @@ export class LinkOpener {
 
   async navigateContent(identifier: string): Promise<void> {
     this.appGlobal.resetSavedQuizContent();
-    const content = await this.loaders.withLoader(this.getContentData(identifier));
-    if (content) await this.openContent(content);
+    const isOutdated = this.landing.beginArrival();
+    const content = await this.loaders.untilBack(this.getContentData(identifier));
+    if (content) await this.openContent(content, isOutdated);
   }
 
-  async openCode(zorvCode: string, link: string): Promise<void> {
+  async openCode(zorvCode: string, link: string, isOutdated: () => boolean): Promise<void> {
     this.appGlobal.skipCoachScreenForDeeplink.set(true);
     this.telemetry.generateAppLaunchTelemetry(LaunchType.DEEPLINK, link);
-    await this.landing.makeWay();
+    if (!(await this.landing.makeWay(isOutdated))) return;
     const state = { zorvCode, source: PageId.HOME, corRelation: getCorrelationList(link) };
     await this.navigation.open(RouterLinks.SEARCH, state);
   }
 
-  async openContent(content: Content, link?: string): Promise<void> {
+  async openContent(content: Content, isOutdated: () => boolean, link?: string): Promise<void> {
     this.appGlobal.resetSavedQuizContent();
     if (link) this.telemetry.generateAppLaunchTelemetry(LaunchType.DEEPLINK, link);
     const route = detailsRouteOf(content);
@@ -85,7 +86,7 @@ export class LinkOpener {
       return this.toasts.showToast('NEED_INTERNET_FOR_DEEPLINK_CONTENT');
     }
     this.appGlobal.skipCoachScreenForDeeplink.set(true);
-    await this.landing.makeWay();
+    if (!(await this.landing.makeWay(isOutdated))) return;
     if (isQuiz(content)) return this.navigateQuizContent(content, link);
     if (route === RouterLinks.COLLECTION_DETAIL_QRX && this.isInFront(route)) {
       return this.events.publish(EventTopics.DEEPLINK_COLLECTION_PAGE_OPEN, { content });

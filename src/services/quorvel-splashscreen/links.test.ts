@@ -10,6 +10,7 @@ import { AppGlobalService } from '../app-global.service';
 import { FormAndFrameworkUtilService } from '../form-and-framework-util.service';
 import { QuestionService } from '../question.service';
 import { TextService } from '../text.service';
+import { SplaschreenDeeplinkActionHandlerDelegate } from './deeplink-action-handler-delegate';
 import { LinksService } from './links.service';
 
 const SITE = 'https://learn.example';
@@ -81,6 +82,18 @@ describe('in the library', () => {
     await follow(app, '/play/collection/evs3');
     release();
     await older;
+    expect(paths(app)).toEqual(['tabs/resources', 'collection-detail-qrx']);
+  });
+
+  it('opens only the newer of two links, also when the older has just begun to clear the page', async () => {
+    const app = await openScreen(RouterLinks.LIBRARY_TAB);
+    await app.inject(QuestionService).show({ heading: 'CONFIRM', yes: 'OKAY' });
+    const links = app.inject(SplaschreenDeeplinkActionHandlerDelegate);
+    let newer: Promise<void> | undefined;
+    const comes = () => (newer = links.checkDeeplinkMatch(`${SITE}/play/collection/evs3`));
+    document.addEventListener('ionPopoverWillDismiss', comes, { once: true });
+    await follow(app, '/play/content/birds');
+    await newer;
     expect(paths(app)).toEqual(['tabs/resources', 'collection-detail-qrx']);
   });
 

@@ -6,6 +6,12 @@ const BACK_PRIORITY = 11;
 
 const CLOSING = ['ionPopoverWillDismiss', 'ionModalWillDismiss'];
 
+/** The second of a double tap: the popover that the first has closed is still there. */
+function ignore(tap: Event): void {
+  tap.preventDefault();
+  tap.stopImmediatePropagation();
+}
+
 /** The popover or modal that a component stands in. As the component's public member `overlay` it types the result. */
 export interface OwnPopover<Result> {
   /** True once it begins to close: what is still being looked up then must lead to nothing. */
@@ -29,6 +35,7 @@ export function ownPopover<Result = never>(): OwnPopover<Result> {
   const claims: (() => void)[] = [];
   const close = () => {
     isClosed.set(true);
+    host.addEventListener('click', ignore, { capture: true });
     tellClosed();
     for (const stop of claims) stop();
   };

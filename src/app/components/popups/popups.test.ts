@@ -66,6 +66,15 @@ describe('the standard popover', () => {
     expect(handler.mock.calls.flat()).toEqual(told);
   });
 
+  it('takes a double tap as one', async () => {
+    const handler = vi.fn();
+    const { tap, answer } = await open(QvPopoverComponent, { actionsButtons, handler });
+    tap('Delete');
+    tap('Delete');
+    await answer();
+    expect(handler).toHaveBeenCalledExactlyOnceWith('Delete');
+  });
+
   it('stays open when a button needs a connection that is missing', async () => {
     TestBed.inject(NetworkService).networkInfo.set({ isNetworkAvailable: false });
     const button = { btntext: 'Sign in', isInternetNeededMessage: 'NEED_INTERNET_FOR_DEEPLINK_CONTENT' };

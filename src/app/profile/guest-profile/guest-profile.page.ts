@@ -7,6 +7,7 @@ import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslateService } from '@ngx-translate/core';
 import { type DeviceLocation, type FrameworkCategory, type Profile, ProfileType } from '@sdk';
+import { parseRecord } from '@sdk/util/parse-record';
 import { RqFooterComponent } from '@src/app/components/rq-footer/rq-footer.component';
 import { SignInCardComponent } from '@src/app/components/sign-in-card/sign-in-card.component';
 import { Environment, InteractSubtype, PageId, PreferenceKey, RouterLinks } from '@src/app/constants';
@@ -147,7 +148,7 @@ export class GuestProfilePage {
       const location = await firstValueFrom(this.preferences.getString(PreferenceKey.DEVICE_LOCATION));
       if (isOutdated()) return true;
       this.profile.set(profile);
-      this.deviceLocation.set(JSON.parse(location || '{}'));
+      this.deviceLocation.set(parseRecord(location) ?? {});
       const categories = await readCategories(this.frameworks, profile.syllabus?.[0]);
       if (!isOutdated()) this.categories.set(categories);
       return true;

@@ -9,6 +9,7 @@ import { SUMMARIZER_SERVICE } from '@src/config/sdk-tokens';
 import { AppHeaderService } from '@src/services/app-header.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { onBack } from '@src/util/on-back';
+import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { whileShown } from '@src/util/while-shown';
 import { addIcons } from 'ionicons';
@@ -83,11 +84,11 @@ export class UserReportComponent {
     });
   }
 
-  protected importcsv(): Promise<void> {
+  protected readonly importcsv = oneAtATime(() => {
     this.telemetry.touched(InteractSubtype.DOWNLOAD_REPORT_CLICKED);
     const { uid, contentId } = this.navData.report;
     return this.reports.download(uid, contentId, (made) => userCsv(this.navData, this.response()!, made));
-  }
+  });
 
   protected goBack(): void {
     void this.navigation.back(1, RouterLinks.REPORTS);
