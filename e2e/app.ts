@@ -28,6 +28,15 @@ import { until } from './until';
 /** Runs in the page, where the app leaves its SDK. */
 export const isInitialised = () => (window as unknown as { quorvel?: QuorvelSdk }).quorvel?.isInitialised;
 
+/** Runs in each page before the app. */
+function noteToasts(): void {
+  const toasts: string[] = [];
+  Object.assign(window, { toasts });
+  document.addEventListener('ionToastWillPresent', ({ target }) => {
+    toasts.push((target as EventTarget & { message: string }).message);
+  });
+}
+
 /** The built app in one browser profile, with a model of each screen. */
 export class App {
   readonly languageScreen = new LanguageScreen(this);
@@ -70,11 +79,14 @@ export class App {
 
   /** The language in which the models look for texts. */
   language = 'en';
+  private notesToasts = false;
 
   /** `page` is another one after a restart. */
   constructor(public page: Page) {}
 
   async start(address = '/'): Promise<void> {
+    if (!this.notesToasts) await this.page.context().addInitScript(noteToasts);
+    this.notesToasts = true;
     await this.page.goto(address);
   }
 
@@ -178,6 +190,12 @@ export class App {
 
   preference(key: string): Promise<string | undefined> {
     return this.ask((sdk, name) => sdk.sharedPreferences.getString(name), key);
+  }
+
+  /** Also finds one that is gone by now: a toast stays for three seconds, and a busy machine may need longer for a look. */
+  async expectToast(text: string): Promise<void> {
+    const toasts = () => this.page.evaluate<string[]>('toasts').catch(() => []);
+    await expect.poll(toasts).toContainEqual(expect.stringContaining(text));
   }
 
   /** Runs axe on what is shown, again while something is still fading in. */

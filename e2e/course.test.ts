@@ -51,7 +51,10 @@ test('a guest joins a course, completes it without a connection, and gets her ce
   expect(states).toEqual([...new Set(states)]);
   expect(states).toEqual(expect.arrayContaining(['well-depth 2', 'water-cycle 2', 'water-exam 2']));
   const events = [1, 0, 1, 0].map((score) => ({ edata: { score } }));
-  expect(received.attempts).toMatchObject([{ batchId: 'water-lessons-now', contentId: 'water-exam', events }]);
+  // The answers go in a request of their own.
+  await expect
+    .poll(() => received.attempts)
+    .toMatchObject([{ batchId: 'water-lessons-now', contentId: 'water-exam', events }]);
 });
 
 test('a new teacher picks one of three batches, passes all checks, learns, and leaves', async ({ guest: app }) => {

@@ -127,7 +127,7 @@ test('a teacher signs in, finishes a course in two days on a line that comes and
   const received = course.watchPlatform();
   await courses.openTab();
   await signInCard.signIn(await signInCard.newAccount('suresh.pillai'));
-  await expect(app.page.getByText('Welcome back, Suresh!')).toBeVisible();
+  await app.expectToast('Welcome back, Suresh!');
   await courses.card('New courses', name).click();
   await course.join();
   await expect(course.percent(0)).toBeVisible();
@@ -174,9 +174,10 @@ test('a teacher signs in, finishes a course in two days on a line that comes and
   await course.back();
   await profile.open();
   expect(await profile.certificate()).toMatch(/Suresh Pillai[^]*Teaching about Water/);
-  expect(received.attempts).toMatchObject([
-    { contentId: 'water-exam', events: Array(3).fill({ edata: { score: 1 } }) },
-  ]);
+  // The answers go in a request of their own.
+  await expect
+    .poll(() => received.attempts)
+    .toMatchObject([{ contentId: 'water-exam', events: Array(3).fill({ edata: { score: 1 } }) }]);
 
   const events = await logbook.close({
     deeds: ['login-success', 'enroll-success', 'download-certificate-clicked'],
@@ -213,7 +214,7 @@ test('a teacher passes a book and her class to a second phone, while neither has
   const pupils = await app.shareUsers.save('Ants');
 
   await other.outside.drop(pupils.name, [...pupils.bytes]);
-  await expect(other.page.getByText(other.text('CONTENT_IMPORTED'))).toBeVisible();
+  await other.expectToast(other.text('CONTENT_IMPORTED'));
   await other.outside.drop(book.name, [...book.bytes]);
   await other.outside.load();
   await other.textbook.shown();

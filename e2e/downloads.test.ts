@@ -53,12 +53,13 @@ const readableVolumes = (app: App) =>
 
 test('downloads are followed through a lost connection, and only the ticked ones are deleted', async ({ guest }) => {
   const { downloads, activeDownloads, page } = guest;
-  await order(guest, { 'water-cycle': 150_000, drip: 1000, 'food-groups': 100_000 });
+  // The first one holds up the others until it is cancelled, however long that takes.
+  await order(guest, { drip: 200, 'water-cycle': 150_000, 'food-groups': 100_000 });
   await downloads.visit();
   await downloads.button('DOWNLOADING_2').click();
   await activeDownloads.shown();
   await expect(activeDownloads.rows.first().getByRole('progressbar')).toBeVisible();
-  await activeDownloads.cancel(1);
+  await activeDownloads.cancel(0);
   await expect(activeDownloads.rows).toHaveCount(2);
 
   await guest.goOffline();

@@ -101,13 +101,13 @@ test('a place that was chosen in an earlier run without a connection is sent at 
   expect(await locationOnServer(app)).toMatchObject({ state: 'Neelkot', district: 'Himsagar' });
 });
 
-test('a screen whose script can not be loaded says so, and opens when it can', async ({ app, context, page }) => {
+test('a screen whose script can not be loaded says so, and opens when it can', async ({ app, context }) => {
   await context.route('**/sw.js', (route) => route.abort());
   await app.start();
   await app.languageScreen.shown();
   await context.setOffline(true);
   await app.languageScreen.choose();
-  await expect(page.getByText('This page could not be loaded')).toBeVisible();
+  await app.expectToast('This page could not be loaded');
 
   await context.setOffline(false);
   await app.languageScreen.button('CONTINUE').click();

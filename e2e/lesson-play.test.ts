@@ -47,7 +47,7 @@ test('a PDF is read without a connection, left by the back button, and rated', a
 
   await page.getByRole('button', { name: '4 of 5 stars' }).click();
   await lesson.answer('BTN_SUBMIT').click();
-  await expect(page.getByText(app.text('THANK_FOR_RATING'))).toBeVisible();
+  await app.expectToast(app.text('THANK_FOR_RATING'));
   await pressBack(app);
   await app.library.shown();
 });
@@ -67,7 +67,7 @@ test('a PDF is streamed to its end and rated, and the platform learns of both', 
   for (const name of ['The content', 'Something else']) await page.getByRole('checkbox', { name }).check();
   await page.getByLabel(app.text('TELL_US_MORE')).fill('Clear, and short');
   await lesson.answer('BTN_SUBMIT').click();
-  await expect(page.getByText(app.text('THANK_FOR_RATING'))).toBeVisible();
+  await app.expectToast(app.text('THANK_FOR_RATING'));
 
   const device = await app.withSdk(async (sdk) => sdk.deviceInfo.getDeviceID());
   const received = async () => {

@@ -14,7 +14,7 @@ test('a lesson is downloaded at the second try, played and deleted offline, and 
 }) => {
   const { page, lesson, player } = app;
   await publishVersion(app, 'water-reader', 1301);
-  await page.request.post('/_test/faults', { data: { path: '/packages/water-reader/1301/', bytesPerSecond: 8000 } });
+  await page.request.post('/_test/faults', { data: { path: '/packages/water-reader/1301/', bytesPerSecond: 2000 } });
   await lesson.open('water-reader');
   await lesson.download();
   await expect(lesson.progress).toHaveText(/[1-9]/);

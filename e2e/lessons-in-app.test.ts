@@ -217,6 +217,6 @@ test('broken lessons do no harm, and each has a way out', async ({ app }) => {
 
   await lesson.open('no-start');
   await lesson.play();
-  await expect(page.getByText('No Stage found, existing canvas')).toBeVisible();
+  await app.expectToast('No Stage found, existing canvas');
   await player.closed();
 });

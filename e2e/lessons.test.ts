@@ -52,11 +52,12 @@ test('a story is streamed from its textbook and read along to its end', async ({
   await player.endPage.getByRole('button', { name: 'Exit' }).click();
   await player.closed();
 
+  // It is stored last.
+  await expect.poll(() => events('END')).toMatchObject([{ edata: { summary: [{ progress: 100 }] } }]);
   expect(await events('START')).toMatchObject([{ object: { id: 'seed-story', rollup: { l1: 'english1' } } }]);
   expect(await events('IMPRESSION')).toMatchObject(
     ['s1', 's2', 's1', 's2', 's3', 's4'].map((pageid) => ({ edata: { pageid } })),
   );
-  expect(await events('END')).toMatchObject([{ edata: { summary: [{ progress: 100 }] } }]);
   expect(await events('ERROR')).toEqual([]);
 });
 

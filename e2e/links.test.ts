@@ -90,7 +90,7 @@ test('without a connection a shared package is loaded and plays, a broken one is
   await app.goOffline();
   await outside.drop('lunch.vkar', truncated);
   await outside.load();
-  await expect(app.page.getByText(app.text('CONTENT_IMPORTED_FAILED'))).toBeVisible();
+  await app.expectToast(app.text('CONTENT_IMPORTED_FAILED'));
   await expect(outside.landmark).toHaveCount(0);
 
   await outside.share('lunch.vkar', whole);

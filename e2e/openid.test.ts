@@ -32,11 +32,11 @@ test('at a standard OpenID Connect server a user is refused, signs in, stays sig
   platform.isIsolated = true;
   const refused = await signInCard.openWindow();
   await refused.page.getByRole('link', { name: 'Cancel' }).click({ noWaitAfter: true });
-  await expect(page.locator('ion-toast')).toContainText(app.text('SIGN_IN_REFUSED'));
+  await app.expectToast(app.text('SIGN_IN_REFUSED'));
   platform.isIsolated = false;
 
   await signIn((await signInCard.openWindow()).page, meera);
-  await expect(page.locator('ion-toast').getByText('Welcome back, Meera!')).toHaveCount(1);
+  await app.expectToast('Welcome back, Meera!');
   const first = (await session())!;
   expect(first).toMatchObject({ userToken: meera, id_token: expect.any(String) });
 
@@ -64,7 +64,7 @@ test('at a standard OpenID Connect server a user is refused, signs in, stays sig
   await page.reload();
   await signIn(outliving, second);
   await closed;
-  await expect(page.locator('ion-toast').getByText('Welcome back, Meera!')).toHaveCount(1);
+  await app.expectToast('Welcome back, Meera!');
 
   // So it does while she signs in to an account that is to be merged into hers.
   await app.settings.open();

@@ -37,13 +37,8 @@ test('a question set is answered in a stream, and from the device without a conn
   await lesson.play();
   await answerAll(app);
   await expect(player.endPage).toContainText('Your score is 5/5');
-  expect((await events('ASSESS')).map(({ edata }) => (edata['item'] as { type: string }).type)).toEqual([
-    'mcq',
-    'ftb',
-    'mtf',
-    'reorder',
-    'sequence',
-  ]);
+  const answered = async () => (await events('ASSESS')).map(({ edata }) => (edata['item'] as { type: string }).type);
+  await expect.poll(answered).toEqual(['mcq', 'ftb', 'mtf', 'reorder', 'sequence']);
 
   // The play's time is stored last, and a new address would cut that short.
   const plays = () => app.withSdk((sdk) => sdk.dbService.read({ table: 'learner_content_summary' }));
@@ -76,7 +71,8 @@ test('in a course it is counted, and the platform has each answer once', async (
   await expect.poll(() => received.attempts).toHaveLength(1);
   expect(received.attempts[0]).toMatchObject({ contentId: 'every-drop', batchId: 'low-cost-lab-now' });
   expect(received.attempts[0]!.events).toHaveLength(TAPS.length);
-  expect(received.states.map(({ contentId, status }) => `${contentId} ${status}`)).toContain('every-drop 2');
+  const states = () => received.states.map(({ contentId, status }) => `${contentId} ${status}`);
+  await expect.poll(states).toContain('every-drop 2');
 });
 
 test('a streamed question set gives way to a web page above it, and goes on at its question', async ({

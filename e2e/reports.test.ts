@@ -7,7 +7,7 @@ const TIME = expect.stringMatching(/^\d\d:\d\d$/);
 const DATE = expect.stringMatching(/^\d\d-\d\d-\d{4} \d\d:\d\d:\d\d [AP]M$/);
 
 test('what a user has played is in her report, and in its file without a connection', async ({ app }) => {
-  const { page, lesson, reports, report } = await app.startAs({ downloaded: [LEAF_QUIZ.id] });
+  const { lesson, reports, report } = await app.startAs({ downloaded: [LEAF_QUIZ.id] });
   const { uid } = await app.ask((sdk) => sdk.profileService.getActiveProfileSession());
   await lesson.open(LEAF_QUIZ.id);
   await lesson.play();
@@ -32,9 +32,8 @@ test('what a user has played is in her report, and in its file without a connect
   await expect(report.popup.getByRole('definition')).toHaveText(['0.5/1', /^To sprout, /, 'Half a mark for each']);
   await report.closePopup();
 
-  // The toast doesn't stay until the file has been read.
-  const [{ name, lines }, toast] = await Promise.all([report.download(), page.getByText(/\.csv$/).textContent()]);
-  expect(toast).toContain(name);
+  const { name, lines } = await report.download();
+  await app.expectToast(name);
   const device = await app.deviceId();
   expect(name).toMatch(new RegExp(`^${device}_${uid}_leaf-quiz_\\d{13}\\.csv$`));
   expect(lines).toEqual([

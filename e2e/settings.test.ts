@@ -1,7 +1,4 @@
-import type { App } from './app';
 import { expect, test } from './fixtures';
-
-const toast = (app: App, key: string) => app.page.getByText(app.text(key));
 
 test('with the sync off nothing is sent, until the user shares it or syncs now', async ({ guest, page }) => {
   const { dataSync } = guest;
@@ -17,7 +14,7 @@ test('with the sync off nothing is sent, until the user shares it or syncs now',
   expect(await received()).not.toContain('share-telemetry-clicked');
 
   await dataSync.landmark.click();
-  await expect(toast(guest, 'DATA_SYNC_SUCCESSFUL')).toBeVisible();
+  await guest.expectToast(guest.text('DATA_SYNC_SUCCESSFUL'));
   await expect(dataSync.lastSync).toHaveText(/\d\d\/\d\d\/\d{4}, \d\d:\d\d [ap]m/);
   expect(await received()).toContain('share-telemetry-clicked');
 });
@@ -51,7 +48,7 @@ test('a second account is merged on the platform’s page, after a first try tha
     left.getByRole('link', { name: 'Cancel' }).click({ noWaitAfter: true }),
   ]);
   await expect(app.page.getByRole('dialog')).toBeHidden();
-  await expect(toast(app, 'ACCOUNT_MERGE_FAILED')).toBeHidden();
+  await expect(app.page.getByText(app.text('ACCOUNT_MERGE_FAILED'))).toBeHidden();
 
   await (await settings.startMerge()).submit(await app.signInCard.newAccount('kavita.rao'));
   await expect(app.page.getByRole('dialog', { name: 'Accounts merged' })).toBeVisible();

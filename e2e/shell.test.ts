@@ -80,7 +80,7 @@ test('a damaged database costs nobody a book: the app says so, asks who uses it,
   await elsewhere.close();
 
   await app.restart();
-  await expect(app.page.getByText(app.text('DATA_WAS_DAMAGED'))).toBeVisible();
+  await app.expectToast(app.text('DATA_WAS_DAMAGED'));
   await app.roleScreen.choose();
   await app.permissionScreen.skip();
   await app.classScreen.shown();

@@ -8,14 +8,13 @@ test('a guest signs in, out and in again, and meets the login form each time', a
   const { page, shell, signInCard } = app;
   const guest = await activeUid(app);
   const meera = await signInCard.newAccount('meera.joshi');
-  const welcome = page.locator('ion-toast').getByText('Welcome back, Meera!');
 
   await shell.openTab('Profile');
   const window = await signInCard.openWindow();
   await window.submit(meera, 'wrong');
   await expect(window.page.getByRole('alert')).toHaveText('The user name or the password is wrong.');
   await window.submit(meera);
-  await expect(welcome).toHaveCount(1);
+  await app.expectToast('Welcome back, Meera!');
   await expect(page).toHaveURL(/tabs\/profile$/);
   await expect(page.getByText('Meera Joshi').filter({ visible: true }).first()).toBeVisible();
   const user = await signedInUid(app);

@@ -4,7 +4,6 @@ test('a book is found, downloaded whole, and played without a connection', async
   const { lesson, library, textbook, player, page } = app;
   await library.open('Numbers and Shapes Mathematics Class 8');
   await textbook.downloadAll();
-  await expect(textbook.progress).toBeVisible();
   await expect(textbook.lesson('squares').getByRole('img', { name: 'on this phone' })).toBeVisible({ timeout: 30_000 });
   await expect(textbook.progress).toBeHidden();
 

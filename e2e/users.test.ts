@@ -79,7 +79,7 @@ test('a pupil and a group move to another phone with their answers, and nothing 
   const context = await browser.newContext({ baseURL });
   const other = await new App(await context.newPage()).startAs({ downloaded: [LEAF_QUIZ.id] });
   await other.outside.drop(name, [...bytes]);
-  await expect(other.page.getByText(other.text('CONTENT_IMPORTED'))).toBeVisible();
+  await other.expectToast(other.text('CONTENT_IMPORTED'));
   await other.users.open();
   await expect(other.users.names).toHaveText(['Guest1', 'Asha', 'Bilal', 'मीरा']);
   await other.users.openGroup('Sunflowers');

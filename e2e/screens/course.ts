@@ -44,10 +44,10 @@ export class CourseScreen extends ContentScreen {
 
   async downloadAll(): Promise<void> {
     await this.button('DOWNLOAD').click();
-    await this.answer('DOWNLOAD').click();
     // The button alone doesn't tell: it counts as hidden while the question still lies over the page.
     const progress = this.root.locator('app-qv-download-popup');
-    await progress.waitFor({ state: 'attached' });
+    // Waited for from before the tap: on a busy machine a small course could be there at the next look.
+    await Promise.all([progress.waitFor({ state: 'attached' }), this.answer('DOWNLOAD').click()]);
     await expect(progress).toHaveCount(0, { timeout: 60_000 });
     await expect(this.button('DOWNLOAD')).toBeHidden();
   }

@@ -47,7 +47,7 @@ export class DataSyncScreen extends Screen {
       await route.abort('internetdisconnected');
     });
     await this.landmark.click();
-    await expect(this.page.getByText(this.app.text('DATA_SYNC_FAILURE'))).toBeVisible();
+    await this.app.expectToast(this.app.text('DATA_SYNC_FAILURE'));
     await this.page.unrouteAll({ behavior: 'wait' });
   }
 }

@@ -52,7 +52,6 @@ export class TextbookScreen extends Screen {
 
   /** Waits for the end of `downloadAll`. */
   async downloaded(): Promise<void> {
-    await expect(this.progress).toBeVisible();
     await expect(this.progress).toBeHidden({ timeout: 180_000 });
   }
 
@@ -60,6 +59,7 @@ export class TextbookScreen extends Screen {
     await this.shown();
     const name = { name: this.app.text('DOWNLOAD'), exact: true };
     await this.root.getByRole('button', name).click();
-    await this.page.getByRole('dialog').getByRole('button', name).click();
+    // Waited for from before the tap: on a busy machine a small book could be there at the next look.
+    await Promise.all([this.progress.waitFor(), this.page.getByRole('dialog').getByRole('button', name).click()]);
   }
 }

@@ -3,6 +3,7 @@ import { LoaderService } from '@src/services/loader.service';
 import { button, control, heading, openScreen, see, seeNo, select, server } from '@src/testing';
 import { Subject, firstValueFrom } from 'rxjs';
 import { expect, test } from 'vitest';
+import { cdp } from 'vitest/browser';
 
 const loader = control('dialog', 'Loading');
 
@@ -10,11 +11,16 @@ test('a loader that rises under a finger does not take the tap', async () => {
   const state = { showFrameworkCategoriesMenu: true };
   const app = await openScreen(RouterLinks.PROFILE_SETTINGS, { user: 'newcomer', state });
   await expect.element(select('Board')).toBeEnabled();
+  const { x, y } = button('Back').element().getBoundingClientRect();
+  const { send } = cdp() as unknown as { send(method: string, parameters: object): Promise<void> };
+  const mouse = (type: 'mousePressed' | 'mouseReleased') =>
+    send('Input.dispatchMouseEvent', { type, x: x + 5, y: y + 5, button: 'left', clickCount: 1 });
+
+  await mouse('mousePressed');
   const done = new Subject<void>();
-  const cover = () => void app.inject(LoaderService).withLoader(firstValueFrom(done));
-  button('Back').element().addEventListener('pointerdown', cover, { once: true });
-  await button('Back').click({ delay: 800 });
-  expect(document.querySelector('ion-loading')).not.toBeNull();
+  void app.inject(LoaderService).withLoader(firstValueFrom(done));
+  await expect.poll(() => document.querySelector('ion-loading')?.checkVisibility()).toBe(true);
+  await mouse('mouseReleased');
   done.next();
   await see(button('Tap to scan'));
 });

@@ -327,7 +327,7 @@ describe('downloading all', () => {
 
     const orders = server.requests(ORDER).length;
     const amount = control('dialog', 'Downloading').getByText(/^[1-9] \/ [1-9]$/);
-    const before = amount.element().textContent!;
+    const before = (await amount.findElement()).textContent!;
     await app.reload();
     await expect.element(amount).toHaveTextContent(before);
     await expect.element(button('Download')).toBeDisabled();

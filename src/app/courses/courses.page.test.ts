@@ -39,7 +39,7 @@ test.each([
 ] as const)('shows %s the rows that have courses', async (_, user, expected, hasSignInCard) => {
   const app = await openScreen(RouterLinks.COURSE_TAB, { user });
   await expect.poll(rows).toEqual(expected);
-  expect(!!document.querySelector('app-courses app-sign-in-card')).toBe(hasSignInCard);
+  await expect.poll(() => !!document.querySelector('app-courses app-sign-in-card')).toBe(hasSignInCard);
   await app.expectAccessible();
 });
 

@@ -32,7 +32,7 @@ test('a teacher of the state sees her roles, school, badges, trainings and contr
   await button(/^The name as/).click();
   await see(control('tooltip', /^The name as/));
   await heading('Anita Rao').click();
-  expect(control('tooltip').elements()).toEqual([]);
+  await seeNo(control('tooltip'));
 
   app.inject(AppHeaderService).sidebarEvent({ name: 'download' });
   await app.expectRoute(RouterLinks.ACTIVE_DOWNLOADS);

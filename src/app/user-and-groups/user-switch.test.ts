@@ -115,6 +115,7 @@ describe('play as', () => {
     const { app } = await openUsers({ user: 'meera.joshi', state: { playConfig } });
     await row('Asha').click();
     await button('Play').click();
+    await app.expectRoute(RouterLinks.TABS);
     await expect.poll(() => app.inject(AppGlobalService).getCurrentUser()?.handle).toBe('Asha');
     expect(await active(app)).toMatchObject({ isSignedIn: false });
   });

@@ -2,7 +2,7 @@ import type { QuorvelSdk } from '@sdk';
 import { PageId, PreferenceKey, RouterLinks } from '@src/app/constants';
 import { button, control, openScreen, see, seeNo, server, type TestApp } from '@src/testing';
 import { firstValueFrom, Subject } from 'rxjs';
-import { expect, it, test, vi } from 'vitest';
+import { expect, it, onTestFinished, test, vi } from 'vitest';
 import { ContentRatingAlertComponent } from './content-rating-alert.component';
 import { readComment, writeComment } from './rating-comment';
 
@@ -87,6 +87,7 @@ it('offline it shows the reasons that it has kept, and asks the server for none'
   await firstValueFrom(app.sdk.formService.getForm({ type: 'contentfeedback', subType: 'en', action: 'get' }));
   app.setOnline(false);
   const attempts = vi.spyOn(window, 'fetch');
+  onTestFinished(() => attempts.mockRestore());
   void rate(app, { rating: 3 });
   await see(reason('Right for my class'));
   expect(attempts.mock.calls.filter(([, init]) => String(init?.body).includes('contentfeedback'))).toEqual([]);

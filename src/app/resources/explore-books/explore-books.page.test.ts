@@ -9,6 +9,7 @@ import { AppGlobalService } from '@src/services/app-global.service';
 import { AppHeaderService } from '@src/services/app-header.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { NetworkService } from '@src/services/network.service';
+import { LinksService } from '@src/services/quorvel-splashscreen/links.service';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
 import { ToastService } from '@src/services/toast.service';
 import { NEVER } from 'rxjs';
@@ -43,6 +44,7 @@ beforeEach(() => {
       },
       { provide: ToastService, useValue: { showToast } },
       { provide: NavigationService, useValue: { state: () => navParams, open } },
+      { provide: LinksService, useValue: { libraryEntered: vi.fn() } },
       { provide: TelemetryGeneratorService, useValue: telemetry },
     ],
   });
