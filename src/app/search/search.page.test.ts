@@ -206,6 +206,7 @@ describe('a tapped result', () => {
     ['guest', 'Science in the Kitchen', { identifier: 'kitchen' }],
   ] as const)('that is a course opens for %s', async (user, title, content) => {
     const app = await openSearch({ user, state: FROM_COURSES });
+    await app.inject(LocalCourseService).getEnrolledCourses(true);
     await find(title);
     await button(new RegExp(`^${title}`)).click();
     await app.expectRoute(RouterLinks.ENROLLED_COURSE_DETAILS, { content });
@@ -223,6 +224,7 @@ describe('a tapped result', () => {
 
   it('offers the open batches of a course whose own has ended', async () => {
     const app = await openSearch({ user: 'deepa.menon', state: FROM_COURSES });
+    await app.inject(LocalCourseService).getEnrolledCourses(true);
     await find('kitchen');
     await button(/^Science in the Kitchen/).click();
     await see('New Year batch');
