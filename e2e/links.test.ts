@@ -100,6 +100,23 @@ test('without a connection a shared package is loaded and plays, a broken one is
   await expect.poll(() => outside.copies()).toEqual([]);
 });
 
+test('files that wait behind an open question are offered again after a restart', async ({ guest: app }) => {
+  const { outside, lesson } = app;
+  await outside.drop('first.vkar', await outside.sample('truncated.vkar'));
+  await outside.drop('SECOND.VKAR', await outside.sample('lesson.vkar'));
+  await expect(outside.landmark).toContainText('first.vkar');
+  await app.restart();
+  await expect(outside.landmark).toContainText('first.vkar');
+  await outside.landmark.getByRole('button', { name: app.text('CLOSE') }).click();
+  await expect(outside.landmark).toContainText('SECOND.vkar');
+  await outside.load();
+  await lesson.shown();
+  await expect.poll(() => outside.copies()).toEqual([]);
+  await app.restart();
+  await app.library.shown();
+  await expect(outside.landmark).toHaveCount(0);
+});
+
 test('the browser reads the manifest without a complaint, and its icons are what it says', async ({
   app,
   page,

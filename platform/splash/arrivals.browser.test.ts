@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { files } from '../files';
 import { locate, makeFolder } from '../files/opfs';
-import { watchArrivals } from './arrivals';
+import { finishFile, watchArrivals } from './arrivals';
 import { discardReceived, receive } from './inbox';
 import { type LaunchAction, queueLaunchAction, splashScreen, takeLaunchLink } from './index';
 import { originalOf } from './originals';
@@ -26,6 +26,13 @@ async function watch() {
   return onQueued;
 }
 
+function openedAt(address: string | URL): void {
+  const before = location.href;
+  history.replaceState(null, '', address);
+  takeLaunchLink(() => false);
+  history.replaceState(null, '', before);
+}
+
 beforeEach(async () => {
   sessionStorage.clear();
   await splashScreen.clearPrefs();
@@ -38,9 +45,16 @@ test.each([
   ['C:\\books\\a.vkar', 'a.vkar'],
   ['..', 'file'],
   ['photo\u202erakv.zip', 'photorakv.zip'],
+  ['Book.VKAR', 'Book.vkar'],
+  ['book.vkar.zip', 'book.vkar'],
+  ['book.vkar (1)', 'book.vkar'],
+  ['book (1).vkar', 'book (1).vkar'],
+  ['my.zip.vkar', 'my.zip.vkar'],
+  ['vkar notes.txt', 'vkar notes.txt'],
+  ['document 12', 'document 12.vkar', 'application/vkar'],
   [`${'a'.repeat(5000)}.vkar`, `${'a'.repeat(115)}.vkar`],
-])('file %# is stored under a plain name, and removed with its folder', async (name, stored) => {
-  const path = await receive(fileNamed(name));
+])('file %# is stored under a plain name, and removed with its folder', async (name, stored, type = '') => {
+  const { filePath: path } = await receive(new File(['bytes'], name, { type }));
   const [folder, ...rest] = path.slice(INBOX.length).split('/');
   expect([rest, await files.readAsText(path)]).toEqual([[stored], 'bytes']);
   await discardReceived(path);
@@ -49,13 +63,36 @@ test.each([
 
 test('a start removes the copies that no action waits for', async () => {
   const [left, queued, inUse] = [await fromEarlierRun(), await fromEarlierRun(), await fromEarlierRun()];
-  const justCome = await receive(fileNamed('a.vkar'));
+  const { filePath: justCome } = await receive(fileNamed('a.vkar'));
   queueLaunchAction({ type: 'IMPORT', payload: { filePath: inUse } });
   await waiting();
   await splashScreen.markImportDone();
   queueLaunchAction({ type: 'IMPORT', payload: { filePath: queued } });
   await watch();
   expect(await Promise.all([left, queued, inUse, justCome].map(exists))).toEqual([false, true, true, true]);
+});
+
+test('a file is offered again after a restart, until it has been dealt with', async () => {
+  const payload = { ...(await receive(fileNamed('a.vkar'))) };
+  queueLaunchAction({ type: 'IMPORT', payload });
+  await waiting();
+  await splashScreen.markImportDone();
+  const stored = () => JSON.parse(localStorage.getItem('launch-actions')!);
+  expect(stored()).toMatchObject([{ payload }]);
+  await finishFile(payload.filePath);
+  expect([stored(), await exists(payload.filePath)]).toEqual([[], false]);
+});
+
+test('a shared file without room for its copy is named as such', async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  const full = new DOMException('No room', 'QuotaExceededError');
+  vi.spyOn(FileSystemFileHandle.prototype, 'createWritable').mockRejectedValue(full);
+  const body = new FormData();
+  body.append('files', fileNamed('a.vkar'));
+  const { headers } = await takeShare(new Request('/share-target', { method: 'POST', body }));
+  openedAt(headers.get('Location')!);
+  const payload = { filePath: expect.stringMatching(/a\.vkar$/), hasNoRoom: true };
+  expect(await waiting()).toEqual([{ type: 'IMPORT', payload }]);
 });
 
 test('an installed app takes each launch once: not the link that opened it, and nothing again after a reload', async () => {
@@ -94,10 +131,7 @@ test.each([
   const stored = await Promise.all(app.searchParams.getAll('received').map((path) => files.readAsText(path)));
   expect([app.pathname, stored]).toEqual(['/', Array(count).fill('bytes')]);
 
-  const before = location.href;
-  history.replaceState(null, '', app);
-  takeLaunchLink(() => false);
-  history.replaceState(null, '', before);
+  openedAt(app);
   expect((await waiting()).map(({ payload }) => payload['isSenderUnknown'])).toEqual(
     Array(count).fill(isSenderUnknown),
   );

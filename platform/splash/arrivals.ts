@@ -1,7 +1,7 @@
 // The ways on which links and files reach the app while it runs.
-import { receive, removeLeftovers } from './inbox';
+import { discardReceived, receive, removeLeftovers } from './inbox';
 import { noteOriginal, type Original } from './originals';
-import { knownActions, onQueuedByOtherTab, queueLaunchAction } from './queue';
+import { dropFile, knownActions, onQueuedByOtherTab, queueLaunchAction } from './queue';
 
 /** What an installed app is started with, or brought to the front for. */
 interface Launch {
@@ -33,15 +33,21 @@ export async function watchArrivals(onQueued: () => void, signal: AbortSignal): 
   await removeLeftovers(needed).catch((error) => console.warn('Received files were not removed', error));
 }
 
+/** Nothing waits for this file any more: a restart doesn't hand it out again, and its copy goes. */
+export async function finishFile(filePath: string): Promise<void> {
+  dropFile(filePath);
+  await discardReceived(filePath);
+}
+
 async function queueFiles(files: File[]): Promise<void> {
-  for (const file of files) queueLaunchAction({ type: 'IMPORT', payload: { filePath: await receive(file) } });
+  for (const file of files) queueLaunchAction({ type: 'IMPORT', payload: { ...(await receive(file)) } });
 }
 
 async function queueOpened(originals: readonly Original[]): Promise<void> {
   for (const original of originals) {
-    const filePath = await receive(await original.getFile());
-    noteOriginal(filePath, original);
-    queueLaunchAction({ type: 'IMPORT', payload: { filePath } });
+    const received = await receive(await original.getFile());
+    noteOriginal(received.filePath, original);
+    queueLaunchAction({ type: 'IMPORT', payload: { ...received } });
   }
 }
 

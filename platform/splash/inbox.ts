@@ -1,28 +1,35 @@
 // Copies of the files that other apps hand over, each in a folder of its own. The page and the service worker write here.
-import { fileAt, folderAt, kindOf, makeFolder, on, split } from '../files/opfs';
+import { fileAt, folderAt, hasCode, kindOf, makeFolder, on, split } from '../files/opfs';
 import { writeInto } from '../files/staging';
+import { plainName } from './file-name';
 import { forgetOriginal } from './originals';
 import { INBOX, isReceived } from './received';
 
 const PLACE = INBOX.slice(1, -1);
-/** In characters. The end of a longer name is kept: its extension tells the kind of file. */
-const LONGEST_NAME = 120;
 /** What this page has stored is no leftover, though no action may name it yet. */
 const ownCopies: string[] = [];
 
-/** Copies a file to the device and answers its path. When that fails, as on a full phone, nothing is at that path. */
-export async function receive(file: File): Promise<string> {
-  const path = `${INBOX}${crypto.randomUUID()}/${plainName(file.name)}`;
-  const place = path.slice(1);
-  ownCopies.push(path);
+export interface Received {
+  /** Nothing is there when the file could not be copied. */
+  filePath: string;
+  /** That was for want of room. */
+  hasNoRoom?: boolean;
+}
+
+/** Copies a file to the device. */
+export async function receive(file: File): Promise<Received> {
+  const filePath = `${INBOX}${crypto.randomUUID()}/${plainName(file)}`;
+  const place = filePath.slice(1);
+  ownCopies.push(filePath);
   try {
     await makeFolder(split(place)[0]);
     await writeInto(await fileAt(place, true), file);
+    return { filePath };
   } catch (error) {
     console.error('A file from another app was not stored', error);
-    await discardReceived(path);
+    await discardReceived(filePath);
+    return hasCode(error, 'QUOTA') ? { filePath, hasNoRoom: true } : { filePath };
   }
-  return path;
 }
 
 /** Removes the copy at this path; a file that isn't one stays. Never rejects: the next start removes what is left. */
@@ -44,9 +51,3 @@ export async function removeLeftovers(needed: () => string[]): Promise<void> {
 const folderOf = (path: string) => path.slice(INBOX.length).split('/')[0];
 const removeFolder = async (name: string) =>
   on(await folderAt(PLACE), (inbox) => inbox.removeEntry(name, { recursive: true }));
-
-/** The sender chooses the name: only its last part counts, without the marks that would show it as another. */
-function plainName(name: string): string {
-  const last = name.replace(/^.*[/\\]/s, '').replace(/[\p{Cc}\p{Bidi_Control}]/gu, '');
-  return /^\.*$/.test(last) ? 'file' : [...last].slice(-LONGEST_NAME).join('');
-}

@@ -1,5 +1,5 @@
 import { clearQueue, dropHandedOut, handOut, type LaunchAction, queueLaunchAction } from './queue';
-import { isReceived, RECEIVED, UNKNOWN_SENDER } from './received';
+import { isReceived, NO_ROOM, RECEIVED, UNKNOWN_SENDER } from './received';
 
 export { type LaunchAction, queueLaunchAction };
 
@@ -7,7 +7,7 @@ export { type LaunchAction, queueLaunchAction };
 export interface SplashScreen {
   /** JSON text of a list of {`type`: "TELEMETRY" | "IMPORT" | "DEEPLINK", `payload`}. A run of the app gets each once. */
   getActions(): Promise<string>;
-  /** What `getActions` has answered is done, and won't be answered after a restart either. */
+  /** What `getActions` has answered is done, and won't be answered after a restart either. Files are until `finishFile`. */
   markImportDone(): Promise<void>;
   /** The page draws its first screen by itself: there is nothing to take away. */
   hide(): Promise<void>;
@@ -83,9 +83,13 @@ let brought: LaunchAction[] = [];
 export function takeLaunchLink(isScreen: (path: string) => boolean): void {
   const { href, pathname, searchParams } = new URL(location.href);
   if (pathname === '/') {
-    const paths = searchParams.getAll(RECEIVED).filter(isReceived);
-    const sender = searchParams.has(UNKNOWN_SENDER) && { isSenderUnknown: true };
-    brought = paths.map((filePath) => ({ type: 'IMPORT', payload: { filePath, ...sender } }));
+    const filesIn = (parameter: string, more: object): LaunchAction[] =>
+      searchParams
+        .getAll(parameter)
+        .filter(isReceived)
+        .map((filePath) => ({ type: 'IMPORT', payload: { filePath, ...more } }));
+    const sender = searchParams.has(UNKNOWN_SENDER) ? { isSenderUnknown: true } : {};
+    brought = [...filesIn(RECEIVED, sender), ...filesIn(NO_ROOM, { hasNoRoom: true })];
   } else brought = isScreen(pathname) ? [] : [{ type: 'DEEPLINK', payload: { url: href } }];
   const interrupted = sessionStorage.getItem(OPENING_KEY);
   sessionStorage.removeItem(OPENING_KEY);

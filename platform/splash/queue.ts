@@ -26,7 +26,10 @@ export function handOut(): LaunchAction[] {
   });
 }
 
-export const dropHandedOut = (): void => write(notHandedOut());
+/** Files stay: one may wait for the user's answer until long after. */
+export const dropHandedOut = (): void =>
+  write(read().filter(({ id, type }) => type === 'IMPORT' || !handedOut.has(id)));
+export const dropFile = (path: string): void => write(read().filter(({ payload }) => payload?.['filePath'] !== path));
 export const clearQueue = (): void => write([]);
 
 /** What waits, and what this page may still be working on. */

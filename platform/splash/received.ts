@@ -2,6 +2,8 @@
 export const INBOX = '/device/internal/cache/inbox/';
 /** The parameter of the app's address by which the service worker names each file that it has put there. */
 export const RECEIVED = 'received';
+/** The same for a file that found no room there. */
+export const NO_ROOM = 'no-room';
 /** The parameter by which it tells that their sender hasn't named itself. */
 export const UNKNOWN_SENDER = 'unknown-sender';
 

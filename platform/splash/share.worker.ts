@@ -1,5 +1,5 @@
 import { receive } from './inbox';
-import { RECEIVED, UNKNOWN_SENDER } from './received';
+import { NO_ROOM, RECEIVED, UNKNOWN_SENDER } from './received';
 
 /** The share target of the web manifest. */
 export const isShare = ({ method }: Request, { pathname }: URL): boolean =>
@@ -12,7 +12,9 @@ export async function takeShare(request: Request): Promise<Response> {
   const isFromWeb = /^https?:/.test(request.referrer) && !request.referrer.startsWith(app.href);
   const form = isFromWeb ? undefined : await request.formData().catch(() => undefined);
   for (const file of form?.getAll('files') ?? []) {
-    if (file instanceof File) app.searchParams.append(RECEIVED, await receive(file));
+    if (!(file instanceof File)) continue;
+    const { filePath, hasNoRoom } = await receive(file);
+    app.searchParams.append(hasNoRoom ? NO_ROOM : RECEIVED, filePath);
   }
   // A page that hides its address looks like an app that gives none.
   if (!request.referrer && app.search) app.searchParams.set(UNKNOWN_SENDER, 'true');

@@ -38,6 +38,6 @@ export type ContentImportProgressEvent = EventsBusEvent<
 >;
 
 export type ContentImportedEvent = EventsBusEvent<
-  ContentEventType.CONTENT_EXTRACT_COMPLETED | ContentEventType.IMPORT_COMPLETED,
+  ContentEventType.CONTENT_EXTRACT_COMPLETED | ContentEventType.IMPORT_COMPLETED | ContentEventType.IMPORT_OUT_OF_SPACE,
   { contentId: string | undefined } & OfPackage
 >;

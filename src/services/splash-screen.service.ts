@@ -51,7 +51,7 @@ export class SplashScreenService {
         const { SplashscreenImportActionHandlerDelegate } =
           await import('./quorvel-splashscreen/import-action-handler-delegate');
         const delegate = this.injector.get(SplashscreenImportActionHandlerDelegate);
-        return delegate.onAction(String(payload['filePath']), !!payload['isSenderUnknown']);
+        return delegate.onAction({ ...payload, filePath: String(payload['filePath']) });
       }
       default:
         throw new Error('The app knows no such action.');

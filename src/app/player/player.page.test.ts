@@ -95,11 +95,12 @@ describe('the hand-over', () => {
     expect([handler.isContentPlayerLaunched(), handler.getLastPlayedContentId()]).toEqual([false, '']);
   });
 
-  it('gives the player its words for an incomplete lesson in the language of the user', async () => {
+  it('gives the player its labels in the language of the user', async () => {
     const app = await openScreen(RouterLinks.TABS, { preferences: { [PreferenceKey.SELECTED_LANGUAGE_CODE]: 'hi' } });
     await launch(app, await details(app, LINK));
-    const words = () => Reflect.get(frames()[0]?.contentWindow ?? {}, 'AppLables')?.incompleteLesson;
-    await expect.poll(words).toContain('यह पाठ नहीं चल सकता');
+    const labels = () => Reflect.get(frames()[0]?.contentWindow ?? {}, 'AppLables');
+    const incompleteLesson = expect.stringContaining('यह पाठ नहीं चल सकता');
+    await expect.poll(labels).toMatchObject({ incompleteLesson, tryAgain: 'फिर कोशिश करें', home: 'Home' });
   });
 
   it('opens nothing over a page that the user has gone to meanwhile', async () => {

@@ -37,6 +37,7 @@ import { firstValueFrom } from 'rxjs';
 import { createNativeBridge } from './native-bridge';
 import type { PlayerNavState } from './nav-state';
 import { PlayerFrame } from './player-frame';
+import { PLAYER_LABELS } from './player-labels';
 
 /** Time for the page below to turn to the next content before it is seen again. */
 const NEXT_CONTENT_DELAY = 1000;
@@ -183,9 +184,9 @@ export class PlayerPage {
     removeAllRecordings().catch((error) => console.error('Recordings were not removed', error));
   }
 
-  /** The player's own texts are English: what it can't explain in pictures comes in the user's language. */
   private withTexts(launch: PlayerLaunchConfig): PlayerLaunchConfig {
-    const languageInfo = { incompleteLesson: this.texts.translateMessage('LESSON_IS_INCOMPLETE') };
+    const labels = Object.entries(PLAYER_LABELS).map(([label, key]) => [label, this.texts.translateMessage(key)]);
+    const languageInfo: Record<string, string> = Object.fromEntries(labels);
     return { ...launch, config: { ...launch.config, languageInfo } };
   }
 

@@ -4,7 +4,7 @@ import { DownloadWatchService } from '@src/services/content/download-watch.servi
 import { NavigationService } from '@src/services/navigation.service';
 import { oneAtATime } from '@src/util/one-at-a-time';
 
-/** Tells of a download that has found no room. The screen that has ordered it may be long gone by then. */
+/** Tells of a download or a file that has found no room. The screen that has ordered it may be long gone by then. */
 @Injectable({ providedIn: 'root' })
 export class FullStorageService {
   private readonly downloads = inject(DownloadWatchService);
@@ -18,7 +18,7 @@ export class FullStorageService {
   }
 
   /** The lessons of a book fail one after the other: one notice is enough. */
-  private readonly tell = oneAtATime(async () => {
+  readonly tell = oneAtATime(async () => {
     const { LowSpaceService } = await import('../download-manager/low-space.service');
     await this.injector.get(LowSpaceService).tellOfFullStorage();
   });

@@ -165,7 +165,8 @@ export class DownloadWatchService {
     const { identifier, status, isOutOfSpace } = progress;
     this.states.update((states) => new Map(states).set(identifier, progress));
     if (status !== STATUS_FAILED) return void this.roomless.delete(identifier);
-    if (isOutOfSpace) this.takeAsRoomless(identifier);
+    // A failure is reported again to each new listener.
+    if (isOutOfSpace && !this.roomless.has(identifier)) this.takeAsRoomless(identifier);
     this.failures.next(identifier);
   }
 
@@ -177,9 +178,7 @@ export class DownloadWatchService {
     this.forget([contentId]);
   }
 
-  /** Told once, although a failure is reported again to each new listener. */
   private takeAsRoomless(identifier: string): void {
-    if (this.roomless.has(identifier)) return;
     this.roomless.add(identifier);
     this.fullStorage.next(identifier);
   }

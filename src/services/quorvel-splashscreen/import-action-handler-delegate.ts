@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
-import { files } from '@platform/files';
-import { discardReceived } from '@platform/splash/inbox';
+import { FileError, files } from '@platform/files';
+import { finishFile } from '@platform/splash/arrivals';
+import type { Received } from '@platform/splash/inbox';
 import { type Original, originalOf } from '@platform/splash/originals';
 import {
   ArchiveObjectType,
@@ -13,6 +14,7 @@ import {
 import { serialQueue } from '@sdk/util/concurrency';
 import { ImportPopoverComponent } from '@src/app/components/popups/import-popover/import-popover.component';
 import { PageId } from '@src/app/constants';
+import { FullStorageService } from '@src/app/start-up/full-storage.service';
 import {
   ARCHIVE_SERVICE,
   CONTENT_SERVICE,
@@ -49,6 +51,7 @@ export class SplashscreenImportActionHandlerDelegate {
   private readonly telemetry = inject(TELEMETRY_SERVICE);
   private readonly toasts = inject(ToastService);
   private readonly events = inject(Events);
+  private readonly fullStorage = inject(FullStorageService);
   private readonly links = inject(LinksService);
   private readonly popovers = inject(PopoverService);
   private readonly questions = inject(QuestionService);
@@ -60,12 +63,13 @@ export class SplashscreenImportActionHandlerDelegate {
    * Never rejects. It doesn't wait for what is the user's to load: a package, or an archive from an unknown sender, which
    * may be any web page.
    */
-  async onAction(filePath: string, isSenderUnknown = false): Promise<void> {
+  async onAction({ filePath, hasNoRoom, isSenderUnknown }: Received & { isSenderUnknown?: boolean }): Promise<void> {
     const fileUrl = `file://${filePath}`;
     const extension = fileUrl.slice(fileUrl.lastIndexOf('.') + 1);
     const offer = (work: () => Promise<void>) => void this.inTurn(() => this.useUp(filePath, work));
     const load = async () => this.toasts.showToast(await this.importArchive(extension, fileUrl));
-    if (extension === 'vkar') offer(() => this.offerPackage(fileUrl, originalOf(filePath)));
+    if (hasNoRoom) await this.useUp(filePath, async () => void this.fullStorage.tell());
+    else if (extension === 'vkar') offer(() => this.offerPackage(fileUrl, originalOf(filePath)));
     else if (isSenderUnknown && ARCHIVES.includes(extension)) offer(() => this.offerArchive(fileUrl, load));
     else await this.useUp(filePath, load);
   }
@@ -75,9 +79,10 @@ export class SplashscreenImportActionHandlerDelegate {
       await work();
     } catch (error) {
       console.error('A file was not imported', error);
-      this.toasts.showToast('CONTENT_IMPORTED_FAILED');
+      if (error instanceof FileError && error.code === 'QUOTA') void this.fullStorage.tell();
+      else this.toasts.showToast('CONTENT_IMPORTED_FAILED');
     }
-    await discardReceived(filePath);
+    await finishFile(filePath);
   }
 
   /** Answers what to tell the user. */
@@ -124,11 +129,14 @@ export class SplashscreenImportActionHandlerDelegate {
     if ((await Promise.race([loadClicked, popover.closed])) !== 'load') return;
 
     // It closes by itself only when the import comes to its end.
-    const { responses, contentId } = await this.importPackage(sourceFilePath).finally(() => popover.dismiss());
+    const { responses, contentId, hasNoRoom } = await this.importPackage(sourceFilePath).finally(() =>
+      popover.dismiss(),
+    );
     const failure = responses.map(({ status }) => FAILURES[status]).find(Boolean);
     if (failure) {
       this.generateImportErrorTelemetry(failure.code);
-      return this.toasts.showToast(failure.text);
+      // The user is told of a full phone as with every download.
+      return hasNoRoom ? undefined : this.toasts.showToast(failure.text);
     }
     // A package that is for a newer app, or has expired, brings nothing.
     if (!contentId) return this.toasts.showToast('CONTENT_IMPORTED_FAILED');
@@ -142,19 +150,21 @@ export class SplashscreenImportActionHandlerDelegate {
 
   private async importPackage(
     sourceFilePath: string,
-  ): Promise<{ responses: ContentImportResponse[]; contentId?: string }> {
+  ): Promise<{ responses: ContentImportResponse[]; contentId?: string; hasNoRoom: boolean }> {
     const destinationFolder = this.storage.getStorageDestinationDirectoryPath();
     if (!destinationFolder) throw new Error("The chosen storage isn't there.");
     let contentId: string | undefined;
+    let hasNoRoom = false;
     const listening = this.sdkEvents
       .events<ContentImportedEvent>(EventNamespace.CONTENT)
       .subscribe(({ type, payload }) => {
-        const isOwn = type === ContentEventType.IMPORT_COMPLETED && payload?.sourceFilePath === sourceFilePath;
-        if (isOwn) contentId = payload.contentId;
+        if (payload?.sourceFilePath !== sourceFilePath) return;
+        if (type === ContentEventType.IMPORT_COMPLETED) contentId = payload.contentId;
+        hasNoRoom ||= type === ContentEventType.IMPORT_OUT_OF_SPACE;
       });
     const request = { isChildContent: false, destinationFolder, sourceFilePath, correlationData: [] };
     const responses = await firstValueFrom(this.contents.importVkar(request)).finally(() => listening.unsubscribe());
-    return { responses, contentId };
+    return { responses, contentId, hasNoRoom };
   }
 
   private generateImportErrorTelemetry(errorCode: string): void {

@@ -1,4 +1,4 @@
-import { files } from '@platform/files';
+import { FileError, files } from '@platform/files';
 import { queueLaunchAction } from '@platform/splash';
 import { receive } from '@platform/splash/inbox';
 import { noteOriginal, type Original } from '@platform/splash/originals';
@@ -22,9 +22,9 @@ const dialog = () => control('dialog', 'Load a file');
 const expectNoCopy = () => expect.poll(() => files.readEntries(INBOX)).toEqual([]);
 
 async function handOver(app: TestApp, name: string, bytes?: Uint8Array<ArrayBuffer>, original?: object): Promise<void> {
-  const filePath = await receive(new File([bytes ?? (await sample(name))], name));
-  if (original) noteOriginal(filePath, original as Original);
-  queueLaunchAction({ type: 'IMPORT', payload: { filePath } });
+  const received = await receive(new File([bytes ?? (await sample(name))], name));
+  if (original) noteOriginal(received.filePath, original as Original);
+  queueLaunchAction({ type: 'IMPORT', payload: { ...received } });
   await app.inject(SplashScreenService).handleQuorvelSplashScreenActions();
 }
 
@@ -146,7 +146,6 @@ it('imports archives without a question, refuses other files, and keeps a copy o
     ['lie.psa', 'class.vkpr', FAILED],
     ['lie.zip', 'lesson.vkar', FAILED],
     ['note.txt', 'note.txt', REFUSED],
-    ['lesson.VKAR', 'lesson.vkar', REFUSED],
   ];
   for (const [i, [name, content, text]] of cases.entries()) {
     await handOver(app, name, await sample(content));
@@ -169,8 +168,8 @@ it('imports an archive from an unknown sender only when the user agrees', async 
   const app = await openScreen(RouterLinks.SETTINGS);
   const imports = vi.spyOn(app.sdk.profileService, 'importProfile');
   for (const name of ['forged.vkpr', 'class.vkpr']) {
-    const filePath = await receive(new File([await sample('class.vkpr')], name));
-    queueLaunchAction({ type: 'IMPORT', payload: { filePath, isSenderUnknown: true } });
+    const received = await receive(new File([await sample('class.vkpr')], name));
+    queueLaunchAction({ type: 'IMPORT', payload: { ...received, isSenderUnknown: true } });
   }
   await app.inject(SplashScreenService).handleQuorvelSplashScreenActions();
   await see('forged.vkpr');
@@ -182,17 +181,35 @@ it('imports an archive from an unknown sender only when the user agrees', async 
   expect(imports.mock.calls).toEqual([[{ sourceFilePath: expect.stringMatching(/class\.vkpr$/) }]]);
 });
 
-it('says so when the phone had no room for the copy', async () => {
-  const app = await openScreen(RouterLinks.SETTINGS);
-  const full = new DOMException('No room', 'QuotaExceededError');
+/** As the browser does on a full phone, for this file alone: the app's start writes files of its own. */
+function refuseToStore(name: string): void {
   const { createWritable } = FileSystemFileHandle.prototype;
-  // Only this file: the app's start writes files of its own in the background.
   const writing = vi.spyOn(FileSystemFileHandle.prototype, 'createWritable');
   writing.mockImplementation(function (this: FileSystemFileHandle, options) {
-    return this.name === 'lesson.vkar' ? Promise.reject(full) : createWritable.call(this, options);
+    const full = new DOMException('No room', 'QuotaExceededError');
+    return this.name === name ? Promise.reject(full) : createWritable.call(this, options);
   });
   onTestFinished(() => writing.mockRestore());
-  await handOver(app, 'lesson.vkar');
-  await app.expectToast(FAILED);
+}
+
+it('says of a full phone what a download says: for the copy, and at each import', async () => {
+  const app = await openScreen(RouterLinks.SETTINGS);
+  const notice = control('dialog', 'Not enough space');
+  const closeNotice = async () => {
+    await notice.getByRole('button', { name: 'Close' }).click();
+    await seeNo(notice);
+  };
+  refuseToStore('course.vkar');
+  await handOver(app, 'course.vkar');
+  await closeNotice();
+
+  const extracting = vi.spyOn(files, 'keepReserve').mockRejectedValue(new FileError('QUOTA', 'full'));
+  onTestFinished(() => extracting.mockRestore());
+  for (let attempt = 0; attempt < 2; attempt++) {
+    await handOver(app, 'lesson.vkar');
+    await button('Load').click();
+    await closeNotice();
+  }
+  expect(app.toasts).toEqual([]);
   await expectNoCopy();
 });

@@ -1,0 +1,15 @@
+import type { TextKey } from '@src/texts';
+
+/** What the player lets the app say in the user's language, by its own names. All else is English there. */
+export const PLAYER_LABELS: Record<string, TextKey> = {
+  change: 'PLAYER_CHANGE_USER',
+  exit: 'PLAYER_EXIT',
+  incompleteLesson: 'LESSON_IS_INCOMPLETE',
+  instructions: 'PLAYER_TEACHERS_NOTE',
+  lockedDocument: 'PLAYER_DOCUMENT_LOCKED',
+  missingLetters: 'PLAYER_LETTERS_MISSING',
+  next: 'NEXT',
+  replay: 'PLAYER_REPLAY',
+  submit: 'BTN_SUBMIT',
+  tryAgain: 'TRY_AGAIN',
+};
