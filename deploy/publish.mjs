@@ -2,12 +2,14 @@
 import * as fs from 'node:fs';
 import { dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
+import { isServerAddress } from '../tools/platform-api.mjs';
 import { ensurePackages } from '../tools/setup.mjs';
 
 const { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } =
   fs;
 const EXAMPLE = join(import.meta.dirname, 'settings.example.json');
 const SETTINGS = 'build-config.json';
+const SERVERS = ['BASE_URL', 'MERGE_ACCOUNT_BASE_URL', 'CONTENT_ORIGIN'];
 /** Written by the command that fetches the platform's data. */
 const DATA_LIST = join('assets', 'data', 'files.json');
 /** They name the other files, so they come after them. */
@@ -35,6 +37,21 @@ function copyOver(built, live) {
   }
 }
 
+/** Throws when what the operator has written would break the app that phones get. */
+export function checkSettings(file) {
+  let settings;
+  try {
+    settings = readJson(file);
+  } catch ({ message }) {
+    throw new Error(`${file} isn't valid JSON: ${message}`);
+  }
+  const example = readJson(EXAMPLE);
+  const open = Object.keys(example).filter((name) => !settings[name] || settings[name] === example[name]);
+  if (open.length) throw new Error(`${file} still lacks your own ${open.join(', ')}.`);
+  const wrong = SERVERS.filter((name) => !isServerAddress(settings[name]));
+  if (wrong.length) throw new Error(`${file} needs web addresses without a closing "/" in ${wrong.join(', ')}.`);
+}
+
 /** `built` names the folders that the build has written. */
 export function publish(built, target) {
   const values = { ...readJson(join(built.app, SETTINGS)), ...readJson(join(target, 'settings.json')) };
@@ -56,9 +73,11 @@ async function run(target) {
     copyFileSync(EXAMPLE, file);
     fail(`Fill in ${file}, then run this again.`);
   }
-  const [example, settings] = [EXAMPLE, file].map(readJson);
-  const open = Object.keys(example).filter((name) => !settings[name] || settings[name] === example[name]);
-  if (open.length) fail(`${file} still lacks your own ${open.join(', ')}.`);
+  try {
+    checkSettings(file);
+  } catch ({ message }) {
+    fail(message);
+  }
 
   ensurePackages();
   const { APP, ensureBuilt } = await import('../tools/pages.mjs');

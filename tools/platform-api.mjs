@@ -2,6 +2,10 @@
 import { createHmac } from 'node:crypto';
 
 const PATIENCE = 60_000;
+
+/** The app writes a path behind it. */
+export const isServerAddress = (text) => URL.canParse(text) && !text.endsWith('/');
+
 const encoded = (value) => Buffer.from(JSON.stringify(value)).toString('base64url');
 
 /** A signed token, as the platform's gateway asks for. */
@@ -30,7 +34,7 @@ async function ask(address, options) {
  * @param {Record<string, string>} values the app's build values
  */
 export async function openPlatform(values) {
-  if (!URL.canParse(values.BASE_URL) || values.BASE_URL.endsWith('/'))
+  if (!isServerAddress(values.BASE_URL))
     throw new Error(`BASE_URL has to be a web address without a closing "/", not ${values.BASE_URL}`);
   const key = `${values.PRODUCER_ID}-platform-data`;
   const headers = {

@@ -24,6 +24,9 @@ export interface Answer<Result> {
   result: Result;
 }
 
+/** Some servers write null for an empty one. */
+type List<Entry> = Entry[] | null;
+
 /** The answers that a learner gave in one content of a course. */
 export interface Assessment extends GenerateAttemptIdRequest {
   assessmentTs: number;
@@ -46,15 +49,18 @@ export class CourseRequests {
   /** Guests may ask, too. */
   async listBatches(request: CourseBatchesRequest): Promise<CourseBatch[]> {
     const post = this.asUser(HttpRequestType.POST, '/batch/list?creatorDetails').withSessionToken(false);
-    const { result } = await this.send<{ response: { content: CourseBatch[] } }>(post.withBody({ request }).build());
-    return result.response.content;
+    const { result } = await this.send<{ response: { content: List<CourseBatch> } }>(
+      post.withBody({ request }).build(),
+    );
+    return result.response.content ?? [];
   }
 
   async listEnrolments(userId: string): Promise<Answer<{ courses: EnrolledCourse[] }>> {
     const path = `/user/enrollment/list/${encodeURIComponent(userId)}?${ENROLMENT_DETAILS}`;
-    const body = await this.send<{ courses: EnrolledCourse[] }>(this.asUser(HttpRequestType.GET, path).build());
-    if (!Array.isArray(body?.result?.courses)) throw new Error('The answer holds no list of courses');
-    return body;
+    const body = await this.send<{ courses: List<EnrolledCourse> }>(this.asUser(HttpRequestType.GET, path).build());
+    const courses = body?.result?.courses === null ? [] : body?.result?.courses;
+    if (!Array.isArray(courses)) throw new Error('The answer holds no list of courses');
+    return { ...body, result: { ...body.result, courses } };
   }
 
   async enrol({ batchId, courseId, userId }: UnenrollCourseRequest): Promise<void> {

@@ -76,6 +76,16 @@ test('the page of a public network replaces nothing that is stored and counts as
   expect(await sdk.dbService.read({ table: 'course_assessment' })).toHaveLength(1);
 });
 
+test('a list that a server writes as null is empty', async () => {
+  await courses();
+  const answer = (path: string, result: object) =>
+    fault({ path, device: sdk.deviceInfo.getDeviceID(), status: 200, body: { result } });
+  await answer('/api/course/v1/user/enrollment/list', { courses: null });
+  expect(await courses(true)).toEqual([]);
+  await answer('/api/course/v1/batch/list', { response: { count: 0, content: null } });
+  expect(await firstValueFrom(sdk.courseService.getCourseBatches({ filters: { courseId } }))).toEqual([]);
+});
+
 test('each completed lesson counts once, also when updates overlap', async () => {
   await courses();
   await states();

@@ -1,4 +1,4 @@
-import { Environment, PageId, RouterLinks } from '@src/app/constants';
+import { Environment, PageId, PreferenceKey, RouterLinks } from '@src/app/constants';
 import { ExitPopupService } from '@src/services/exit-popup.service';
 import { ToastService } from '@src/services/toast.service';
 import { button, openScreen, see } from '@src/testing';
@@ -28,4 +28,16 @@ test("a toast stands on a page's foot, also when that grows, gives way to a shee
   await expect.poll(() => gapAbove('.qv-popover-header')).toBe(0);
   await button('No').click();
   await expect.poll(() => gapAbove('ion-footer')).toBe(0);
+});
+
+test('in Urdu the lines of a toast are as far apart as those of the page', async () => {
+  const app = await openScreen(RouterLinks.SETTINGS, { preferences: { [PreferenceKey.SELECTED_LANGUAGE_CODE]: 'ur' } });
+  app.inject(ToastService).showToast('DATA_WAS_DAMAGED', { duration: 60_000 });
+  const spacing = (element: Element) => {
+    const { lineHeight, fontSize } = getComputedStyle(element);
+    return parseFloat(lineHeight) / parseFloat(fontSize);
+  };
+  const message = () => document.querySelector('ion-toast')?.shadowRoot?.querySelector('[part=message]');
+  await expect.poll(message).toBeTruthy();
+  expect(spacing(message()!)).toBeCloseTo(spacing(document.body));
 });

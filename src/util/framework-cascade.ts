@@ -40,6 +40,8 @@ export class FrameworkCascade {
   private readonly pending = signal(0);
   readonly isLoading = computed(() => this.pending() > 0);
   private turn = 0;
+  /** They needn't be filled in, and a framework can do without them. */
+  private hasSubjects = true;
 
   constructor(
     private readonly frameworks: FrameworkService,
@@ -127,6 +129,8 @@ export class FrameworkCascade {
   private async enterFramework(frameworkId: string, turn: number): Promise<void> {
     const request = { from: CachedItemRequestSourceFrom.SERVER, frameworkId };
     const framework = await this.ask(readFramework(this.frameworks, request));
+    if (turn !== this.turn) return;
+    this.hasSubjects = hasCategory(framework, 'subject');
     if (!hasBoards(framework)) {
       const media = await this.termsOf(frameworkId, 'medium', this.language());
       if (turn === this.turn) this.lists.medium.set(media);
@@ -142,7 +146,7 @@ export class FrameworkCascade {
 
   private async fillBelow(above: Category, turn: number): Promise<void> {
     const next = LEVELS[LEVELS.indexOf(above) + 1] as Category | undefined;
-    if (!next) return;
+    if (!next || (next === 'subject' && !this.hasSubjects)) return;
     const terms = await this.termsOf(this.chosen.syllabus()[0], next, this.language(), above);
     if (turn === this.turn) this.lists[next].set(terms);
   }
@@ -175,8 +179,10 @@ export class FrameworkCascade {
   }
 }
 
-export function hasBoards({ categories }: Framework): boolean {
-  return !categories || categories.some(({ code }) => code === CATEGORIES.board);
+export const hasBoards = (framework: Framework): boolean => hasCategory(framework, 'board');
+
+function hasCategory({ categories }: Framework, category: Category): boolean {
+  return !categories || categories.some(({ code }) => code === CATEGORIES[category]);
 }
 
 function perLevel<T extends readonly unknown[]>(): Record<CascadeLevel, WritableSignal<T>> {

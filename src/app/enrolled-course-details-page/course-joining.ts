@@ -69,7 +69,7 @@ export class CourseJoining {
     this.hasFailed.set(false);
     try {
       const batches = await firstValueFrom(this.courses.getCourseBatches(openBatchesOf(this.courseId)));
-      if (!isOutdated()) this.batches.set(batches ?? []);
+      if (!isOutdated()) this.batches.set(batches);
     } catch (error) {
       if (isOutdated()) return;
       logFailure(`The batches of ${this.courseId} were not read`, error);

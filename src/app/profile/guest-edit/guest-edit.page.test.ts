@@ -1,6 +1,6 @@
 import { type Profile, ProfileSource, ProfileType } from '@sdk';
 import { PreferenceKey, RouterLinks } from '@src/app/constants';
-import { button, control, openScreen, radio, see, seeNo, select, server, type TestApp } from '@src/testing';
+import { button, choose, control, openScreen, radio, see, seeNo, select, server, type TestApp } from '@src/testing';
 import { firstValueFrom } from 'rxjs';
 import { expect, test } from 'vitest';
 
@@ -63,6 +63,26 @@ test('a profile that is gone is not reported as saved', async () => {
   await button('Save').click();
   await app.expectToast('Your details could not be saved. Please try again.');
   await app.expectRoute(ROUTE);
+});
+
+test('a class can be chosen where the framework has no subjects', async () => {
+  const term = (name: string) => ({ identifier: name, code: name.toLowerCase(), name });
+  const categories = [
+    { code: 'board', terms: [term('North')] },
+    { code: 'medium', terms: [term('Tamil')] },
+    { code: 'gradeLevel', terms: [term('Adults')] },
+  ];
+  const frameworks = [term('North')];
+  server.answer('/api/channel/v1/read', { result: { channel: { identifier: 'sample-channel', frameworks } } });
+  server.answer('/api/framework/v1/read/North', { result: { framework: { ...frameworks[0], categories } } });
+  const app = await openScreen(ROUTE, { state: { isNewUser: true } });
+  await nameField().fill('Sita');
+  await choose('Board', 'North');
+  await choose('Medium', 'Tamil');
+  await choose('Class', 'Adults');
+  await button('Save').click();
+  await app.expectRoute(RouterLinks.TABS);
+  expect(await stored(app, 'Sita')).toMatchObject({ syllabus: ['North'], grade: ['adults'], subject: [] });
 });
 
 test("nothing is saved while the profile's framework can't be had", async () => {
