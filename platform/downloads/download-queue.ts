@@ -14,6 +14,8 @@ const LONGEST_PAUSE = 60_000;
 const VAIN_ATTEMPTS = 3;
 /** So many attempts in a row without a reply from a server that runs: the browser keeps them back. */
 const WITHHELD_REPLIES = 5;
+/** So many failures of the server in a row, within some 40 seconds: others may wait for this download to end. */
+const SERVER_FAILURES = 8;
 
 interface Download extends DownloadEntry {
   uri: string;
@@ -114,6 +116,7 @@ export class DownloadQueue implements DownloadManager {
     let furthest = 0;
     let repetitions = 0;
     let withheld = 0;
+    let serverFailures = 0;
     while (!stop.aborted) {
       const before = download.bytesDownloadedSoFar;
       const { end, hasBegunAnew } = await this.attempt(download, stop);
@@ -122,7 +125,8 @@ export class DownloadQueue implements DownloadManager {
       if (download.bytesDownloadedSoFar > furthest) [furthest, repetitions] = [download.bytesDownloadedSoFar, 0];
       else if (hasBegunAnew && (furthest > 0 || !download.version)) repetitions++;
       withheld = end.isWithheld ? withheld + 1 : 0;
-      if (repetitions >= VAIN_ATTEMPTS || withheld >= WITHHELD_REPLIES)
+      serverFailures = end.isServerFailure ? serverFailures + 1 : 0;
+      if (repetitions >= VAIN_ATTEMPTS || withheld >= WITHHELD_REPLIES || serverFailures >= SERVER_FAILURES)
         return this.finish(download, { ...end, is: 'failed' });
       download.status = DownloadState.Paused;
       download.reason = end.reason;

@@ -139,6 +139,21 @@ test('fails, with the reason, only where trying again would not help', async () 
   await until(await downloadManager.enqueue(busy.order), done);
 });
 
+test('fails in the end when the server goes on failing, so that others get their turn', async () => {
+  const { order } = await offer({ status: 500, times: 50 });
+  const id = await downloadManager.enqueue(order);
+  await vi.waitFor(
+    async () => {
+      // Ends the pause before the next attempt.
+      window.dispatchEvent(new Event('online'));
+      const state = { status: DownloadState.Failed, reason: 'The server failed with 500.' };
+      expect(await downloadManager.query(id)).toMatchObject(state);
+    },
+    { timeout: 10_000, interval: 10 },
+  );
+  await downloadManager.remove(id);
+});
+
 test('waits while there is no connection and goes on when it returns', async () => {
   const onLine = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
   const { order } = await offer({ status: 503 });

@@ -23,6 +23,8 @@ export type TransferEnd =
       isFull?: boolean;
       /** No reply came although the server runs: perhaps the browser keeps its replies from the app. */
       isWithheld?: boolean;
+      /** The server has answered that it can't deliver the file now. */
+      isServerFailure?: boolean;
     };
 
 export type TransferMessage = { progress: TransferProgress } | { end: TransferEnd };

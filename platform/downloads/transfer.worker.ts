@@ -22,6 +22,9 @@ const REPORT_EVERY = 500;
 /** A refusal that another attempt won't change. */
 class Refusal extends Error {}
 
+/** The server couldn't answer this time. */
+class ServerFailure extends Error {}
+
 /** No reply has come from a server that runs. */
 class Withheld extends Error {}
 
@@ -53,7 +56,13 @@ async function attempt(order: TransferOrder): Promise<TransferEnd> {
     const isFinal = error instanceof Refusal || isFull;
     // The browser's own words for a failed request tell nobody anything.
     const reason = error instanceof TypeError ? 'The connection was lost.' : (error as Error).message;
-    return { is: isFinal ? 'failed' : 'interrupted', reason, isFull, isWithheld: error instanceof Withheld };
+    return {
+      is: isFinal ? 'failed' : 'interrupted',
+      reason,
+      isFull,
+      isWithheld: error instanceof Withheld,
+      isServerFailure: error instanceof ServerFailure,
+    };
   }
 }
 
@@ -107,7 +116,7 @@ function refusal(status: number): Error {
   const mayPass = status >= 500 || [408, 425, 429].includes(status);
   const reason =
     status === 404 || status === 410 ? "The file isn't on the server." : `The server refused with ${status}.`;
-  return mayPass ? new Error(`The server failed with ${status}.`) : new Refusal(reason);
+  return mayPass ? new ServerFailure(`The server failed with ${status}.`) : new Refusal(reason);
 }
 
 async function write(reply: Response, file: SyncFile, start: number): Promise<void> {

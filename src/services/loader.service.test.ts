@@ -1,5 +1,5 @@
 import { RouterLinks } from '@src/app/constants';
-import { LoaderService } from '@src/services/loader.service';
+import { LoaderService, UNTIL_DONE } from '@src/services/loader.service';
 import { button, control, heading, openScreen, see, seeNo, select, server } from '@src/testing';
 import { Subject, firstValueFrom } from 'rxjs';
 import { expect, test } from 'vitest';
@@ -61,4 +61,13 @@ test('after going back, what would have led on leads to nothing', async () => {
   expect(server.requests(`${API}/enrol`)).toEqual([]);
   await button('Join course').click();
   await see(button('Start now'));
+});
+
+test('who goes back from a page that loads can use the one below', async () => {
+  const app = await openScreen(RouterLinks.SETTINGS);
+  await app.navigation.open(RouterLinks.STORAGE_SETTINGS);
+  void app.inject(LoaderService).withLoader(new Promise(() => undefined), UNTIL_DONE);
+  await see(loader);
+  await app.goBack();
+  await seeNo(loader);
 });

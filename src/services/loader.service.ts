@@ -1,6 +1,8 @@
 import { inject, Injectable } from '@angular/core';
 import { LoadingController } from '@ionic/angular/loading-controller';
 import { backButton } from '@platform/back-button';
+import { filter } from 'rxjs';
+import { NavigationService } from './navigation.service';
 import { TextService } from './text.service';
 
 /** What is done sooner needs no loader: it would only flicker. */
@@ -31,6 +33,7 @@ interface Wait {
 @Injectable({ providedIn: 'root' })
 export class LoaderService {
   private readonly loaders = inject(LoadingController);
+  private readonly navigation = inject(NavigationService);
   private readonly texts = inject(TextService);
   private readonly waits = new Set<Wait>();
 
@@ -68,12 +71,18 @@ export class LoaderService {
   private async waitFor<T>(work: Promise<T>, wait: Wait): Promise<T> {
     this.waits.add(wait);
     const timer = setTimeout(() => this.cover(wait), SHORT);
-    try {
-      return await work;
-    } finally {
+    const uncover = async () => {
       clearTimeout(timer);
       this.waits.delete(wait);
       await wait.loader?.dismiss();
+    };
+    // The page below has nothing to wait for.
+    const goingBack = this.navigation.leaving$.pipe(filter(() => this.navigation.isGoingBack)).subscribe(uncover);
+    try {
+      return await work;
+    } finally {
+      goingBack.unsubscribe();
+      await uncover();
     }
   }
 

@@ -116,6 +116,16 @@ describe('opening', () => {
     await app.expectRoute(RouterLinks.TABS);
   });
 
+  test('the ratings of a book that many have read stay on its card', async () => {
+    const mimeType = 'application/vnd.drovan.content-collection';
+    server.answer(DETAILS, { result: { content: { ...hit('science6'), mimeType, me_totalRatingsCount: 123456 } } });
+    await open('science6');
+    const ratings = control('img', '123456 ratings');
+    await see(ratings);
+    const edgeOf = (element: Element) => element.getBoundingClientRect().right;
+    expect(edgeOf(ratings.element())).toBeLessThanOrEqual(edgeOf(document.querySelector('app-content-icon')!));
+  });
+
   test('goes to the library when it is not told which book', async () => {
     await (await openScreen(BOOK)).expectRoute(RouterLinks.TABS);
   });

@@ -102,6 +102,17 @@ describe('a signed-in user', () => {
     await app.expectTelemetry({ ...where, subtype: 'location-captured', values: { isEdited: false } });
   });
 
+  test('asks for the name when it was emptied, and saves nothing', async () => {
+    const app = await openScreen(RouterLinks.TABS, { user });
+    await app.navigation.open(DISTRICT_MAPPING, { profile: await onServer(app) });
+    await expect.element(button('Submit')).toBeEnabled();
+    await control('textbox', /^Name/).fill('  ');
+    await button('Submit').click();
+    await app.expectToast('Please enter your name');
+    expect(server.requests('/api/user/v1/update')).toEqual([]);
+    await app.expectRoute(DISTRICT_MAPPING);
+  });
+
   test('keeps first and last name apart when only the place is changed', async () => {
     const app = await openScreen(RouterLinks.TABS, { user });
     await app.navigation.open(DISTRICT_MAPPING, { profile: await onServer(app) });

@@ -150,11 +150,12 @@ export class DistrictMappingPage {
   private async saveUserLocation(state: Location, district: Location): Promise<void> {
     if (this.network.refusesOffline('INTERNET_CONNECTIVITY_NEEDED')) return;
     const name = this.name().trim();
+    if (this.profile && !name) return this.toasts.showToast('ERROR_NAME_INVALID', { cssClass: 'redErrorToast' });
     const request = {
       userId: this.appGlobal.getCurrentUser()?.uid || this.profile?.uid || '',
       locationCodes: [state.code, district.code],
       // One field holds both names: sending it unchanged would make one of them.
-      ...(name && name !== this.storedName && { firstName: name, lastName: '' }),
+      ...(name !== this.storedName && { firstName: name, lastName: '' }),
     };
     let returnsToCourse = false;
     try {
