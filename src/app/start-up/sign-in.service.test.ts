@@ -13,6 +13,7 @@ import { AUTH_SERVICE, EVENTS_BUS_SERVICE, SHARED_PREFERENCES } from '@src/confi
 import { AppGlobalService } from '@src/services/app-global.service';
 import { Events } from '@src/services/events.service';
 import { LogoutHandlerService } from '@src/services/handlers/logout-handler.service';
+import { LoaderService } from '@src/services/loader.service';
 import { ToastService } from '@src/services/toast.service';
 import { PhoneUserService } from '@src/services/user-groups/phone-user.service';
 import { defer, of } from 'rxjs';
@@ -65,6 +66,7 @@ beforeEach(() => {
       { provide: EVENTS_BUS_SERVICE, useValue: {} },
       { provide: AppGlobalService, useValue: { limitedShareQuizContent: () => undefined } },
       { provide: ToastService, useValue: {} },
+      { provide: LoaderService, useValue: {} },
       { provide: LogoutHandlerService, useValue: { onLogout } },
       { provide: PhoneUserService, useValue: {} },
     ],
