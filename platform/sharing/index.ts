@@ -7,8 +7,6 @@ export * from './types';
 
 /** How long the browser may take to begin a download: it may ask its user first. */
 const DOWNLOAD_START = 5 * 60_000;
-/** A file is handed over at once. Who waits for that is kept waiting a little, or a double tap would save it twice. */
-const DOUBLE_TAP = 500;
 
 /**
  * Offers a text or a file to other apps. Resolves when the sheet has closed, also by a cancel; rejects when the file isn't
@@ -37,16 +35,12 @@ export async function share({ message, subject, file, link }: Shared, texts: She
  */
 export async function saveToDownloads(path: string): Promise<void> {
   download(await open(path));
-  await pause(DOUBLE_TAP);
 }
 
 /** Hands a text to the browser's downloads, as a file in UTF-8. It takes none of the app's own space. */
 export async function saveTextToDownloads(name: string, text: string, type: string): Promise<void> {
   download(new File([text], name, { type }));
-  await pause(DOUBLE_TAP);
 }
-
-const pause = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
 
 /** Some callers put "file://" before a path that has it already. */
 const open = (path: string): Promise<File> => readFile(path.replace(/^(file:\/\/)+/, ''));

@@ -26,7 +26,7 @@ import { convertFileSrc } from '@src/util/content-image';
 import { monthYear } from '@src/util/dates';
 import { detailsRouteOf } from '@src/util/details-route';
 import { onTopic } from '@src/util/on-topic';
-import { oneAtATime } from '@src/util/one-at-a-time';
+import { doubleTapOver, oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { getOrgLocation, getUserLocation } from '@src/util/user-places';
 import { whileShown } from '@src/util/while-shown';
@@ -196,6 +196,7 @@ export class ProfilePage {
         const request = { courseId, certificateToken: certificate.token };
         const download = firstValueFrom(this.courses.downloadCurrentProfileCourseCertificate(request));
         await this.sharing.save((await this.loaders.withLoader(download)).path);
+        await doubleTapOver();
       } catch (error) {
         console.error('The certificate was not downloaded', error);
         this.toasts.showToast('SOMETHING_WENT_WRONG');

@@ -4,6 +4,7 @@ import { DEVICE_INFO } from '@src/config/sdk-tokens';
 import { LoaderService } from '@src/services/loader.service';
 import { TextService } from '@src/services/text.service';
 import { ToastService } from '@src/services/toast.service';
+import { doubleTapOver } from '@src/util/one-at-a-time';
 import { firstValueFrom, isObservable, type Observable } from 'rxjs';
 import type { Export } from './report-csv';
 
@@ -35,6 +36,7 @@ export class ReportsService {
       const name = `${made.deviceId}_${ownerId}_${contentId}_${made.expTime}.csv`;
       await saveTextToDownloads(name, BYTE_ORDER_MARK + convertToCSV(made), 'text/csv');
       this.toasts.showToast(this.texts.translateMessage('CSV_DOWNLOAD_SUCCESS', name), { cssClass: 'custom-toast' });
+      await doubleTapOver();
     } catch (error) {
       this.fail(error);
     }
