@@ -130,6 +130,32 @@ test('a page gives way to one that is opened above it, and finds its own storage
   await expect(lesson.getByText('Found below')).toBeVisible();
 });
 
+const CLOCK = `<!doctype html><body><script>
+  let ticks = 0;
+  setInterval(() => (document.body.textContent = ++ticks), 50);
+</script>`;
+
+test('a page that is covered while it opens waits, and disturbs none above it', async ({ page }) => {
+  await openApp(page, HTML);
+  await store(page, 'below', { 'index.html': NOTEBOOK });
+  await store(page, 'above', { 'index.html': CLOCK });
+  const clock = page.frameLocator('#above').frameLocator('#gameArea iframe').locator('body');
+  await expect((await playStored(page, 'above')).lesson.locator('body')).toHaveText(/\d/);
+  await page.locator('#contentPlayer').evaluate((player) => (player.id = 'above'));
+  const covered = await page.addStyleTag({ content: '#contentPlayer { display: none }' });
+  const opening = page.waitForResponse((response) => response.url().includes('/below/index.html'));
+  await playStored(page, 'below');
+  await opening;
+  // Time enough to take the place of the other page, if it wanted to.
+  const ticks = Number(await clock.textContent());
+  await expect.poll(async () => Number(await clock.textContent())).toBeGreaterThan(ticks + 20);
+
+  await page.locator('#above').evaluate((player) => player.remove());
+  await covered.evaluate((style: HTMLStyleElement) => style.remove());
+  const lesson = page.frameLocator('#contentPlayer').frameLocator('#gameArea iframe');
+  await expect(lesson.getByText('Found nothing')).toBeVisible();
+});
+
 test('a package without its page ends in a message and a way out', async ({ page }) => {
   await openApp(page, HTML);
   const { app, frame, events } = await playStored(page, 'gone');

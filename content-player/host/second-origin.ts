@@ -2,7 +2,7 @@ import { contentOrigin } from '@platform/content-origin';
 import { Loader } from '@platform/content-origin/frame';
 import { openPreferences } from '@platform/preferences';
 import { serveFiles, type ServedFiles } from './lesson-files';
-import { onSeen } from './seen';
+import { isSeen, onSeen } from './seen';
 
 /** How often the service worker is looked after that a lesson can remove. */
 const GUARD_INTERVAL = 1000;
@@ -33,7 +33,8 @@ export const isFromSecondOrigin = (page: URL): Promise<boolean> =>
 /**
  * Plays a lesson on the second origin, where it is served its own files and finds no storage of another. `show` puts it into
  * the page, and takes it away when its signal aborts: with `play`, or when a lesson that the user has opened above this page
- * needs the origin. In that case it is called again once she has come back. Rejects where there is no such origin.
+ * needs the origin. In that case it is called again once she has come back. A page that is covered while it still opens waits,
+ * too. Rejects where there is no such origin.
  */
 export async function playOnSecondOrigin(
   lesson: ForeignLesson,
@@ -42,12 +43,13 @@ export async function playOnSecondOrigin(
 ): Promise<void> {
   const origin = await secondOrigin();
   if (origin === location.origin) throw new Error("Foreign code can't run on the app's own origin.");
-  while (!play.aborted) {
+  for (;;) {
+    await untilSeen(play);
+    if (play.aborted) return;
     await takeTurn(play, async (turn) => {
       await prepare(origin, lesson, turn);
       show(origin, turn);
     });
-    await untilBack(play);
   }
 }
 
@@ -70,16 +72,18 @@ async function takeTurn(play: AbortSignal, begin: (turn: AbortSignal) => Promise
 const ended = (signal: AbortSignal) =>
   new Promise<void>((resolve) => (signal.aborted ? resolve() : signal.addEventListener('abort', () => resolve())));
 
-/** Until the user sees this page again, or the play has ended. */
-async function untilBack(play: AbortSignal): Promise<void> {
+/** Until the user sees this page, or the play has ended. */
+async function untilSeen(play: AbortSignal): Promise<void> {
+  if (isSeen()) return;
   let stop = () => {};
-  const back = new Promise<void>((resolve) => (stop = onSeen((isSeen) => isSeen && resolve())));
-  await Promise.race([back, ended(play)]);
+  const seen = new Promise<void>((resolve) => (stop = onSeen((isSeen) => isSeen && resolve())));
+  await Promise.race([seen, ended(play)]);
   stop();
 }
 
 async function prepare(origin: string, lesson: ForeignLesson, turn: AbortSignal): Promise<void> {
-  await keepServiceWorker(origin);
+  // Without a connection that can take long, and another lesson may wait for the turn.
+  await Promise.race([keepServiceWorker(origin), ended(turn)]);
   const loader = await Loader.open(origin, lesson.folder, turn);
   await handOver(loader, lesson.id);
   const { port1, port2 } = new MessageChannel();

@@ -9,6 +9,9 @@ export function onSeen(listener: Listener): () => void {
   return () => listeners.delete(listener);
 }
 
+/** As the listeners were last told. */
+export const isSeen = (): boolean => wasSeen;
+
 function check(): void {
   const isSeen = !document.hidden && !isCovered;
   if (isSeen === wasSeen) return;

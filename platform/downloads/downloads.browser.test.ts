@@ -139,14 +139,21 @@ test('fails, with the reason, only where trying again would not help', async () 
   await until(await downloadManager.enqueue(busy.order), done);
 });
 
-test('fails in the end when the server goes on failing, so that others get their turn', async () => {
-  const { order } = await offer({ status: 500, times: 50 });
+test.each([
+  [
+    500,
+    50,
+    'fails, so that others get their turn',
+    { status: DownloadState.Failed, reason: 'The server failed with 500.' },
+  ],
+  [503, 9, 'is only busy, and is waited for', done],
+])('a server that goes on answering %i, %i times, %s', async (status, times, _, state) => {
+  const { order } = await offer({ status, times });
   const id = await downloadManager.enqueue(order);
   await vi.waitFor(
     async () => {
       // Ends the pause before the next attempt.
       window.dispatchEvent(new Event('online'));
-      const state = { status: DownloadState.Failed, reason: 'The server failed with 500.' };
       expect(await downloadManager.query(id)).toMatchObject(state);
     },
     { timeout: 10_000, interval: 10 },

@@ -23,7 +23,7 @@ export type TransferEnd =
       isFull?: boolean;
       /** No reply came although the server runs: perhaps the browser keeps its replies from the app. */
       isWithheld?: boolean;
-      /** The server has answered that it can't deliver the file now. */
+      /** The server can't deliver this file, though it isn't busy. */
       isServerFailure?: boolean;
     };
 

@@ -19,10 +19,13 @@ import type { TransferEnd, TransferMessage, TransferOrder } from './transfer';
 const PATIENCE = 30_000;
 const REPORT_EVERY = 500;
 
+/** A server that answers so asks to be tried again later, whatever the file. */
+const BUSY = [408, 425, 429, 503];
+
 /** A refusal that another attempt won't change. */
 class Refusal extends Error {}
 
-/** The server couldn't answer this time. */
+/** The server runs, but can't deliver this file. */
 class ServerFailure extends Error {}
 
 /** No reply has come from a server that runs. */
@@ -113,10 +116,11 @@ function versionOf({ headers }: Response): string | undefined {
 }
 
 function refusal(status: number): Error {
-  const mayPass = status >= 500 || [408, 425, 429].includes(status);
-  const reason =
-    status === 404 || status === 410 ? "The file isn't on the server." : `The server refused with ${status}.`;
-  return mayPass ? new ServerFailure(`The server failed with ${status}.`) : new Refusal(reason);
+  const failure = `The server failed with ${status}.`;
+  if (BUSY.includes(status)) return new Error(failure);
+  if (status >= 500) return new ServerFailure(failure);
+  const isMissing = status === 404 || status === 410;
+  return new Refusal(isMissing ? "The file isn't on the server." : `The server refused with ${status}.`);
 }
 
 async function write(reply: Response, file: SyncFile, start: number): Promise<void> {

@@ -110,6 +110,20 @@ test('a quiz that waits below another lesson keeps its answers', async () => {
   expect((await settle()).updates).toContain('a 2 100');
 });
 
+test('a quiz keeps its answers when a lesson that waits below it is closed', async () => {
+  const { progress, captured, settle } = setUp({ content: QUIZ });
+  await progress.start('below');
+  await progress.start('a');
+  await progress.answer('a', answer);
+  void progress.end('below', ending([{ progress: 50 }]));
+  await settle();
+  await progress.answer('a', answer);
+  void progress.end('a', ending([{ progress: 100 }]));
+  await vi.advanceTimersByTimeAsync(500);
+  expect(captured.splice(0)).toHaveLength(2);
+  expect((await settle()).updates).toContain('a 2 100');
+});
+
 test('a film counts at once, also when the line went while it was played', async () => {
   const { progress, contents, settle } = setUp({ content: { mimeType: MimeType.VIDEO } });
   await progress.start('a');

@@ -40,7 +40,7 @@ interface Play {
 /** Follows what the learner does in the player while she is in a course, and tells the course service. */
 export class CourseProgress {
   private play: Play = { answers: [] };
-  /** By their content: plays that go on when another one, which a link has opened above them, has been left. */
+  /** By their content: plays that go on when another one has been left, such as one that a link has opened above them. */
   private readonly waiting = new Map<string, Play>();
 
   constructor(
@@ -52,9 +52,6 @@ export class CourseProgress {
   ) {}
 
   async start(contentId: string): Promise<void> {
-    const { play: last } = this;
-    if (last.contentId && !last.hasEnded) this.waiting.set(last.contentId, last);
-    this.waiting.delete(contentId);
     const play: Play = { contentId, answers: [] };
     this.turnTo(play);
     const course = (play.course = await this.readCourse());
@@ -106,7 +103,6 @@ export class CourseProgress {
   private goOn(contentId: string): void {
     const play = this.waiting.get(contentId);
     if (!play) return;
-    this.waiting.delete(contentId);
     this.turnTo(play);
     const { answers, course: courseContext } = play;
     if (courseContext) for (const event of answers) this.courses.captureAssessmentEvent({ event, courseContext });
@@ -114,7 +110,10 @@ export class CourseProgress {
 
   /** Only the answers of the present play are captured. */
   private turnTo(play: Play): void {
-    this.play.leftAnswersUnsent = this.hasUnsentAnswers(this.play.course);
+    const { play: last } = this;
+    last.leftAnswersUnsent = this.hasUnsentAnswers(last.course);
+    if (last.contentId && !last.hasEnded) this.waiting.set(last.contentId, last);
+    if (play.contentId) this.waiting.delete(play.contentId);
     this.courses.resetCapturedAssessmentEvents();
     play.leftAnswersUnsent = undefined;
     this.play = play;

@@ -8,7 +8,7 @@ import {
 } from '@sdk';
 import { SignInCardComponent } from '@src/app/components/sign-in-card/sign-in-card.component';
 import { PreferenceKey, RouterLinks } from '@src/app/constants';
-import { button, control, openScreen, server, type TestApp } from '@src/testing';
+import { button, control, openScreen, see, server, type TestApp } from '@src/testing';
 import { platformUrl } from '@src/testing/server';
 import { firstValueFrom } from 'rxjs';
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
@@ -117,6 +117,17 @@ describe('a sign-in', () => {
     await expectWhole(app, 'user', id);
     const user = () => app.inject(AppGlobalService).getCurrentUser();
     await expect.poll(user).toMatchObject({ handle: 'Meera', medium: ['english'], grade: ['class6'], subject: [] });
+  });
+
+  test('is called off by going back while its pages are looked up', async () => {
+    const app = await openScreen(RouterLinks.TABS);
+    const provide = loginPages();
+    server.hold('/api/data/v1/form/read');
+    const outcome = signIn(app);
+    await see(control('dialog', 'Loading'));
+    app.pressBack();
+    expect(await outcome).toBe('cancelled');
+    expect(provide).not.toHaveBeenCalled();
   });
 
   test('covers the screen for as long as the record is on its way', async () => {

@@ -156,10 +156,10 @@ export class LoginHandlerService {
     this.events.publish(EventTopics.SIGN_IN_RELOAD, this.tab);
   }
 
-  /** Nothing when the user closes the window. Nothing is stored yet. */
+  /** Nothing when the user goes back or closes the window. Nothing is stored yet. */
   private async logIn(window: ReservedWindow): Promise<OAuthSession | undefined> {
-    const provider = await this.loaders.withLoader(this.readLoginPages());
-    if (window.isClosed()) return undefined;
+    const provider = await this.loaders.untilBack(this.readLoginPages());
+    if (!provider || window.isClosed()) return undefined;
     return provider.provide().catch((error) => {
       if (error instanceof InterruptError) return undefined;
       throw error;

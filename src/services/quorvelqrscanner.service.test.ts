@@ -54,6 +54,19 @@ test.each([
   await app.expectToast(text);
 });
 
+test('who goes back while a code is read stays on the page, and can scan again', async () => {
+  const release = server.hold('/api/data/v1/form/read');
+  const app = await scan('WA7E03');
+  await see(control('dialog', 'Loading'));
+  app.pressBack();
+  await seeNo(control('dialog', 'Loading'));
+  release();
+  await button('Tap to scan').click();
+  await app.expectRoute(RouterLinks.SEARCH);
+  await app.goBack();
+  await app.expectRoute(RouterLinks.PROFILE_SETTINGS);
+});
+
 test('a script gets the alert and opens nothing; the camera is off, and the next scan starts', async () => {
   const opened = vi.spyOn(window, 'open');
   onTestFinished(() => opened.mockRestore());

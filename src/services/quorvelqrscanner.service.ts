@@ -98,8 +98,10 @@ export class QuorvelQRScanner {
     const page = this.navigation.url;
     // The handler reads it, too, and gets the same answer.
     const pattern = this.forms.getZorvcodeRegexFormApi();
-    const zorvCode = await this.loaders.withLoader(this.handler.parseZorvCode(text));
-    if (this.navigation.url !== page) return;
+    const reading = this.handler.parseZorvCode(text).then((zorvCode) => ({ zorvCode }));
+    const read = await this.loaders.untilBack(reading);
+    if (!read || this.navigation.url !== page) return;
+    const { zorvCode } = read;
     if (zorvCode) return this.handler.handleZorvCode(source, text, zorvCode);
     const { contentId, certificateId } = recognise(text);
     if (contentId) return this.handler.handleContentId(source, text, contentId);

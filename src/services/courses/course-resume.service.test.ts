@@ -26,6 +26,16 @@ it('downloads nothing when it is cancelled before the platform has named the pac
   expect([await queueOf(app), app.routes.length]).toEqual([[], 1]);
 });
 
+it('does nothing over a page to which the user has gone meanwhile', async () => {
+  const app = await openScreen(RouterLinks.SETTINGS);
+  const release = server.hold(`/api/content/v1/read/${COURSE}`);
+  const resumed = resume(app);
+  await app.navigation.open(RouterLinks.STORAGE_SETTINGS);
+  release();
+  await resumed;
+  expect([await queueOf(app), app.routes.length, app.toasts]).toEqual([[], 2, []]);
+});
+
 it('closes its overlay and says so when the download fails', async () => {
   const app = await openScreen(RouterLinks.SETTINGS);
   const { contentData } = await firstValueFrom(app.sdk.contentService.getContentDetails({ contentId: COURSE }));

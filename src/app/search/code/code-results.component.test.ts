@@ -1,5 +1,5 @@
 import { PageId, PreferenceKey, RouterLinks } from '@src/app/constants';
-import { button, openScreen, see, server, type Situation, type TestApp } from '@src/testing';
+import { button, control, openScreen, see, seeNo, server, type Situation, type TestApp } from '@src/testing';
 import { activeProfile } from '@src/util/active-profile';
 import { expect, test } from 'vitest';
 
@@ -57,6 +57,18 @@ test('several items are listed, and a tapped one leads back to the list', async 
   });
   app.pressBack();
   await app.expectRoute(RouterLinks.SEARCH);
+});
+
+test('who goes back while a tapped item is looked up stays in the list, and can tap another', async () => {
+  const app = await openCode('BUNDLE');
+  const release = server.hold('/api/content/v1/read/science6');
+  await button(/Fun with Magnets/).click();
+  await see(control('dialog', 'Loading'));
+  app.pressBack();
+  await seeNo(control('dialog', 'Loading'));
+  release();
+  await button(/Teaching with Stories/).click();
+  await app.expectRoute(RouterLinks.ENROLLED_COURSE_DETAILS);
 });
 
 test.each(['UNUSED', 'NOSUCH'])('%s leads back, and says that content is being added', async (code) => {

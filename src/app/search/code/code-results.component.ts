@@ -86,7 +86,11 @@ export class CodeResultsComponent implements OnInit {
     this.hasEnded = false;
     this.recordTap(result);
     if (isCourse) return this.opener.checkRetiredOpenBatch(result.content, this.list());
-    await this.loaders.withLoader(this.checkParent(result));
+    const list = this.list();
+    let isCalledOff = false;
+    const isWanted = () => !isCalledOff && list.isWanted();
+    const opening = this.checkParent(result, {}, { ...list, isWanted });
+    isCalledOff = (await this.loaders.untilBack(opening)) === undefined;
   });
 
   private async getContentForZorvCode(): Promise<void> {
@@ -124,10 +128,13 @@ export class CodeResultsComponent implements OnInit {
   }
 
   /** Opens a result, and answers whether it did. Its textbook is downloaded meanwhile, and completes the profile. */
-  private async checkParent({ content, textbook }: CodeResult, opening: CodeOpening = {}): Promise<boolean> {
+  private async checkParent(
+    { content, textbook }: CodeResult,
+    opening: CodeOpening,
+    list = this.list(),
+  ): Promise<boolean> {
     const parentContent = textbook ?? content;
     const contentId = parentContent.identifier;
-    const list = this.list();
     try {
       const { isAvailableLocally, contentData } = await firstValueFrom(this.contents.getContentDetails({ contentId }));
       if (!list.isWanted()) return false;
