@@ -2,7 +2,7 @@ import { Environment, PageId, RouterLinks } from '@src/app/constants';
 import { ExitPopupService } from '@src/services/exit-popup.service';
 import { LoaderService } from '@src/services/loader.service';
 import { button, control, openScreen, openSelect, radio, see } from '@src/testing';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { Locator } from 'vitest/browser';
 
 test('screen readers get the page back after two overlays that close together', async () => {
@@ -33,4 +33,37 @@ test('the second of a double tap that closes a popup or a list does not reach th
   void app.inject(ExitPopupService).ask(PageId.HOME, Environment.HOME, false);
   await see(button('No'));
   expect(await tap(button('No'), 'ionPopoverWillDismiss')).toBeTruthy();
+});
+
+/** What a tap there would reach, if these had risen only now. */
+function reachedAsTheyRise(risen: HTMLElement[], hit: () => Element | null): string | undefined {
+  for (const element of risen) element.style.animation = 'none';
+  hit();
+  for (const element of risen) element.style.animation = '';
+  return hit()?.localName;
+}
+
+test.each(['ion-alert', 'ion-popover'])(
+  'the second of a double tap neither closes nor answers the %s it has opened',
+  async (kind) => {
+    const app = await openScreen(RouterLinks.DISTRICT_MAPPING);
+    if (kind === 'ion-alert') await openSelect('State');
+    else void app.inject(ExitPopupService).ask(PageId.HOME, Environment.HOME, false);
+    const overlay = await vi.waitUntil(() => document.querySelector(`${kind}:not(.overlay-hidden)`));
+    const { x, y } = await vi.waitUntil(() => {
+      const box = overlay.querySelector('button')?.getBoundingClientRect();
+      return box?.height && box;
+    });
+    const root = overlay.shadowRoot ?? document;
+    const risen = [...(overlay.shadowRoot ?? overlay).querySelectorAll<HTMLElement>('*')];
+    const reached = (left: number, top: number) => reachedAsTheyRise(risen, () => root.elementFromPoint(left, top));
+    expect([reached(5, 5), reached(x + 5, y + 5)]).toEqual([kind, kind]);
+  },
+);
+
+test('the second of a double tap that leads to the tabs does not open another tab', async () => {
+  await openScreen(RouterLinks.TABS);
+  const button = document.querySelector<HTMLElement>('ion-tab-button')!;
+  const { x, y } = button.getBoundingClientRect();
+  expect(reachedAsTheyRise([button], () => document.elementFromPoint(x + 5, y + 5))).toBe('ion-tab-bar');
 });

@@ -53,6 +53,21 @@ it('back closes a popup, then the menu, and only then is left to the app', async
   expect(app.back()).toBe(false);
 });
 
+it('the second of a double tap on "Submit" does not close the verdict that the first has opened', async () => {
+  const app = await playPlain();
+  const { document } = app;
+  const reached = new Promise<string | undefined>((resolve) => {
+    const observer = new MutationObserver(() => {
+      const submit = app.button('SUBMIT')?.getBoundingClientRect();
+      if (document.querySelector('[role="dialog"]')) resolve(document.elementFromPoint(submit!.x, submit!.y)?.id);
+    });
+    observer.observe(document.body, { subtree: true, childList: true });
+  });
+  app.dispatch('overlaySubmit', 'enable');
+  app.dispatch('overlayGoodJob', 'on');
+  expect(await reached).toBe('overlay');
+});
+
 it.each<[string, [string, unknown?], string[]]>([
   ['SUBMIT', ['overlaySubmit', 'enable'], ['actionDefaultSubmit', 'submitClick']],
   ['SUBMIT', ['overlaySubmit', 'disable'], []],

@@ -76,7 +76,8 @@ it('keeps the earlier reasons when the form is out of reach, and then leaves the
   await app.navigation.open('language-setting/true');
   server.fail('/');
   const result = rate(app, { rating: 3, comment: 'level', navigateBack: true });
-  await see('Why did you give this rating?');
+  await see(button('Submit'));
+  await seeNo('Why did you give this rating?');
   await button('Submit').click();
   expect(await result).toMatchObject({ rating: 3, comment: 'level' });
   await app.expectRoute(RouterLinks.TABS);
