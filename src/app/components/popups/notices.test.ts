@@ -7,6 +7,7 @@ import { ConfirmAlertComponent } from './confirm-alert/confirm-alert.component';
 import { DialogPopupComponent, QvInsufficientStoragePopupComponent, QvNoNetworkPopupComponent } from './index';
 
 const NOTICE = { qvPopoverHeading: 'No room', qvPopoverMessage: 'Move your files.' };
+const backdrop = () => document.querySelector('ion-popover')!.shadowRoot!.querySelector('ion-backdrop')!;
 const DIALOG = { title: 'Too old', body: 'Get the helper.', buttonText: 'Install' };
 
 it.each<[string, Type<unknown>, object, string]>([
@@ -20,7 +21,7 @@ it.each<[string, Type<unknown>, object, string]>([
     const app = await openScreen(RouterLinks.SETTINGS);
     const ways: ((dismiss: () => Promise<void>) => unknown)[] = [
       () => button('Close').click(),
-      () => located(document.querySelector('ion-popover')!).click({ position: { x: 20, y: 400 } }),
+      () => located(backdrop()).click({ position: { x: 20, y: 400 } }),
       () => app.pressBack(),
       (dismiss) => dismiss(),
     ];
