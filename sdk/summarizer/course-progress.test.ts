@@ -96,26 +96,16 @@ test.each([
   expect([captured.length, lastRead]).toEqual(goesOn ? [1, 'next'] : [0, 'a']);
 });
 
-test('a quiz that waits below another lesson keeps its answers', async () => {
+test.each([
+  { other: 'above', isAbove: true },
+  { other: 'below', isAbove: false },
+])('a quiz keeps its answers when the lesson $other it is left', async ({ other, isAbove }) => {
   const { progress, captured, settle } = setUp({ content: QUIZ });
+  if (!isAbove) await progress.start(other);
   await progress.start('a');
   await progress.answer('a', answer);
-  await progress.start('above');
-  void progress.end('above', ending([{ progress: 50 }]));
-  await settle();
-  await progress.answer('a', answer);
-  void progress.end('a', ending([{ progress: 100 }]));
-  await vi.advanceTimersByTimeAsync(500);
-  expect(captured.splice(0)).toHaveLength(2);
-  expect((await settle()).updates).toContain('a 2 100');
-});
-
-test('a quiz keeps its answers when a lesson that waits below it is closed', async () => {
-  const { progress, captured, settle } = setUp({ content: QUIZ });
-  await progress.start('below');
-  await progress.start('a');
-  await progress.answer('a', answer);
-  void progress.end('below', ending([{ progress: 50 }]));
+  if (isAbove) await progress.start(other);
+  void progress.end(other, ending([{ progress: 50 }]));
   await settle();
   await progress.answer('a', answer);
   void progress.end('a', ending([{ progress: 100 }]));
