@@ -54,7 +54,7 @@ test('back takes back the tap on what is still loading, and no question to leave
   expect(app.navigation.url).toContain(RouterLinks.TABS);
 
   const answered = app.inject(ExitPopupService).ask(PageId.HOME, Environment.HOME, false);
-  await app.navigation.open(RouterLinks.SETTINGS);
+  await app.openPage(RouterLinks.SETTINGS);
   await answered;
   await app.expectTelemetry({ subtype: 'no-clicked' });
   await seeNo(button('No'));

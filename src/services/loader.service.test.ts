@@ -65,7 +65,7 @@ test('after going back, what would have led on leads to nothing', async () => {
 
 test('who goes back from a page that loads can use the one below', async () => {
   const app = await openScreen(RouterLinks.SETTINGS);
-  await app.navigation.open(RouterLinks.STORAGE_SETTINGS);
+  await app.openPage(RouterLinks.STORAGE_SETTINGS);
   void app.inject(LoaderService).withLoader(new Promise(() => undefined), UNTIL_DONE);
   await see(loader);
   await app.goBack();

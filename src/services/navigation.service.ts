@@ -28,7 +28,7 @@ interface OpenOptions<State> {
 }
 
 /** A state can be left out when the screen needs nothing of it. */
-type OpenArguments<State> = State extends void
+export type OpenArguments<State> = State extends void
   ? [state?: undefined, options?: OpenOptions<State>]
   : object extends State
     ? [state?: State, options?: OpenOptions<State>]

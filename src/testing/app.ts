@@ -9,7 +9,7 @@ import { download, passFirstStart, prefer, signIn } from '@sdk/testing/situation
 import { PreferenceKey, RouterLinks } from '@src/app/constants';
 import type { RoutePath, RouteStates } from '@src/app/routes/route-states';
 import { Events } from '@src/services/events.service';
-import { NavigationService } from '@src/services/navigation.service';
+import { NavigationService, type OpenArguments } from '@src/services/navigation.service';
 import { PopoverService } from '@src/services/popover.service';
 import type { Topic, Topics } from '@src/services/topics';
 import { firstValueFrom } from 'rxjs';
@@ -64,7 +64,10 @@ export class TestApp extends Journal {
     if (situation.buildValues) await useBuildValues(situation.buildValues);
     await undisturbed(async () => {
       app.run = await Run.start(app.history);
-      onTestFinished(() => app.close());
+      onTestFinished(({ task }) => {
+        for (const error of task.result?.errors ?? []) error.message += app.describe();
+        return app.close();
+      });
       await app.arrange(situation);
     });
     if (situation.offline) setOnline(false);
@@ -79,7 +82,12 @@ export class TestApp extends Journal {
     return this.run.app.injector.get(token);
   }
 
-  /** To open a screen on top of this one. */
+  /** Opens a screen on top of this one, and waits until it is in front. */
+  openPage<Route extends RoutePath>(route: Route, ...rest: OpenArguments<RouteStates[Route]>): Promise<void> {
+    return this.run.changePage((navigation) => navigation.open(route, ...rest));
+  }
+
+  /** The app's own way between pages. What it resolves with may still be on its way to the front: see `openPage`. */
   get navigation(): NavigationService {
     return this.inject(NavigationService);
   }
@@ -103,7 +111,7 @@ export class TestApp extends Journal {
 
   /** Closes the page in front. The one before takes no taps until this has settled. */
   goBack(): Promise<void> {
-    return this.run.back();
+    return this.run.changePage((navigation) => navigation.back());
   }
 
   setOnline(isOnline: boolean): void {
@@ -125,7 +133,7 @@ export class TestApp extends Journal {
   async expectRoute(path: RoutePath, state: object = {}): Promise<void> {
     const shown = path === RouterLinks.TABS ? RouterLinks.LIBRARY_TAB : path;
     await expect.poll(() => this.routes.at(-1)).toMatchObject({ path: shown.replace(/^\//, ''), state });
-    await vi.waitUntil(() => this.run.isPageInFront(), { interval: 10 });
+    await this.run.pageInFront();
   }
 
   /** Waits until events with at least these members are stored in this order; others may lie between them. */
@@ -151,6 +159,12 @@ export class TestApp extends Journal {
   async expectAccessible(): Promise<void> {
     const { default: axe } = await import('axe-core');
     await vi.waitFor(async () => expect(accessibilityFaults(await axe.run('app-root'))).toEqual([]), { interval: 500 });
+  }
+
+  /** Tells in the message of a failed test where the app was: "no such button" alone says little. */
+  private describe(): string {
+    const screen = document.body.innerText.replace(/\s*\n\s*/g, ' | ').slice(0, 1000);
+    return `\nPages: ${this.routes.map(({ path }) => path).join(' > ')}\nToasts: ${this.toasts.join(' | ')}\nScreen: ${screen}`;
   }
 
   private async arrange({ user = 'guest', downloaded = [], preferences = {}, arrange }: Situation): Promise<void> {

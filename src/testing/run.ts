@@ -78,21 +78,27 @@ export class Run {
     this.root.addEventListener('ionViewDidEnter', () => (hasEntered = true), { capture: true });
     this.app.bootstrap(AppComponent, this.root);
     await this.app.injector.get(NavigationService).settled();
-    await vi.waitUntil(() => hasEntered && this.isPageInFront(), { interval: 10 });
+    await vi.waitUntil(() => hasEntered, { interval: 10 });
+    await this.pageInFront();
   }
 
-  /** Goes back, and waits until the page before is in front. */
-  async back(): Promise<void> {
+  /** Changes pages by `go`, and waits until the new one is in front. */
+  async changePage(go: (navigation: NavigationService) => Promise<unknown>): Promise<void> {
     const entered = new Promise((resolve) =>
       this.root.addEventListener('ionViewDidEnter', resolve, { capture: true, once: true }),
     );
-    await this.app.injector.get(NavigationService).back();
+    await go(this.app.injector.get(NavigationService));
     await entered;
+    await this.pageInFront();
   }
 
-  /** False while Ionic changes pages: the new one doesn't hear the back button yet. */
-  isPageInFront(): boolean {
-    return !this.root.querySelector('.ion-page-invisible');
+  /** Waits while Ionic changes pages: both are there, and the new one doesn't hear the back button yet. */
+  pageInFront(): Promise<unknown> {
+    const isAlone = (outlet: Element) => outlet.querySelectorAll(':scope > :not(.ion-page-hidden)').length === 1;
+    const isInFront = () =>
+      !this.root.querySelector('.ion-page-invisible') &&
+      [...this.root.querySelectorAll('ion-router-outlet')].every(isAlone);
+    return vi.waitUntil(isInFront, { interval: 10 });
   }
 
   async close(): Promise<void> {

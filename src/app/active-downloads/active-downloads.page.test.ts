@@ -39,9 +39,9 @@ it('shows how far the running download is', async () => {
   await seeNo(row('Sums').getByRole('button'));
 
   // A page that is opened now hears of no further progress.
-  await app.navigation.open(RouterLinks.SETTINGS, undefined, { replace: true });
+  await app.openPage(RouterLinks.SETTINGS, undefined, { replace: true });
   await expect.poll(() => document.querySelector('app-active-downloads')).toBeNull();
-  await app.navigation.open(RouterLinks.ACTIVE_DOWNLOADS);
+  await app.openPage(RouterLinks.ACTIVE_DOWNLOADS);
   await see(row('Sums').getByText('Importing'));
 });
 
@@ -98,6 +98,6 @@ it('shows one notice at a time, and takes it along when it is left', async () =>
   await seeNo(control('dialog'));
   app.setOnline(false);
   await see('You need to be online');
-  await app.navigation.back();
+  await app.goBack();
   await seeNo('You need to be online');
 });

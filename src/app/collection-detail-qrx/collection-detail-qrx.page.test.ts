@@ -157,7 +157,7 @@ describe('opening', () => {
     await untilStored();
     await publish(app.sdk, 'sg-ganit8', 2);
     const before = server.requests(ORDER).length;
-    await app.navigation.open(BOOK, { content: hit('sg-ganit8'), parentContent: { contentId: 'maths2' } });
+    await app.openPage(BOOK, { content: hit('sg-ganit8'), parentContent: { contentId: 'maths2' } });
     const isStored = async () =>
       (await firstValueFrom(app.sdk.contentService.getContentDetails({ contentId: 'maths2' }))).isAvailableLocally;
     await expect.poll(isStored).toBe(true);
@@ -169,7 +169,7 @@ describe('opening', () => {
   test('a long book on the device shows its beginning first, and offers the download only of the whole', async () => {
     const app = await open('water7');
     await untilStored();
-    await app.navigation.back();
+    await app.goBack();
     await app.expectRoute(RouterLinks.TABS);
     // Storing a book that really is long would take most of this file's time.
     const childNodes = JSON.stringify(Array.from({ length: 300 }, (_, i) => `lesson${i}`));
@@ -183,7 +183,7 @@ describe('opening', () => {
       request.limit ? read(request) : rest.pipe(switchMap(() => read(request))),
     );
 
-    await app.navigation.open(BOOK, { content: hit('water7') });
+    await app.openPage(BOOK, { content: hit('water7') });
     await see(openUnit('Where Water Comes From'));
     await button('Measuring the Rain').click();
     await seeNo(button('Water at Home and in the Fields'));
@@ -197,7 +197,7 @@ describe('opening', () => {
   test('gives way to another book, also under the second name of the page', async () => {
     const app = await open('science6');
     await button('Videos').click();
-    await app.navigation.open(RouterLinks.COLLECTION_DETAILS, { content: hit('maths2') });
+    await app.openPage(RouterLinks.COLLECTION_DETAILS, { content: hit('maths2') });
     await see(heading('Joyful Numbers'));
 
     const content = await firstValueFrom(app.sdk.contentService.getContentDetails({ contentId: 'evs3' }));
@@ -222,7 +222,7 @@ describe('reading', () => {
     await seeNo(lesson('The Water Cycle in One Minute'));
     await seeNo(heading('Exercises'));
 
-    await app.navigation.open(BOOK, { content: hit('maths8') });
+    await app.openPage(BOOK, { content: hit('maths8') });
     await see(heading('Numbers and Shapes'));
     await app.expectRoute(BOOK, { content: { identifier: 'maths8' } });
     await button('Videos').click();
@@ -239,7 +239,7 @@ describe('reading', () => {
     await button(unit).click();
     await lesson(name).click();
     await app.expectRoute(RouterLinks.CONTENT_DETAILS, { isChildContent: true, corRelation });
-    await app.navigation.back();
+    await app.goBack();
     await expect.poll(() => subtypes(app, 'import-completed')).toHaveLength(2);
     await expect.element(button(then)).toHaveAttribute('aria-pressed', 'true');
     await see(openUnit(unit));
@@ -311,9 +311,9 @@ describe('downloading all', () => {
     await expect.poll(async () => (await queue())[0]?.identifier, { timeout: 40_000 }).toBe('drip');
     await see(/^\d\d \/ \d+$/);
 
-    await app.navigation.open(RouterLinks.ACTIVE_DOWNLOADS);
+    await app.openPage(RouterLinks.ACTIVE_DOWNLOADS);
     await firstValueFrom(app.sdk.contentService.cancelDownload('drip'));
-    await app.navigation.back();
+    await app.goBack();
     await expect.poll(() => app.toasts).toEqual([expect.stringMatching(/^4 of \d+ items couldn't be downloaded/)]);
     await seeNo(control('dialog', 'Downloading'));
     await see(downloaded('The Water Cycle in One Minute'));
@@ -329,9 +329,9 @@ describe('downloading all', () => {
     await button('Download').click();
     await confirm('Download');
     await see(/^\d \/ [1-9]$/);
-    await app.navigation.back();
+    await app.goBack();
     await app.expectRoute(RouterLinks.TABS);
-    await app.navigation.open(BOOK, { content: hit('maths2') });
+    await app.openPage(BOOK, { content: hit('maths2') });
     await see(downloaded('Count to Ten'));
     await expect.element(button('Download')).toBeDisabled();
 
@@ -414,7 +414,7 @@ describe('downloading all', () => {
   test('a removed book leaves by one page, and offers its download again', async () => {
     const app = await open('maths2', { downloaded: ['sg-ganit8'] });
     await untilStored();
-    await app.navigation.open(BOOK, { content: hit('sg-ganit8') });
+    await app.openPage(BOOK, { content: hit('sg-ganit8') });
     await see(downloaded('परिमेय'));
     await app.expectRoute(BOOK, { content: { identifier: 'sg-ganit8' } });
     await button('Remove').click();
@@ -424,7 +424,7 @@ describe('downloading all', () => {
     await confirm('Remove');
     await app.expectRoute(BOOK, { content: { identifier: 'maths2' } });
 
-    await app.navigation.open(BOOK, { content: hit('sg-ganit8') });
+    await app.openPage(BOOK, { content: hit('sg-ganit8') });
     await see(heading('गणित: कक्षा 8'));
     await app.expectRoute(BOOK, { content: { identifier: 'sg-ganit8' } });
     await untilStored();

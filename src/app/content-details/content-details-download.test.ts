@@ -216,7 +216,7 @@ test('download and play: the lesson plays from the device after its download, on
   const app = await beginLesson('well-depth', { state: { downloadAndPlay: true } });
   await app.expectRoute(RouterLinks.PLAYER);
   await app.expectTelemetry({ subtype: 'content-play', values: { autoAfterDownload: true, isStreaming: false } });
-  await app.navigation.back();
+  await app.goBack();
   await app.expectTelemetry({ subtype: 'content-play' }, { subtype: 'rating-clicked' });
   expect(app.routes.filter(({ path }) => path === RouterLinks.PLAYER)).toHaveLength(1);
 });

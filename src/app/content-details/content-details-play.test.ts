@@ -28,7 +28,7 @@ async function activate({ sdk }: TestApp, handle: string): Promise<Profile> {
 
 /** Puts a second lesson page on top of the one that is open. */
 async function openAbove(app: TestApp, identifier: string, name: string): Promise<void> {
-  await app.navigation.open(RouterLinks.CONTENT_DETAILS, { content: { identifier } });
+  await app.openPage(RouterLinks.CONTENT_DETAILS, { content: { identifier } });
   await app.expectRoute(RouterLinks.CONTENT_DETAILS, { content: { identifier } });
   await see(heading(name));
 }
@@ -82,7 +82,7 @@ describe('play as', () => {
     await button(/^Asha/).click();
     await button('Play').click();
     await app.expectRoute(RouterLinks.PLAYER);
-    await app.navigation.back();
+    await app.goBack();
     await app.expectRoute(RouterLinks.TABS);
 
     const appGlobal = app.inject(AppGlobalService);
@@ -99,7 +99,7 @@ describe('play as', () => {
     const { uid } = await activate(app, 'Asha');
     app.inject(AppGlobalService).setSelectedUser({ uid } as Profile);
     const state = { content: { identifier: 'well-depth' }, shouldNavigateBack: true };
-    await app.navigation.open(RouterLinks.CONTENT_DETAILS, state);
+    await app.openPage(RouterLinks.CONTENT_DETAILS, state);
     await app.expectRoute(RouterLinks.TABS);
     expect(await app.preference(PreferenceKey.SELECTED_USER_TYPE)).toBe('student');
   });
@@ -151,7 +151,7 @@ test('the next lesson takes over the page that has played, and the one before it
   await button('Play').click();
   await app.expectRoute(RouterLinks.PLAYER);
   app.inject(Events).publish(EventTopics.NEXT_CONTENT, { content: { identifier: 'drip' } });
-  await app.navigation.back();
+  await app.goBack();
 
   await see(control('dialog'));
   app.pressBack();
@@ -188,7 +188,7 @@ describe('a quiz that is shared by a link only', () => {
     const content = await firstValueFrom(app.sdk.contentService.getContentDetails({ contentId: 'quiz-week' }));
     app.inject(Events).publish(EventTopics.DEEPLINK_CONTENT_PAGE_OPEN, { content, autoPlayQuizContent: true });
     await app.expectRoute(RouterLinks.PLAYER);
-    await app.navigation.back();
+    await app.goBack();
     await app.expectTelemetry(
       { subtype: 'content-play', values: { isStreaming: true }, event: { object: { id: 'quiz-week' } } as never },
       { subtype: 'rating-clicked' },

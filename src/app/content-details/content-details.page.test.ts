@@ -58,7 +58,7 @@ describe('opening', () => {
     const app = await openLesson('drip');
     if (status) server.fail(READ, status);
     if ('offline' in situation) app.setOnline(false);
-    await app.navigation.open(RouterLinks.CONTENT_DETAILS, { content: { identifier: 'well-depth' } });
+    await app.openPage(RouterLinks.CONTENT_DETAILS, { content: { identifier: 'well-depth' } });
     await app.expectToast(toast);
     await expect.poll(() => app.routes[2]?.state['content']).toEqual({ identifier: 'drip' });
   });
@@ -77,7 +77,7 @@ describe('opening', () => {
     await button('Back').click();
     await app.expectRoute(RouterLinks.TABS);
     release();
-    await app.navigation.open(RouterLinks.CONTENT_DETAILS, { content: { identifier: 'well-depth' } });
+    await app.openPage(RouterLinks.CONTENT_DETAILS, { content: { identifier: 'well-depth' } });
     await see(heading(WELL));
     await seeNo('Its author has withdrawn this content');
   });

@@ -11,7 +11,7 @@ const batch = (name: string, rest?: Partial<CourseBatch>): CourseBatch => ({
 
 async function openBatches(user: 'guest' | 'suresh.pillai', ongoingBatches: CourseBatch[]): Promise<TestApp> {
   const app = await openScreen(RouterLinks.SETTINGS, { user });
-  await app.navigation.open(RouterLinks.COURSE_BATCHES, { course, ongoingBatches, upcommingBatches: [] });
+  await app.openPage(RouterLinks.COURSE_BATCHES, { course, ongoingBatches, upcommingBatches: [] });
   await app.expectRoute(RouterLinks.COURSE_BATCHES);
   await see(heading('Running batches'));
   return app;
@@ -21,7 +21,7 @@ test('a batch can be joined up to and on its last day', async () => {
   const app = await openScreen(RouterLinks.SETTINGS);
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2020, 3, 10, 23, 30), shouldAdvanceTime: true });
   onTestFinished(() => void vi.useRealTimers());
-  await app.navigation.open(RouterLinks.COURSE_BATCHES, {
+  await app.openPage(RouterLinks.COURSE_BATCHES, {
     course,
     ongoingBatches: [],
     upcommingBatches: [

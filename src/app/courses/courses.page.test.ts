@@ -116,7 +116,7 @@ test("a user's courses that arrive after the sign-out are not shown to the next 
   const release = server.hold('/api/course/v1/user/enrollment/list');
   app.inject(Events).publish(EventTopics.REFRESH_ENROLL_COURSE_LIST, undefined);
   await app.inject(LogoutHandlerService).onLogout();
-  await app.navigation.open(RouterLinks.COURSE_TAB);
+  await app.openPage(RouterLinks.COURSE_TAB);
   await expect.poll(rows).toEqual(SECTIONS);
   release();
   await Promise.all(reads.mock.results.map(({ value }) => value));
@@ -154,7 +154,7 @@ test('a failure of the server is told, and can be tried again', async () => {
   app.inject(Events).publish('refresh:profile');
   await expect.poll(() => profileReads).not.toEqual([]);
   const mend = server.fail(ASSEMBLE);
-  await app.navigation.open(RouterLinks.COURSE_TAB);
+  await app.openPage(RouterLinks.COURSE_TAB);
   await app.expectToast('This could not be loaded. Please try again.');
   mend();
   await button('Try again').click();

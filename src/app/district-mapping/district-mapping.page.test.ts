@@ -88,7 +88,7 @@ describe('a signed-in user', () => {
   test('saves name and place on the platform, and leaves the place of the device', async () => {
     const app = await openScreen(RouterLinks.TABS, { user });
     const updates = app.listen('loggedInProfile:update');
-    await app.navigation.open(DISTRICT_MAPPING, { profile: await onServer(app) });
+    await app.openPage(DISTRICT_MAPPING, { profile: await onServer(app) });
     await expect.element(button('Submit')).toBeEnabled();
     await app.expectAccessible();
     await control('textbox', /^Name/).fill(' Meera J ');
@@ -104,7 +104,7 @@ describe('a signed-in user', () => {
 
   test('asks for the name when it was emptied, and saves nothing', async () => {
     const app = await openScreen(RouterLinks.TABS, { user });
-    await app.navigation.open(DISTRICT_MAPPING, { profile: await onServer(app) });
+    await app.openPage(DISTRICT_MAPPING, { profile: await onServer(app) });
     await expect.element(button('Submit')).toBeEnabled();
     await control('textbox', /^Name/).fill('  ');
     await button('Submit').click();
@@ -115,7 +115,7 @@ describe('a signed-in user', () => {
 
   test('keeps first and last name apart when only the place is changed', async () => {
     const app = await openScreen(RouterLinks.TABS, { user });
-    await app.navigation.open(DISTRICT_MAPPING, { profile: await onServer(app) });
+    await app.openPage(DISTRICT_MAPPING, { profile: await onServer(app) });
     await expect.element(button('Submit')).toBeEnabled();
     await submitHimsagar();
     await app.expectRoute(RouterLinks.TABS);
@@ -124,10 +124,10 @@ describe('a signed-in user', () => {
 
   test('is not sent back once more by an answer that comes after she has left', async () => {
     const app = await openScreen(RouterLinks.SETTINGS, { user });
-    await app.navigation.open(DISTRICT_MAPPING, { profile: await onServer(app) });
+    await app.openPage(DISTRICT_MAPPING, { profile: await onServer(app) });
     const release = server.hold('/api/user/v1/update');
     await button('Submit').click();
-    await app.navigation.back();
+    await app.goBack();
     await seeNo(button('Submit'));
     const back = vi.spyOn(app.navigation, 'back');
     release();

@@ -99,7 +99,7 @@ describe('before joining', () => {
     // Without a package, or its record would take the place of this one.
     server.answer('/api/content/v1/search', { result: { content: [] } });
     server.answer('/api/content/v1/read', { result: { content: { ...contentData, createdBy: app.userId } } });
-    await app.navigation.open(ROUTE, { content: { identifier } });
+    await app.openPage(ROUTE, { content: { identifier } });
     await see(heading('Five-Minute Checks'));
     // The end of its only batch: the batches are known.
     await see('Last day of the course');

@@ -110,7 +110,7 @@ describe('the hand-over', () => {
     const late = new Subject<PlayerLaunchConfig>();
     vi.spyOn(app.sdk.playerService, 'getPlayerConfig').mockReturnValueOnce(late);
     const opened = launch(app, content);
-    await app.navigation.open('language-setting/true');
+    await app.openPage('language-setting/true');
     late.next(config);
     expect(await opened).toBe(false);
   });

@@ -176,7 +176,7 @@ test.each<[string, ProfileSettingsNavState | undefined, boolean, boolean]>([
 test('who comes from a course that was opened before the first start goes back through its steps', async () => {
   const app = await openScreen(RouterLinks.LANGUAGE_SETTING, { user: 'newcomer' });
   await see(button('Continue'));
-  await app.navigation.open(PROFILE_SETTINGS, {}, { replace: true, query: { reOnboard: 'true' } });
+  await app.openPage(PROFILE_SETTINGS, {}, { replace: true, query: { reOnboard: 'true' } });
   await see(select('Medium'));
   await button('Back').click();
   await see(button('Tap to scan'));

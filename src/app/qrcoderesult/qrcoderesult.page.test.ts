@@ -29,7 +29,7 @@ async function downloadOutline({ contentService, downloadService }: QuorvelSdk, 
 async function open(identifier: string, state: Partial<QrcoderesultNavState> = {}, situation: Situation<void> = {}) {
   const app: TestApp = await openScreen(HOME, situation);
   const scanned = { content: { identifier }, parentContent: { identifier: BOOK }, corRelation };
-  await app.navigation.open(RouterLinks.QRCODERESULT, { ...scanned, ...state });
+  await app.openPage(RouterLinks.QRCODERESULT, { ...scanned, ...state });
   return app;
 }
 

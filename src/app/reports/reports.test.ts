@@ -69,7 +69,7 @@ test('a user alone on the phone has no others below her, and no groups', async (
 
 test('a signed-in user comes first, by the name that the opener gives, and every local user below', async () => {
   const app = await openScreen(RouterLinks.SETTINGS, { user: 'meera.joshi', arrange: addClass });
-  await app.navigation.open(RouterLinks.REPORTS, { profile: { id: app.userId, firstName: 'Meeru' } });
+  await app.openPage(RouterLinks.REPORTS, { profile: { id: app.userId, firstName: 'Meeru' } });
   await see(heading('Other users'));
   const names = ['Meeru', 'Guest1', 'Asha', 'मीरा', 'Bilal', 'زویا', 'கவின்', 'ravi'];
   expect(texts(button(/(Teacher|Student)$/))).toEqual(names.map((name) => expect.stringContaining(name)));
@@ -266,7 +266,7 @@ test('a group whose members are read late does not open over another page', asyn
     asked?.groupId ? read : getAllProfiles(asked),
   );
   await button(/^Rivers/).click();
-  await app.navigation.open(RouterLinks.SETTINGS);
+  await app.openPage(RouterLinks.SETTINGS);
   await app.expectRoute(RouterLinks.SETTINGS);
   await see(control('dialog', 'Loading'));
   read.next([]);

@@ -101,7 +101,7 @@ test('a server that fails is not taken for a class without books, and the next v
   await button('Find more').click();
   await app.expectRoute(RouterLinks.EXPLORE_BOOK);
   mend();
-  await app.navigation.back();
+  await app.goBack();
   await see(card('Maths in Daily Life'));
 
   const mendAgain = server.fail(SEARCH);
@@ -126,7 +126,7 @@ test('who was offline at first is told that books are missing, not that there ar
 test('opens a link that has waited for the library', async () => {
   const app = await openScreen(RouterLinks.SETTINGS);
   keepLink('https://learn.example/play/collection/evs3');
-  await app.navigation.open(RouterLinks.RESOURCES);
+  await app.openPage(RouterLinks.RESOURCES);
   await app.expectRoute(RouterLinks.COLLECTION_DETAIL_QRX, { content: { identifier: 'evs3' } });
 });
 

@@ -268,7 +268,7 @@ describe('going back', () => {
 
   it('asks for the class when a code has ended the first start without one', async () => {
     const app = await openScreen(RouterLinks.PROFILE_SETTINGS, { user: 'newcomer' });
-    await app.navigation.open(RouterLinks.SEARCH, { source: SETTINGS });
+    await app.openPage(RouterLinks.SEARCH, { source: SETTINGS });
     await see(input());
     await app.expectRoute(RouterLinks.SEARCH);
     await app.inject(AppGlobalService).setOnBoardingCompleted();
@@ -289,6 +289,6 @@ it('opens the single item of a code although the answer is quicker than the chan
     await new Promise((resolve) => setTimeout(resolve, 1000));
     return commit(...pages);
   });
-  await app.navigation.open(RouterLinks.SEARCH, { zorvCode: 'LESSON', source: PageId.LIBRARY });
+  await app.openPage(RouterLinks.SEARCH, { zorvCode: 'LESSON', source: PageId.LIBRARY });
   await app.expectRoute(RouterLinks.CONTENT_DETAILS);
 });

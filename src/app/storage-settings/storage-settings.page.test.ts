@@ -87,7 +87,7 @@ it('shows a move again whose popup was closed, also on a new page, and starts no
   await see('25%');
   await button('Close').click();
   await seeNo(control('dialog'));
-  await app.navigation.open(RouterLinks.STORAGE_SETTINGS, undefined, { replace: true });
+  await app.openPage(RouterLinks.STORAGE_SETTINGS, undefined, { replace: true });
   await expect.poll(() => card.elements().length).toBe(1);
   await expect.element(card).toBeChecked();
   await phone.click();

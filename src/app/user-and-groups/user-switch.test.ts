@@ -105,7 +105,7 @@ describe('play as', () => {
     expect(app.routes.at(-2)?.path).toBe(RouterLinks.CONTENT_DETAILS);
     expect(await active(app)).toEqual({ handle: 'Asha', ...playing });
 
-    await app.navigation.back();
+    await app.goBack();
     await app.expectRoute(RouterLinks.TABS);
     expect(await active(app)).toMatchObject({ handle: 'Asha', isSignedIn: false });
   });

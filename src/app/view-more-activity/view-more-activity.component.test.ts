@@ -15,7 +15,7 @@ const names = () => [...document.querySelectorAll('qv-course-card')].map(({ text
 async function tapAsKavita(course: string): Promise<TestApp> {
   const app = await openScreen(RouterLinks.SETTINGS, { user: 'kavita.rao' });
   await app.inject(LocalCourseService).getEnrolledCourses(true);
-  await app.navigation.open(RouterLinks.VIEW_MORE_ACTIVITY, section(course));
+  await app.openPage(RouterLinks.VIEW_MORE_ACTIVITY, section(course));
   await button(new RegExp(course)).click();
   return app;
 }
@@ -89,7 +89,7 @@ test('an ended batch is resumed at its last lesson, once the course is on the de
   });
   expect(JSON.parse((await app.preference(PreferenceKey.CONTENT_CONTEXT))!)).toMatchObject({ batchStatus: 2 });
   // What is played later is no part of that batch.
-  await app.navigation.back();
+  await app.goBack();
   await expect.poll(() => app.preference(PreferenceKey.CONTENT_CONTEXT)).toBeFalsy();
 });
 
@@ -133,7 +133,7 @@ test("a batch that was chosen before the sign-in is joined after its last step, 
   await expect.poll(() => app.preference(PreferenceKey.COURSE_DATA_KEY)).toBe('');
 
   const state = { pageName: ViewMore.PAGE_COURSE_ENROLLED, headerTitle: 'COURSES_IN_PROGRESS', userId: app.userId };
-  await app.navigation.open(RouterLinks.VIEW_MORE_ACTIVITY, state);
+  await app.openPage(RouterLinks.VIEW_MORE_ACTIVITY, state);
   await see('Showing 5');
   await button(/खेल-खेल में गणित/).click();
   await app.expectRoute(RouterLinks.ENROLLED_COURSE_DETAILS, { content: { batchId: 'ganit-khel-now' } });

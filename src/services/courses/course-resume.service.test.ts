@@ -30,7 +30,7 @@ it('does nothing over a page to which the user has gone meanwhile', async () => 
   const app = await openScreen(RouterLinks.SETTINGS);
   const release = server.hold(`/api/content/v1/read/${COURSE}`);
   const resumed = resume(app);
-  await app.navigation.open(RouterLinks.STORAGE_SETTINGS);
+  await app.openPage(RouterLinks.STORAGE_SETTINGS);
   release();
   await resumed;
   expect([await queueOf(app), app.routes.length, app.toasts]).toEqual([[], 2, []]);

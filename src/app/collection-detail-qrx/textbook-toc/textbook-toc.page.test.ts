@@ -12,7 +12,7 @@ async function openContents(parentId: string, currentUnit?: string) {
   const latestParentNodes = allNodes(childrenData).filter(({ identifier }) => identifier === currentUnit);
   const selection = app.inject(TextbookTocService);
   selection.setTextbookIds({ contentId: 'an older choice' });
-  await app.navigation.open(
+  await app.openPage(
     'collection-detail-qrx/textbook-toc',
     { childrenData, parentId, stckyUnitTitle: currentUnit, stckyindex: '0', latestParentNodes },
     { inMemory: ['childrenData', 'latestParentNodes'] },

@@ -73,7 +73,7 @@ it('shows an earlier rating, with English reasons where the language has none; b
 
 it('keeps the earlier reasons when the form is out of reach, and then leaves the screen', async () => {
   const app = await openScreen(RouterLinks.TABS);
-  await app.navigation.open('language-setting/true');
+  await app.openPage('language-setting/true');
   server.fail('/');
   const result = rate(app, { rating: 3, comment: 'level', navigateBack: true });
   await see(button('Submit'));

@@ -48,7 +48,7 @@ test('a new user who declines them starts as a student without choices', async (
 test("another user's role leaves the device's as it is, and needs no selects where there are none", async () => {
   const app = await openScreen(RouterLinks.TABS, { buildValues: { DISPLAY_FRAMEWORK_CATEGORIES_IN_PROFILE: 'false' } });
   const profile = await firstValueFrom(app.sdk.profileService.createProfile(ravi, ProfileSource.LOCAL));
-  await app.navigation.open(ROUTE, { profile });
+  await app.openPage(ROUTE, { profile });
   await radio('Student').click();
   await seeNo(select('Board'));
   await button('Save').click();

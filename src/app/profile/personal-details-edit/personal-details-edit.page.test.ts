@@ -9,7 +9,7 @@ const sent = () => server.requests('/api/user/v1/update').map(({ body }) => body
 
 async function open() {
   const app = await openScreen(RouterLinks.PROFILE_TAB, { user: 'suresh.pillai' });
-  await app.navigation.open(ROUTE, { profile: await serverProfile(app.sdk.profileService, app.userId) });
+  await app.openPage(ROUTE, { profile: await serverProfile(app.sdk.profileService, app.userId) });
   await see(select('District.*Sonbarsa'));
   return app;
 }

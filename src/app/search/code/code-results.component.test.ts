@@ -11,7 +11,7 @@ async function openCode(zorvCode: string, situation: Situation<void> = {}): Prom
   const app = await openScreen(HOME, situation);
   const corRelation = [{ id: zorvCode, type: 'qr' }];
   const state = { zorvCode, corRelation, source: PageId.LIBRARY, shouldGenerateEndTelemetry: true };
-  await app.navigation.open(RouterLinks.SEARCH, state);
+  await app.openPage(RouterLinks.SEARCH, state);
   return app;
 }
 
@@ -99,7 +99,7 @@ test('an answer that comes after the user has gone on opens nothing', async () =
   const release = server.hold(LOOK_UP);
   const app = await openCode('LESSON');
   await expect.poll(() => server.requests(LOOK_UP)).toHaveLength(1);
-  await app.navigation.open(HOME);
+  await app.openPage(HOME);
   await app.expectRoute(HOME);
   release();
   await app.expectTelemetry({ subtype: 'zorv-code-search-result-found' });

@@ -92,7 +92,7 @@ it('keeps the ticks but searches nothing when it is left by the back button, and
 it('filters the corrected word, and only on the page that has opened it', async () => {
   const app = await openSearch();
   await find('water');
-  await app.navigation.open(RouterLinks.SEARCH, FROM_LIBRARY);
+  await app.openPage(RouterLinks.SEARCH, FROM_LIBRARY);
   await app.expectRoute(RouterLinks.SEARCH);
   await expect.element(input()).toHaveFocus();
   await find('magnits');

@@ -75,9 +75,9 @@ test('boards that fail after the screen was left say nothing on the next one', a
   const boards = vi.spyOn(app.sdk.frameworkUtilService, 'getActiveChannelSuggestedFrameworkList');
   onTestFinished(() => boards.mockRestore());
   boards.mockReturnValueOnce(late);
-  await app.navigation.open('user-and-groups/create-group');
+  await app.openPage('user-and-groups/create-group');
   await see(control('dialog', /^Loading/));
-  await app.navigation.back();
+  await app.goBack();
   await expect.poll(() => document.querySelector('app-create-group')).toBeNull();
   const toast = vi.spyOn(app.inject(ToastService), 'showToast');
   late.next([]);

@@ -21,7 +21,7 @@ test('the active group and the active user in it stay, and her edit is that of t
   await row('Asha').click();
   await button('Switch user').click();
   await app.expectToast('Switching to Asha');
-  await app.navigation.open(RouterLinks.USER_AND_GROUPS);
+  await app.openPage(RouterLinks.USER_AND_GROUPS);
   await app.expectRoute(RouterLinks.USER_AND_GROUPS);
   await expect.element(row('Asha')).toHaveAttribute('aria-current');
   await openGroup(app, 'Sunflowers');
