@@ -5,6 +5,19 @@ type Role = Parameters<typeof page.getByRole>[0];
 /** A text is the whole name. */
 type Name = string | RegExp;
 
+// While Ionic changes pages, both are there, and each may have its "Back". Playwright refuses to choose: so a tap waits for
+// the one that stays.
+const taps = prototypeWith('click', page.getByRole('button'));
+const { click } = taps;
+taps.click = async function (this: Locator, ...options) {
+  await vi.waitUntil(() => this.elements().length < 2, { interval: 10 }).catch(() => undefined);
+  return click.apply(this, options);
+};
+
+function prototypeWith(member: keyof Locator, object: Locator): Locator {
+  return Object.hasOwn(object, member) ? object : prototypeWith(member, Object.getPrototypeOf(object));
+}
+
 /** The control of this role and name among those that a user can reach now. */
 export const control = (role: Role, name?: Name): Locator => page.getByRole(role, { name, exact: true });
 
