@@ -2,6 +2,22 @@ import { watchBrowser } from './browser-back';
 
 export { enterPage, goByPages } from './browser-back';
 
+/** Who answers first when several want to: what lies on top. */
+export const BackPriority = {
+  /** The app as a whole. */
+  APP: 0,
+  SCREEN: 10,
+  /** Whatever closes like by a tap beside it, and loaders. */
+  OVERLAY: 10.5,
+  /** Popups that answer for themselves. */
+  POPUP: 11,
+  /** Lies over the popups, too. */
+  COVER: 12,
+  /** What the user can't get past, such as new terms of use. */
+  BARRIER: 999,
+  SCANNER: 10_000,
+} as const;
+
 /** Called with the function that passes the tap on to the handler below. */
 export type BackHandler = (next: () => void) => void;
 
@@ -10,7 +26,7 @@ export type BackHandler = (next: () => void) => void;
  * called. The page itself doesn't move: a handler that wants to go back does so, and that isn't reported again.
  */
 export interface BackButton {
-  /** Answers how to stop. */
+  /** For one of `BackPriority`. Answers how to stop. */
   subscribeWithPriority(priority: number, handler: BackHandler): () => void;
   /** Acts as if the user had tapped it. */
   press(): void;

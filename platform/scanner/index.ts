@@ -1,11 +1,8 @@
-import { backButton } from '../back-button';
+import { backButton, BackPriority } from '../back-button';
 import { CameraRefusedError, readCode } from './camera';
 import { type ScannerOptions, showView } from './view';
 
 export { CameraRefusedError, type ScannerOptions };
-
-/** Above every screen and popup. */
-const BACK_PRIORITY = 10_000;
 
 let close: (() => void) | undefined;
 
@@ -26,7 +23,7 @@ export const scanner = {
     const ended = new AbortController();
     return new Promise<string | undefined>((answer, fail) => {
       const view = showView(options, answer);
-      const releaseBack = backButton.subscribeWithPriority(BACK_PRIORITY, () => answer('cancel_hw_back'));
+      const releaseBack = backButton.subscribeWithPriority(BackPriority.SCANNER, () => answer('cancel_hw_back'));
       close = () => {
         answer(undefined);
         releaseBack();

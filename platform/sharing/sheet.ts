@@ -1,8 +1,5 @@
-import { backButton } from '../back-button';
+import { backButton, BackPriority } from '../back-button';
 import type { ShareOutcome, SheetTexts } from './types';
-
-/** Above the app's popups: the sheet covers them. */
-const BACK_PRIORITY = 12;
 
 const STYLE = `
 .share-sheet { inset: auto 0 0; width: var(--app-width, 100%); max-width: 100%; margin: 0 auto; padding: 0; border: 0;
@@ -37,7 +34,7 @@ export function showSheet(texts: SheetTexts, lines: string[], actions: SheetActi
       resolve(outcome);
     };
     const cancel = () => end('cancelled');
-    const releaseBack = backButton.subscribeWithPriority(BACK_PRIORITY, cancel);
+    const releaseBack = backButton.subscribeWithPriority(BackPriority.COVER, cancel);
     for (const { label, run } of actions) add(sheet, 'button', label).onclick = () => end(run());
     add(sheet, 'button', texts.close).onclick = cancel;
     dialog.onclose = cancel;

@@ -7,8 +7,8 @@ import {
   type ContentState,
   type ContentStateResponse,
   type EnrolledCourse,
+  type Enrolment,
   LearningStatus,
-  type UnenrollCourseRequest as Enrolment,
   type UpdateContentStateRequest,
 } from './types';
 

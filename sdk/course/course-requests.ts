@@ -7,9 +7,9 @@ import type {
   CourseBatch,
   CourseBatchesRequest,
   EnrolledCourse,
+  Enrolment,
   GenerateAttemptIdRequest,
   GetContentStateRequest,
-  UnenrollCourseRequest,
   UpdateContentStateRequest,
 } from './types';
 
@@ -63,11 +63,11 @@ export class CourseRequests {
     return { ...body, result: { ...body.result, courses } };
   }
 
-  async enrol({ batchId, courseId, userId }: UnenrollCourseRequest): Promise<void> {
+  async enrol({ batchId, courseId, userId }: Enrolment): Promise<void> {
     await this.post('/enrol', { batchId, courseId, userId });
   }
 
-  async unenrol({ userId, courseId, batchId }: UnenrollCourseRequest): Promise<void> {
+  async unenrol({ userId, courseId, batchId }: Enrolment): Promise<void> {
     await this.post('/unenrol', { userId, courseId, batchId });
   }
 

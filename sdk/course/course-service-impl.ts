@@ -27,6 +27,7 @@ import {
   type CourseService,
   type EnrollCourseRequest,
   type EnrolledCourse,
+  type Enrolment,
   type FetchEnrolledCourseRequest,
   type GenerateAttemptIdRequest,
   type GetContentStateRequest,
@@ -114,7 +115,7 @@ export class CourseServiceImpl implements CourseService {
     });
   }
 
-  getKnownContentState(enrolment: UnenrollCourseRequest): Observable<ContentStateResponse> {
+  getKnownContentState(enrolment: Enrolment): Observable<ContentStateResponse> {
     return defer(async () => ({ contentList: await this.localStates(enrolment) }));
   }
 
@@ -186,10 +187,7 @@ export class CourseServiceImpl implements CourseService {
   }
 
   /** After a refusal: the user may have left the course on another phone. Fails with the refusal unless she has. */
-  private async expectToHaveLeft(
-    { userId, courseId, batchId }: UnenrollCourseRequest,
-    refusal: unknown,
-  ): Promise<void> {
+  private async expectToHaveLeft({ userId, courseId, batchId }: Enrolment, refusal: unknown): Promise<void> {
     if (refusal instanceof NetworkError) throw refusal;
     const courses = await this.refreshCourses(userId).catch(() => undefined);
     const hasLeft = courses?.every((course) => course.courseId !== courseId || course.batchId !== batchId);
@@ -216,7 +214,7 @@ export class CourseServiceImpl implements CourseService {
   }
 
   /** The stored states, and on top of them the progress that the server hasn't heard of yet. */
-  private async localStates(enrolment: UnenrollCourseRequest): Promise<ContentState[]> {
+  private async localStates(enrolment: Enrolment): Promise<ContentState[]> {
     const { userId, courseId, batchId } = enrolment;
     const waiting = await this.updates.waiting();
     const states = (await this.cache.states(enrolment)) ?? [];

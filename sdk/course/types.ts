@@ -61,11 +61,13 @@ export interface EnrollCourseRequest {
   /** What the list on the device tells of the course until the server's does. Not sent. */
   entry?: Partial<EnrolledCourse>;
 }
-export interface UnenrollCourseRequest {
+/** A user's place in a batch of a course. */
+export interface Enrolment {
   userId: string;
   courseId: string;
   batchId: string;
 }
+export type UnenrollCourseRequest = Enrolment;
 export interface GetContentStateRequest {
   userId: string;
   batchId: string;
@@ -180,7 +182,7 @@ export interface CourseService {
   /** Emits once the course list has been read again, or couldn't be: it names the course all the same. Fails only when the server didn't take it. */
   enrollCourse(request: EnrollCourseRequest): Observable<boolean>;
   /** What the device knows, without a word to the server. */
-  getKnownContentState(enrolment: UnenrollCourseRequest): Observable<ContentStateResponse>;
+  getKnownContentState(enrolment: Enrolment): Observable<ContentStateResponse>;
   /** Includes the updates that still wait for the server. Without a connection it answers what the device knows. */
   getContentState(request: GetContentStateRequest): Observable<ContentStateResponse | undefined>;
   /** Fails only when the server didn't take it. */

@@ -1,10 +1,7 @@
-import { backButton } from '@platform/back-button';
+import { backButton, BackPriority } from '@platform/back-button';
 import { firstValueFrom, fromEvent, merge } from 'rxjs';
 
 type Overlay = HTMLElement & { backdropDismiss: boolean; dismiss(data?: unknown, role?: string): Promise<boolean> };
-
-/** Above the screens (10) and below the popovers that answer for themselves (11). */
-const PRIORITY = 10.5;
 
 const CLOSABLE = ['Alert', 'Popover', 'Modal', 'ActionSheet'];
 const SHOWN = ['alert', 'popover', 'modal', 'action-sheet', 'loading']
@@ -36,7 +33,7 @@ export async function overlaysAnswered(document: Document): Promise<void> {
 }
 
 function answerFor(overlay: Overlay, kind: string): void {
-  const stop = backButton.subscribeWithPriority(PRIORITY, () => {
+  const stop = backButton.subscribeWithPriority(BackPriority.OVERLAY, () => {
     if (overlay.backdropDismiss) void overlay.dismiss(undefined, 'backdrop');
   });
   overlay.addEventListener(`ion${kind}WillDismiss`, stop, { once: true });

@@ -20,7 +20,7 @@ export type PermissionAskedEnum = keyof typeof PermissionAskedEnum;
 
 export interface AndroidPermissionsStatus {
   hasPermission: boolean;
-  /** Also true for what was never asked for; `getIsPermissionAsked` of `AppGlobalService` tells the two apart. */
+  /** Also true for what was never asked for; `PermissionsAskedService` tells the two apart. */
   isPermissionAlwaysDenied?: boolean;
 }
 

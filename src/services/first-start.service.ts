@@ -11,7 +11,7 @@ import { UtilityService } from './utility.service';
 const { DISTRICT_MAPPING, LIBRARY_TAB, PROFILE_SETTINGS } = RouterLinks;
 
 /** The library is entered next when one of these is in front. */
-const ON_WAY_TO_LIBRARY = [`/${DISTRICT_MAPPING}`, LIBRARY_TAB];
+const ON_WAY_TO_LIBRARY = [DISTRICT_MAPPING, LIBRARY_TAB] as const;
 /** How long a user waits for what a scanned book answers. */
 const PATIENCE = 5000;
 
@@ -85,7 +85,7 @@ export class FirstStartService {
       return staysInLibrary ? 'in use' : 'under way';
     }
     // After a reload, or a channel's link, the app is in use although the library was never entered.
-    const isOnWay = ON_WAY_TO_LIBRARY.some((route) => this.navigation.url.startsWith(route));
+    const isOnWay = ON_WAY_TO_LIBRARY.some((route) => this.navigation.isInFront(route));
     return this.isLibraryEntered() || !isOnWay ? 'in use' : 'ended';
   }
 

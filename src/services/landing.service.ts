@@ -70,9 +70,9 @@ export class LandingService {
   /** To the step that is due, or to the tabs. */
   async goOn({ source, isOnboardingSkipped, isFromChannelDeeplink }: Landing): Promise<unknown> {
     if (isFromChannelDeeplink) return this.navigation.open(COURSE_TAB, undefined, REPLACE);
-    const page = this.navigation.url;
+    const hasLeft = this.navigation.watchPage();
     const next = await this.loaders.withLoader(this.firstStart.nextStep());
-    if (this.navigation.url !== page) return undefined;
+    if (hasLeft()) return undefined;
     // The page may lie below this one, and still wait for a scan.
     if (next === PROFILE_SETTINGS) this.events.publish('first-start:class-due');
     if (next && (await this.navigation.backTo(next))) return undefined;

@@ -1,6 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { LoadingController } from '@ionic/angular/loading-controller';
-import { backButton } from '@platform/back-button';
+import { backButton, BackPriority } from '@platform/back-button';
 import { filter } from 'rxjs';
 import { NavigationService } from './navigation.service';
 import { TextService } from './text.service';
@@ -11,9 +11,6 @@ const THIRTY_SECONDS = 30_000;
 
 /** A limit that isn't reached: for work that is long but sure to end, such as packing a book. */
 export const UNTIL_DONE = 24 * 60 * 60_000;
-
-/** Above the screens (10) and below the popovers that answer for themselves (11). */
-const BACK_PRIORITY = 10.5;
 
 /** Work that the user waits for. */
 interface Wait {
@@ -91,7 +88,7 @@ export class LoaderService {
     const loader = await this.getLoader(wait.limit);
     if (!this.waits.has(wait)) return loader.remove();
     wait.loader = loader;
-    const stop = backButton.subscribeWithPriority(BACK_PRIORITY, () => {
+    const stop = backButton.subscribeWithPriority(BackPriority.OVERLAY, () => {
       wait.leave?.();
       void loader.dismiss();
     });

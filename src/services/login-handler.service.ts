@@ -212,7 +212,9 @@ export class LoginHandlerService {
     });
     const { slug = '', orgName = '' } = user.rootOrg ?? {};
     await this.refreshTenantData(slug, orgName).catch((error) => console.warn('The tenant was not read', error));
-    await this.store('SHOW_WELCOME_TOAST', 'true').catch((error) => console.warn('Nobody will be greeted', error));
+    await this.store(PreferenceKey.SHOW_WELCOME_TOAST, 'true').catch((error) =>
+      console.warn('Nobody will be greeted', error),
+    );
   }
 
   /** Makes the user's record on the platform the active profile. */

@@ -75,6 +75,17 @@ export class NavigationService {
     return this.router.url;
   }
 
+  /** Whether the page in front is of this screen. */
+  isInFront(route: RoutePath): boolean {
+    return this.url.startsWith(pathOf(route));
+  }
+
+  /** Call it before a wait: answers what tells afterwards whether another page is in front, which a late answer leaves alone. */
+  watchPage(): () => boolean {
+    const { url } = this;
+    return () => this.url !== url;
+  }
+
   /**
    * Goes back to the page before, or by several; when there are not so many, to the tabs or where `otherwise` says.
    * Resolves when that page is shown.

@@ -1,6 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { openBrowser } from '@platform/browser';
-import { type CorrelationData, HttpServerError, NetworkError, TelemetryObject } from '@sdk';
+import { HttpServerError, NetworkError, TelemetryObject } from '@sdk';
 import {
   CorReleationDataType,
   Environment,
@@ -18,6 +18,7 @@ import { ContentUtil } from '@src/util/content-util';
 import { detailsRouteOf } from '@src/util/details-route';
 import { queryValues } from '@src/util/query-values';
 import { screenTelemetry } from '@src/util/screen-telemetry';
+import { sourceOf } from '@src/util/telemetryutil';
 import { firstValueFrom } from 'rxjs';
 import { Events } from './events.service';
 import { FormAndFrameworkUtilService } from './form-and-framework-util.service';
@@ -92,10 +93,10 @@ export class QRScannerResultHandler {
   async handleContentId(source: PageId, text: string, contentId: string): Promise<void> {
     this.recordScan(text, 'ContentDetail', new TelemetryObject(contentId, QR, ''));
     const object = new TelemetryObject(contentId, ObjectType.QR, '');
-    const page = this.navigation.url;
+    const hasLeft = this.navigation.watchPage();
     try {
       const content = await this.loaders.untilBack(firstValueFrom(this.contents.getContentDetails({ contentId })));
-      if (!content || this.navigation.url !== page) return;
+      if (!content || hasLeft()) return;
       this.telemetry.viewed({ subtype: ImpressionSubtype.QR_CODE_VALID, object });
       this.recordCampaign(text, ContentUtil.getTelemetryObject(content));
       await this.navigation.open(detailsRouteOf(content), { content, ...scanState(source, text, content.identifier) });
@@ -130,7 +131,7 @@ export class QRScannerResultHandler {
 
   handleInvalidQRCode(source: PageId, text: string): void {
     this.recordScan(text, 'UNKNOWN');
-    this.endScan(source, text);
+    this.endScan({ source, shouldGenerateEndTelemetry: true }, text);
   }
 
   /** Anybody can print a code: only the platform's own page is told the ids of the device and its session. */
@@ -180,11 +181,6 @@ export class QRScannerResultHandler {
     return this.network.networkInfo().isNetworkAvailable;
   }
 }
-
-const sourceOf = (text: string): CorrelationData => ({
-  id: ContentUtil.extractBaseUrl(text),
-  type: CorReleationDataType.SOURCE,
-});
 
 /** What each screen is told of the scan that opens it. */
 const scanState = (source: PageId, text: string, id: string) => ({

@@ -21,6 +21,8 @@ import { TextService } from './text.service';
 import { ToastService } from './toast.service';
 
 const CANCELS = ['cancel', 'cancel_hw_back', 'cancel_nav_back'];
+/** A scan that was called off ends in the scanner's own name. */
+const SCANNER = { source: PageId.QRCodeScanner, shouldGenerateEndTelemetry: true };
 /** Keeps the press that has closed the scanner from the page below it. */
 const CLOSING_TIME = 100;
 
@@ -95,12 +97,12 @@ export class QuorvelQRScanner {
   }
 
   private async dispatch(text: string, source: PageId, showButton: boolean): Promise<void> {
-    const page = this.navigation.url;
+    const hasLeft = this.navigation.watchPage();
     // The handler reads it, too, and gets the same answer.
     const pattern = this.forms.getZorvcodeRegexFormApi();
     const reading = this.handler.parseZorvCode(text).then((zorvCode) => ({ zorvCode }));
     const read = await this.loaders.untilBack(reading);
-    if (!read || this.navigation.url !== page) return;
+    if (!read || hasLeft()) return;
     const { zorvCode } = read;
     if (zorvCode) return this.handler.handleZorvCode(source, text, zorvCode);
     const { contentId, certificateId } = recognise(text);
@@ -134,7 +136,7 @@ export class QuorvelQRScanner {
     // Where the build has a page for board, medium and class, that page has asked, and goes on by itself.
     if (!this.appGlobal.DISPLAY_ONBOARDING_CATEGORY_PAGE()) void this.openGuestTabs();
     this.telemetry.touched(InteractSubtype.NO_QR_CODE_CLICKED, { env: Environment.ONBOARDING });
-    this.endScan(PageId.QRCodeScanner, '');
+    this.endScan(SCANNER, '');
   }
 
   private goOnWithoutCode(): Promise<boolean> {
@@ -164,6 +166,6 @@ export class QuorvelQRScanner {
   private recordCancel(source: PageId, isNavBack: boolean): void {
     this.telemetry.back(isNavBack, { env: scanEnvironment(source) });
     this.telemetry.interact(InteractType.OTHER, InteractSubtype.QRCodeScanCancelled);
-    this.endScan(PageId.QRCodeScanner, '');
+    this.endScan(SCANNER, '');
   }
 }

@@ -8,7 +8,6 @@ import {
   TelemetryObject,
 } from '@sdk';
 import {
-  CorReleationDataType,
   Environment,
   ID,
   type ImpressionSubtype,
@@ -207,7 +206,7 @@ export class TelemetryGeneratorService {
 
   /** `source` is the address that opened the app. */
   generateAppLaunchTelemetry(type: (typeof LaunchType)[keyof typeof LaunchType], source: string): void {
-    const correlationData = [{ id: ContentUtil.extractBaseUrl(source), type: CorReleationDataType.SOURCE }];
+    const correlationData = [telemetryutil.sourceOf(source)];
     const request = { type, subType: '', env: HOME, pageId: PageId.HOME, valueMap: { source }, correlationData };
     this.interact({ ...request, id: ID.APP_LAUNCH });
   }

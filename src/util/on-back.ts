@@ -1,11 +1,8 @@
 import { inject } from '@angular/core';
 import { LoadingController } from '@ionic/angular/loading-controller';
-import { backButton } from '@platform/back-button';
+import { backButton, BackPriority } from '@platform/back-button';
 import { AppHeaderService } from '@src/services/app-header.service';
 import { whileShown } from './while-shown';
-
-/** Above the app's own handler, which asks whether to leave. */
-const PAGE_PRIORITY = 10;
 
 /**
  * Answers the header's arrow (`isNavBack` is true) and the phone's back button for as long as the page is in front. Call
@@ -22,6 +19,6 @@ export function onBack(handler: (isNavBack: boolean) => unknown): void {
   whileShown((visit) => {
     visit.add(header.claimArrow());
     visit.onHeader(({ name }) => name === 'back' && handler(true));
-    visit.add(backButton.subscribeWithPriority(PAGE_PRIORITY, () => void handlePhone()));
+    visit.add(backButton.subscribeWithPriority(BackPriority.SCREEN, () => void handlePhone()));
   });
 }

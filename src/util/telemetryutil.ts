@@ -8,6 +8,7 @@ import type {
   TelemetryStartRequest,
 } from '@sdk';
 import { CorReleationDataType, Environment, Mode } from '@src/app/constants';
+import { ContentUtil } from './content-util';
 
 // These only build requests; `TelemetryGeneratorService` also has them stored.
 
@@ -93,6 +94,12 @@ export const generateEndTelemetry = (
   objVer,
   rollup,
   correlationData: corRelationList,
+});
+
+/** The site that an address belongs to: where a user has come from. */
+export const sourceOf = (address?: string): CorrelationData => ({
+  id: ContentUtil.extractBaseUrl(address),
+  type: CorReleationDataType.SOURCE,
 });
 
 /** What events tell about the user: the categories by their codes, and the kind of user. */

@@ -1,18 +1,15 @@
 import type { Content, CorrelationData, HierarchyInfo } from '@sdk';
-import type { PageId } from '@src/app/constants';
+import type { ScanOrigin } from '@src/services/scan/scan-telemetry';
 import type { ContentLike } from '@src/util/content-util';
 
 /** A book as another screen knows it: a content of the device, its metadata alone, or a hit of a search. */
 export type BookRecord = ContentLike & { hierarchyInfo?: HierarchyInfo[] };
 
-export interface CollectionDetailNavState {
+export interface CollectionDetailNavState extends ScanOrigin {
   content: BookRecord;
   /** Given for a collection inside another book, which can't be downloaded whole. */
   depth?: string;
   corRelation?: CorrelationData[];
-  /** A scanned code has led here: going back ends that scan in the name of the page `source`. */
-  shouldGenerateEndTelemetry?: boolean;
-  source?: PageId;
   /** The book that holds this collection, and brings its updates. */
   parentContent?: BookRecord;
 }

@@ -10,7 +10,7 @@ import {
   Mode,
   PageId,
 } from '@src/app/constants';
-import type { ContentInfo } from '@src/services/content/content-info';
+import { type ContentInfo, eventContext } from '@src/services/content/content-info';
 import { scanEnd } from '@src/services/scan/scan-telemetry';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
 import { ContentUtil } from '@src/util/content-util';
@@ -70,8 +70,8 @@ export class TextbookTelemetry {
     this.generator.generateCancelDownloadTelemetry(book);
   }
 
-  played({ telemetryObject: object, rollUp: rollup }: ContentInfo, isStreaming: boolean): void {
-    this.touched(isStreaming ? InteractSubtype.PLAY_ONLINE : InteractSubtype.PLAY_FROM_DEVICE, { object, rollup });
+  played(info: ContentInfo, isStreaming: boolean): void {
+    this.touched(isStreaming ? InteractSubtype.PLAY_ONLINE : InteractSubtype.PLAY_FROM_DEVICE, eventContext(info));
   }
 
   creditsToggled(isOpen: boolean): void {
@@ -81,10 +81,9 @@ export class TextbookTelemetry {
 
   ended(isNavBack: boolean): void {
     const { object, rollup, correlation } = this.about;
-    const { shouldGenerateEndTelemetry, source } = this.state;
     this.screen.back(isNavBack, { identifier: object.id, correlation });
     const type = object.type || ContentType.TEXTBOOK;
     this.generator.generateEndTelemetry(type, Mode.PLAY, COLLECTION_DETAIL, HOME, this.storedBook, rollup, correlation);
-    if (shouldGenerateEndTelemetry) this.endScan(source, object.id, correlation);
+    this.endScan(this.state, object.id, correlation);
   }
 }

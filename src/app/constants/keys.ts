@@ -1,3 +1,5 @@
+import { CodePushKeys, ContentKeys, DeviceRegisterKeys, PageAssemblerKeys } from '@sdk/preference-keys';
+
 /** Topics of the app-wide bus. */
 export const EventTopics = {
   COURSE_PAGE_ASSEMBLE_CHANNEL_CHANGE: 'COURSE_PAGE_ASSEMBLE_CHANNEL_CHANGE',
@@ -17,17 +19,17 @@ export const EventTopics = {
   TAB_CHANGE: 'tab.change',
 } as const;
 
-/** Keys of the shared preferences that the app owns. Installed apps know them: they never change. */
+/** Keys of the shared preferences that the app owns, or shares with the SDK. Installed apps know them: they never change. */
 export const PreferenceKey = {
   SELECTED_LANGUAGE_CODE: 'quorvelselected_language_code',
-  DEVICE_LOCATION: 'device_location_new',
+  DEVICE_LOCATION: DeviceRegisterKeys.DEVICE_LOCATION,
   IP_LOCATION: 'ip_location_new',
   SELECTED_LANGUAGE: 'quorvelselected_language',
   SELECTED_USER_TYPE: 'quorvelselected_user_type',
   COURSE_IDENTIFIER: 'quorvelcourse_identifier',
   IS_ONBOARDING_COMPLETED: 'quorvelis_onboarding_settings_completed',
   IS_BOOKMARK_VIEWED: 'quorvelis_bookmark_viewed',
-  CONTENT_CONTEXT: 'quorvelcontent_context',
+  CONTENT_CONTEXT: ContentKeys.COURSE_CONTEXT,
   GUEST_USER_ID_BEFORE_LOGIN: 'quorvelGUEST_USER_ID_BEFORE_LOGIN',
   KEY_QUORVEL_SUPPORT_FILE_PATH: 'quorvelquorvel_support_file_path',
   KEY_DATA_SYNC_TYPE: 'quorvelsync_config',
@@ -38,7 +40,7 @@ export const PreferenceKey = {
   APP_RATE_LATER_CLICKED: 'app_rate_later_clicked',
   APP_RATING_POPUP_APPEARED: 'app_rating_popup_appeared',
   APP_PERMISSION_ASKED: 'app_permission_asked',
-  DEPLOYMENT_KEY: 'deployment_key',
+  DEPLOYMENT_KEY: CodePushKeys.DEPLOYMENT_KEY,
   COURSE_DATA_KEY: 'course_data',
   BATCH_DETAIL_KEY: 'batch_detail',
   CDATA_KEY: 'correlation',
@@ -49,8 +51,9 @@ export const PreferenceKey = {
   FCM_TOKEN: 'fcm_token',
   SYNC_CONFIG: 'sync_config',
   COACH_MARK_SEEN: 'coach_mark_seen',
-  PAGE_ASSEMBLE_ORGANISATION_ID: 'page_assemble_organisation_id',
+  PAGE_ASSEMBLE_ORGANISATION_ID: PageAssemblerKeys.KEY_ORGANISATION_ID,
   COLLECTION_ORDERS: 'collection_orders',
+  SHOW_WELCOME_TOAST: 'SHOW_WELCOME_TOAST',
 } as const;
 
 /** Keys of the build values. */

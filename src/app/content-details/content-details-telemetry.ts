@@ -96,8 +96,7 @@ export class ContentDetailsTelemetry {
   }
 
   private generateQRSessionEndEvent(): void {
-    const { shouldGenerateEndTelemetry, source, content, corRelation } = this.opening;
-    if (shouldGenerateEndTelemetry) this.endScan(source, content?.identifier ?? '', corRelation);
+    this.endScan(this.opening, this.opening.content?.identifier ?? '', this.opening.corRelation);
   }
 
   private context() {

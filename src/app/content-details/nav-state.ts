@@ -1,6 +1,6 @@
 import type { CorrelationData, HierarchyInfo, Profile } from '@sdk';
-import type { PageId } from '@src/app/constants';
 import type { PlayedCourse } from '@src/services/content/content-info';
+import type { ScanOrigin } from '@src/services/scan/scan-telemetry';
 
 /** A lesson as its opener knows it: a `Content`, the bare metadata of a search hit, or no more than an identifier. */
 export interface ContentCard {
@@ -13,7 +13,7 @@ export interface ContentCard {
   contentData?: { status?: string; contentType?: string; pkgVersion?: number | string };
 }
 
-export interface ContentDetailsNavState {
+export interface ContentDetailsNavState extends ScanOrigin {
   content: ContentCard;
   /** Goes with every event, the download and the play. */
   corRelation?: CorrelationData[];
@@ -33,10 +33,6 @@ export interface ContentDetailsNavState {
   isResumedCourse?: boolean;
   resumedCourseCardData?: { contentId?: string; identifier?: string };
 
-  /** The page of the scan that has led here. */
-  source?: PageId;
-  /** The scan's END event is due when this page is left. */
-  shouldGenerateEndTelemetry?: boolean;
   /** A code has led to this lesson alone. Its opener gives way with `replace`: back is always one step. */
   isSingleContent?: boolean;
   /** How many lessons the code has led to. */

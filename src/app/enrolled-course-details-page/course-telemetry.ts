@@ -109,6 +109,6 @@ export class CourseTelemetry implements LoadTelemetry {
     this.screen.back(isNavBack, { ...this.about, identifier: this.identifier });
     if (object)
       this.generator.generateEndTelemetry(object.type, Mode.PLAY, PAGE, Environment.HOME, object, rollup, correlation);
-    if (this.state.shouldGenerateEndTelemetry) this.endScan(this.state.source, this.identifier, correlation, rollup);
+    this.endScan(this.state, this.identifier, correlation, rollup);
   }
 }

@@ -1,5 +1,5 @@
 import type { CorrelationData } from '@sdk';
-import type { PageId } from '@src/app/constants';
+import type { ScanOrigin } from '@src/services/scan/scan-telemetry';
 import type { BookRecord } from '../collection-detail-qrx/nav-state';
 
 /** A course as another screen knows it: an enrolment, a content of the device, or a hit of a search. */
@@ -10,13 +10,10 @@ export type CourseCard = BookRecord & {
   contentTypesCount?: string;
 };
 
-export interface EnrolledCourseDetailsNavState {
+export interface EnrolledCourseDetailsNavState extends ScanOrigin {
   content: CourseCard;
   corRelation?: CorrelationData[];
   /** A link has led here before the first start was gone through. */
   isOnboardingSkipped?: boolean;
   isFromChannelDeeplink?: boolean;
-  /** A scanned code has led here: going back ends that scan in the name of the page `source`. */
-  shouldGenerateEndTelemetry?: boolean;
-  source?: PageId;
 }

@@ -2,7 +2,7 @@ import { NgComponentOutlet } from '@angular/common';
 import { ChangeDetectionStrategy, Component, computed, effect, inject, signal } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { TranslateService } from '@ngx-translate/core';
-import { backButton } from '@platform/back-button';
+import { backButton, BackPriority } from '@platform/back-button';
 import { AppHeaderService } from '@src/services/app-header.service';
 import { PopoverService } from '@src/services/popover.service';
 import { TextService } from '@src/services/text.service';
@@ -67,7 +67,8 @@ export class GalleryPage {
   constructor() {
     // The library knows nothing of the back button: who places its modal closes it.
     effect((onCleanup) => {
-      if (this.isModalShown()) onCleanup(backButton.subscribeWithPriority(11, () => this.isModalShown.set(false)));
+      if (this.isModalShown())
+        onCleanup(backButton.subscribeWithPriority(BackPriority.POPUP, () => this.isModalShown.set(false)));
     });
   }
 
@@ -84,7 +85,10 @@ export class GalleryPage {
 
   protected async open({ component, inputs, frame }: Specimen, event: Event): Promise<void> {
     // The specimens on the page would take the back button from a popover that doesn't answer it itself.
-    const stop = backButton.subscribeWithPriority(11, () => void shown.then((popover) => popover.dismiss()));
+    const stop = backButton.subscribeWithPriority(
+      BackPriority.POPUP,
+      () => void shown.then((popover) => popover.dismiss()),
+    );
     const shown = this.popovers.showPopover(component, inputs, { cssClass: frame, event });
     console.info('The popover has closed with', await (await shown).closed);
     stop();

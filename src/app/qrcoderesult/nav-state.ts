@@ -1,13 +1,6 @@
 import type { CorrelationData } from '@sdk';
-import type { PageId } from '@src/app/constants';
+import type { ScanOrigin } from '@src/services/scan/scan-telemetry';
 import type { BookRecord } from '../collection-detail-qrx/nav-state';
-
-/** Given to a page that a code has opened by itself: the scan ends when that page is left. */
-export interface ScanOrigin {
-  /** Where the scan began. */
-  source?: PageId;
-  shouldGenerateEndTelemetry?: boolean;
-}
 
 export interface QrcoderesultNavState extends ScanOrigin {
   /** The unit, or the whole book, that the code points at. */

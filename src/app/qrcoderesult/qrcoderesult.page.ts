@@ -200,10 +200,10 @@ export class QrcoderesultPage {
   private async leave(go: () => Promise<unknown>): Promise<void> {
     if (this.hasLeft) return;
     this.hasLeft = true;
-    const page = this.navigation.url;
+    const isElsewhere = this.navigation.watchPage();
     await go();
     // Without a connection the next screen may not load, and the user is still here.
-    if (this.navigation.url === page) this.hasLeft = false;
+    if (!isElsewhere()) this.hasLeft = false;
   }
 
   /** A chapter outside the scanned unit has no card here. */

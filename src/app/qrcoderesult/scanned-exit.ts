@@ -46,8 +46,8 @@ export class ScannedExit {
   }
 
   private endScan(): void {
-    const { shouldGenerateEndTelemetry, source, corRelation } = this.navData;
+    const { corRelation } = this.navData;
     const code = corRelation?.find(({ type }) => type === QR)?.id ?? '';
-    if (shouldGenerateEndTelemetry) this.recordEnd(source, code, corRelation);
+    this.recordEnd(this.navData, code, corRelation);
   }
 }

@@ -63,10 +63,10 @@ export class ScannedPlay {
   }
 
   private async askForRating(contentId: string): Promise<void> {
-    const page = this.navigation.url;
+    const hasLeft = this.navigation.watchPage();
     const request = { contentId, attachFeedback: true, attachContentAccess: true, emitUpdateIfAny: true };
     const content = await firstValueFrom(this.contents.getContentDetails(request));
-    if (this.navigation.url === page) await this.rating.showRatingPopup(false, content, 'automatic', this.corRelation);
+    if (!hasLeft()) await this.rating.showRatingPopup(false, content, 'automatic', this.corRelation);
   }
 
   private markPreviewed({ identifier, contentData }: Content): void {

@@ -48,8 +48,7 @@ export class SearchTelemetry {
 
   /** Records nothing for a page that no scan has opened. */
   scanEnded(correlation: CorrelationData[]): void {
-    const { shouldGenerateEndTelemetry, source, zorvCode = '' } = this.state;
-    if (shouldGenerateEndTelemetry) this.recordScanEnd(source, zorvCode, correlation);
+    this.recordScanEnd(this.state, this.state.zorvCode ?? '', correlation);
   }
 
   back(isNavBack: boolean, correlation: CorrelationData[]): void {

@@ -3,15 +3,15 @@ import { queueLaunchAction } from '@platform/splash';
 import type { CorrelationData } from '@sdk';
 import { CorReleationDataType, Environment, InteractSubtype, InteractType, PageId } from '@src/app/constants';
 import { SplashScreenService } from '@src/services/splash-screen.service';
-import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
 import { UtilityService } from '@src/services/utility.service';
 import { decoded } from '@src/util/query-values';
+import { screenTelemetry } from '@src/util/screen-telemetry';
 
 /** Tells once which campaign has brought the user, and opens the content that it was about. */
 @Injectable({ providedIn: 'root' })
 export class CampaignService {
   private readonly utility = inject(UtilityService);
-  private readonly telemetry = inject(TelemetryGeneratorService);
+  private readonly telemetry = screenTelemetry(PageId.HOME, Environment.HOME);
   private readonly splashScreen = inject(SplashScreenService);
 
   async getUtmParameter(): Promise<void> {
@@ -21,16 +21,9 @@ export class CampaignService {
     // Links are often encoded twice.
     const content = decoded(parameters.get('utm_content') ?? '');
     if (content) queueLaunchAction({ type: 'DEEPLINK', payload: { url: content } });
-    this.telemetry.generateInteractTelemetry(
-      InteractType.OTHER,
-      InteractSubtype.UTM_INFO,
-      Environment.HOME,
-      PageId.HOME,
-      undefined,
-      { utm_data: campaign.val },
-      undefined,
-      [...correlationOf(parameters), ...channelOf(content)],
-    );
+    const correlation = [...correlationOf(parameters), ...channelOf(content)];
+    const values = { utm_data: campaign.val };
+    this.telemetry.interact(InteractType.OTHER, InteractSubtype.UTM_INFO, { values, correlation });
     await this.utility.clearUtmInfo();
     if (content) await this.splashScreen.handleQuorvelSplashScreenActions();
   }

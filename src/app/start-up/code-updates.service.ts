@@ -10,8 +10,8 @@ import {
   SystemSettingsIds,
 } from '@src/app/constants';
 import { CODEPUSH_EXPERIMENT_SERVICE, SHARED_PREFERENCES, SYSTEM_SETTINGS_SERVICE } from '@src/config/sdk-tokens';
-import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
 import { UtilityService } from '@src/services/utility.service';
+import { screenTelemetry } from '@src/util/screen-telemetry';
 import { firstValueFrom } from 'rxjs';
 
 /** Updates of the app's own code that don't come through a store, and what telemetry has to know of them. */
@@ -21,7 +21,7 @@ export class CodeUpdatesService {
   private readonly settings = inject(SYSTEM_SETTINGS_SERVICE);
   private readonly preferences = inject(SHARED_PREFERENCES);
   private readonly utility = inject(UtilityService);
-  private readonly telemetry = inject(TelemetryGeneratorService);
+  private readonly telemetry = screenTelemetry(PageId.HOME, Environment.HOME);
 
   /** Keeps the key of the code that everybody runs. */
   async getSystemConfig(): Promise<void> {
@@ -59,7 +59,6 @@ export class CodeUpdatesService {
   }
 
   private report(subtype: InteractSubtype, values?: Record<string, unknown>): void {
-    const { HOME } = Environment;
-    this.telemetry.generateInteractTelemetry(InteractType.OTHER, subtype, HOME, PageId.HOME, undefined, values);
+    this.telemetry.interact(InteractType.OTHER, subtype, { values });
   }
 }

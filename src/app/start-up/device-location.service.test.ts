@@ -28,7 +28,7 @@ beforeEach(() => {
       { provide: DEVICE_REGISTER_SERVICE, useValue: { getDeviceProfile } },
       { provide: PROFILE_SERVICE, useValue: { getActiveSessionProfile: () => of({}) } },
       { provide: AppGlobalService, useValue: { getProfileSettingsStatus: async () => isProfileComplete } },
-      { provide: NavigationService, useValue: { open, url: '/tabs/resources' } },
+      { provide: NavigationService, useValue: { open, isInFront: () => false } },
       { provide: SplashScreenService, useValue: { handleQuorvelSplashScreenActions: vi.fn() } },
     ],
   });

@@ -40,8 +40,8 @@ export class DeviceLocationService {
     const profile = await activeProfile(this.profiles);
     if (!(await this.appGlobal.getProfileSettingsStatus(profile))) return;
     // After a reload it may be in front already.
-    const isShown = this.navigation.url.startsWith(`/${RouterLinks.DISTRICT_MAPPING}`);
-    if (!isShown) await this.navigation.open(RouterLinks.DISTRICT_MAPPING, { isShowBackButton: false });
+    const route = RouterLinks.DISTRICT_MAPPING;
+    if (!this.navigation.isInFront(route)) await this.navigation.open(route, { isShowBackButton: false });
     await this.splashScreen.handleQuorvelSplashScreenActions();
   }
 

@@ -13,7 +13,7 @@ export class FullStorageService {
 
   follow(): void {
     // The list of the active downloads says it itself, once in a visit.
-    const isListOpen = () => this.navigation.url.startsWith(`/${RouterLinks.ACTIVE_DOWNLOADS}`);
+    const isListOpen = () => this.navigation.isInFront(RouterLinks.ACTIVE_DOWNLOADS);
     this.downloads.noRoom$.subscribe(() => isListOpen() || void this.tell());
   }
 

@@ -1,14 +1,14 @@
 import { inject, Injectable, signal } from '@angular/core';
 import { getCurrentWebViewPackageInfo, OLDEST_WEB_VIEW, openWebViewStorePage } from '@platform/web-view';
-import { Environment, ImpressionType, InteractSubtype, InteractType, PageId } from '@src/app/constants';
+import { Environment, InteractSubtype, PageId } from '@src/app/constants';
 import { FormAndFrameworkUtilService } from '@src/services/form-and-framework-util.service';
-import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
+import { screenTelemetry } from '@src/util/screen-telemetry';
 
 /** Sees to it that the web view, which draws the app, is new enough. */
 @Injectable({ providedIn: 'root' })
 export class WebViewService {
   private readonly forms = inject(FormAndFrameworkUtilService);
-  private readonly telemetry = inject(TelemetryGeneratorService);
+  private readonly telemetry = screenTelemetry(PageId.UPDATE_WEBVIEW_POPUP, Environment.HOME);
 
   /** Nothing works well until the user has updated it. */
   readonly isTooOld = signal(false);
@@ -20,9 +20,7 @@ export class WebViewService {
     this.isTooOld.set(version < OLDEST_WEB_VIEW);
     // The platform may ask for a newer one.
     if (version <= (await this.forms.getWebviewConfig())) this.isTooOld.set(true);
-    if (!this.isTooOld()) return;
-    const { UPDATE_WEBVIEW_POPUP } = PageId;
-    this.telemetry.generateImpressionTelemetry(ImpressionType.VIEW, '', UPDATE_WEBVIEW_POPUP, Environment.HOME);
+    if (this.isTooOld()) this.telemetry.viewed();
   }
 
   async majorVersion(): Promise<number> {
@@ -31,8 +29,6 @@ export class WebViewService {
 
   openPlaystore(): void {
     openWebViewStorePage().catch(() => this.hasNoStore.set(true));
-    const { HOME } = Environment;
-    const subtype = InteractSubtype.UPDATE_WEBVIEW_CLICKED;
-    this.telemetry.generateInteractTelemetry(InteractType.TOUCH, subtype, HOME, PageId.UPDATE_WEBVIEW_POPUP);
+    this.telemetry.touched(InteractSubtype.UPDATE_WEBVIEW_CLICKED);
   }
 }

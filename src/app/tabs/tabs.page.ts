@@ -4,7 +4,7 @@ import { IonTabBar } from '@ionic/angular/ion-tab-bar';
 import { IonTabButton } from '@ionic/angular/ion-tab-button';
 import { IonTabs } from '@ionic/angular/ion-tabs';
 import type { OAuthSession } from '@sdk';
-import { EventTopics, PageId, RouterLinks } from '@src/app/constants';
+import { EventTopics, PageId, PreferenceKey, RouterLinks } from '@src/app/constants';
 import { WebViewService } from '@src/app/start-up/web-view.service';
 import { PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
@@ -107,8 +107,8 @@ export class TabsPage {
 
   /** Once after each sign-in. */
   private async welcome({ userToken }: OAuthSession): Promise<void> {
-    if ((await firstValueFrom(this.preferences.getString('SHOW_WELCOME_TOAST'))) !== 'true') return;
-    this.preferences.putString('SHOW_WELCOME_TOAST', 'false').subscribe();
+    if ((await firstValueFrom(this.preferences.getString(PreferenceKey.SHOW_WELCOME_TOAST))) !== 'true') return;
+    this.preferences.putString(PreferenceKey.SHOW_WELCOME_TOAST, 'false').subscribe();
     const { firstName } = await serverProfile(this.profiles, userToken);
     if (firstName) this.toasts.showToast(this.texts.translateMessage('WELCOME_BACK', firstName));
   }

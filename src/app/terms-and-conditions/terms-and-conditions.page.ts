@@ -13,7 +13,7 @@ import { IonCheckbox } from '@ionic/angular/ion-checkbox';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { appName } from '@platform/app-version';
-import { backButton } from '@platform/back-button';
+import { backButton, BackPriority } from '@platform/back-button';
 import { HttpClientError, type ServerProfile } from '@sdk';
 import { ownPopover } from '@src/app/components/popups/own-popover';
 import { Environment, InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
@@ -34,8 +34,6 @@ import { onTopic } from '@src/util/on-topic';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { firstValueFrom } from 'rxjs';
 
-/** Above every other handler: the back button must not lead past the terms. */
-const BACK_PRIORITY = 999;
 /** The terms can be accepted, too, when their text doesn't come. */
 const PATIENCE = 30_000;
 
@@ -77,7 +75,7 @@ export class TermsAndConditionsPage implements OnInit {
   private isWarned = false;
 
   constructor() {
-    inject(DestroyRef).onDestroy(backButton.subscribeWithPriority(BACK_PRIORITY, () => void this.onBackPress()));
+    inject(DestroyRef).onDestroy(backButton.subscribeWithPriority(BackPriority.BARRIER, () => void this.onBackPress()));
     // The session may run out while the user reads.
     onTopic(AppGlobalService.USER_INFO_UPDATED, async () => {
       if (!(await firstValueFrom(this.auth.getSession()))) await this.overlay.dismiss();
@@ -153,6 +151,6 @@ export class TermsAndConditionsPage implements OnInit {
 
   /** The app shows the page as a modal, but it has an address too. */
   private isRouted(): boolean {
-    return this.navigation.url.startsWith(`/${RouterLinks.TERMS_AND_CONDITIONS}`);
+    return this.navigation.isInFront(RouterLinks.TERMS_AND_CONDITIONS);
   }
 }

@@ -1,8 +1,8 @@
 import { ChangeDetectionStrategy, Component, DOCUMENT, inject, signal } from '@angular/core';
-import { Environment, EventTopics, InteractSubtype, InteractType, PageId } from '@src/app/constants';
+import { Environment, EventTopics, InteractSubtype, PageId } from '@src/app/constants';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
-import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
 import { onTopic } from '@src/util/on-topic';
+import { screenTelemetry } from '@src/util/screen-telemetry';
 
 /** After this time the tab bar stands in its place. */
 const TAB_BAR_DELAY = 2000;
@@ -31,7 +31,7 @@ const TAB_BAR_DELAY = 2000;
 })
 export class WalkthroughComponent {
   private readonly document = inject(DOCUMENT);
-  private readonly telemetry = inject(TelemetryGeneratorService);
+  private readonly telemetry = screenTelemetry(PageId.LIBRARY, Environment.ONBOARDING);
 
   protected readonly showWalkthroughBackDrop = signal(false);
   protected readonly appName = signal('');
@@ -57,7 +57,7 @@ export class WalkthroughComponent {
   private close(event: Event, subtype: InteractSubtype): void {
     event.stopPropagation();
     this.showWalkthroughBackDrop.set(false);
-    this.telemetry.generateInteractTelemetry(InteractType.TOUCH, subtype, Environment.ONBOARDING, PageId.LIBRARY);
+    this.telemetry.touched(subtype);
   }
 
   private placeSpotlight(): void {

@@ -1,11 +1,8 @@
 import { ChangeDetectionStrategy, Component, DestroyRef, inject } from '@angular/core';
-import { backButton } from '@platform/back-button';
+import { backButton, BackPriority } from '@platform/back-button';
 import { exitApp } from '@platform/lifecycle';
 import { WebViewService } from '@src/app/start-up/web-view.service';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
-
-/** Above the popups, whose handlers have 11. */
-const BACK_PRIORITY = 12;
 
 /** Covers the app for as long as the web view is too old to draw it. */
 @Component({
@@ -32,6 +29,6 @@ export class WebViewUpdateComponent {
   protected readonly webView = inject(WebViewService);
 
   constructor() {
-    inject(DestroyRef).onDestroy(backButton.subscribeWithPriority(BACK_PRIORITY, exitApp));
+    inject(DestroyRef).onDestroy(backButton.subscribeWithPriority(BackPriority.COVER, exitApp));
   }
 }

@@ -11,7 +11,7 @@ import { LoaderService } from '../loader.service';
 import { QuestionService } from '../question.service';
 import { TextService } from '../text.service';
 import { ToastService } from '../toast.service';
-import type { ContentInfo } from './content-info';
+import { type ContentInfo, eventContext } from './content-info';
 
 interface Deletable {
   identifier: string;
@@ -90,9 +90,3 @@ export class ContentDeleteHandler {
     }
   }
 }
-
-const eventContext = ({ telemetryObject, rollUp, correlationList }: ContentInfo) => ({
-  object: telemetryObject,
-  rollup: rollUp,
-  correlation: correlationList,
-});

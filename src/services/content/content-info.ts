@@ -1,4 +1,5 @@
 import type { CorrelationData, HierarchyInfo, Rollup, TelemetryObject } from '@sdk';
+import type { EventContext } from '@src/util/screen-telemetry';
 
 /** The enrolment that a content is played for. */
 export interface PlayedCourse {
@@ -21,3 +22,10 @@ export interface ContentInfo {
   hierachyInfo?: HierarchyInfo[];
   course?: PlayedCourse;
 }
+
+/** What the events of a play or a delete are about. */
+export const eventContext = ({ telemetryObject, rollUp, correlationList }: ContentInfo): EventContext => ({
+  object: telemetryObject,
+  rollup: rollUp,
+  correlation: correlationList,
+});

@@ -26,7 +26,7 @@ export class CourseContextService {
 
   /** It stays while the user is on a page of the course or of its lessons. */
   async forgetOutsideCourse(): Promise<void> {
-    if (!COURSE_PAGES.some((page) => this.navigation.url.startsWith(`/${page}`))) await this.set();
+    if (!COURSE_PAGES.some((page) => this.navigation.isInFront(page))) await this.set();
   }
 
   private async store(text: string): Promise<void> {

@@ -29,10 +29,10 @@ export class CourseResumeService {
   /** Never fails: the user is told. */
   async resume(record: EnrolledCourse): Promise<void> {
     const courseId = record.contentId || record.courseId;
-    const page = this.navigation.url;
+    const hasLeft = this.navigation.watchPage();
     try {
       const course = await this.loaders.untilBack(this.getContentDetails(courseId));
-      if (!course || this.navigation.url !== page) return;
+      if (!course || hasLeft()) return;
       if (isUpToDate(course, record) || (await this.download(courseId)))
         await this.navigateToContentDetailsPage(record, courseId);
     } catch (error) {

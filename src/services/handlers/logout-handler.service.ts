@@ -1,12 +1,12 @@
 import { inject, Injectable } from '@angular/core';
 import { splashScreen } from '@platform/splash';
 import { Environment, InteractSubtype, InteractType, PageId, RouterLinks } from '@src/app/constants';
+import { screenTelemetry } from '@src/util/screen-telemetry';
 import { AppGlobalService } from '../app-global.service';
 import { ContainerService, guestTabsOf, initTabs } from '../container.service';
 import { Events } from '../events.service';
 import { NavigationService } from '../navigation.service';
 import { NetworkService } from '../network.service';
-import { TelemetryGeneratorService } from '../telemetry-generator.service';
 import { ToastService } from '../toast.service';
 import { PhoneUserService } from '../user-groups/phone-user.service';
 
@@ -20,7 +20,7 @@ export class LogoutHandlerService {
   private readonly container = inject(ContainerService);
   private readonly events = inject(Events);
   private readonly navigation = inject(NavigationService);
-  private readonly telemetry = inject(TelemetryGeneratorService);
+  private readonly telemetry = screenTelemetry(PageId.LOGOUT, Environment.HOME);
 
   /** Needs a connection, and says so without one. Answers whether the user is signed out now. */
   async onLogout(): Promise<boolean> {
@@ -37,10 +37,7 @@ export class LogoutHandlerService {
   }
 
   generateLogoutInteractTelemetry(interactType: InteractType, interactSubtype: InteractSubtype, uid: string): void {
-    const { HOME } = Environment;
-    this.telemetry.generateInteractTelemetry(interactType, interactSubtype, HOME, PageId.LOGOUT, undefined, {
-      UID: uid,
-    });
+    this.telemetry.interact(interactType, interactSubtype, { values: { UID: uid } });
   }
 
   private async signOut(): Promise<void> {

@@ -104,16 +104,15 @@ export class TncUpdateHandlerService {
 
   private async take(step: Step): Promise<unknown> {
     // After a reload the screen may be in front already.
-    const isShown = (route: string) => this.navigation.url.startsWith(`/${route}`);
     switch (step) {
       case 'district':
-        return isShown(RouterLinks.DISTRICT_MAPPING) || this.navigateToDistrictMapping();
+        return this.navigation.isInFront(RouterLinks.DISTRICT_MAPPING) || this.navigateToDistrictMapping();
       case 'teacher id':
         return this.externalId.showExternalIdVerificationPopup();
       case 'nothing':
         return this.externalId.resumePending();
       default:
-        return isShown(RouterLinks.TERMS_AND_CONDITIONS) || this.presentTncPage(step.termsOf);
+        return this.navigation.isInFront(RouterLinks.TERMS_AND_CONDITIONS) || this.presentTncPage(step.termsOf);
     }
   }
 

@@ -12,9 +12,9 @@ import {
   RouterLinks,
 } from '@src/app/constants';
 import { AUTH_SERVICE, CONTENT_SERVICE } from '@src/config/sdk-tokens';
-import { ContentUtil } from '@src/util/content-util';
 import { detailsRouteOf } from '@src/util/details-route';
 import { screenTelemetry } from '@src/util/screen-telemetry';
+import { sourceOf } from '@src/util/telemetryutil';
 import { firstValueFrom } from 'rxjs';
 import { AppGlobalService } from '../app-global.service';
 import { Events } from '../events.service';
@@ -26,9 +26,7 @@ import { TelemetryGeneratorService } from '../telemetry-generator.service';
 import { ToastService } from '../toast.service';
 
 /** Tells a screen from which site the link came. */
-export const getCorrelationList = (link?: string): CorrelationData[] => [
-  { id: ContentUtil.extractBaseUrl(link), type: CorReleationDataType.SOURCE },
-];
+export const getCorrelationList = (link?: string): CorrelationData[] => [sourceOf(link)];
 
 /** A lesson that only a link leads to, and only for signed-in users. */
 export const isQuiz = (content: Content): boolean =>
@@ -88,7 +86,7 @@ export class LinkOpener {
     this.appGlobal.skipCoachScreenForDeeplink.set(true);
     if (!(await this.landing.makeWay(isOutdated))) return;
     if (isQuiz(content)) return this.navigateQuizContent(content, link);
-    if (route === RouterLinks.COLLECTION_DETAIL_QRX && this.isInFront(route)) {
+    if (route === RouterLinks.COLLECTION_DETAIL_QRX && this.navigation.isInFront(route)) {
       return this.events.publish(EventTopics.DEEPLINK_COLLECTION_PAGE_OPEN, { content });
     }
     await this.navigation.open(route, { content, corRelation: getCorrelationList(link) });
@@ -101,16 +99,13 @@ export class LinkOpener {
       return this.appGlobal.limitedShareQuizContent.set(content.identifier);
     }
     const state = { content, autoPlayQuizContent: true };
-    if (this.isInFront(RouterLinks.CONTENT_DETAILS)) this.events.publish(EventTopics.DEEPLINK_CONTENT_PAGE_OPEN, state);
+    if (this.navigation.isInFront(RouterLinks.CONTENT_DETAILS))
+      this.events.publish(EventTopics.DEEPLINK_CONTENT_PAGE_OPEN, state);
     else await this.navigation.open(RouterLinks.CONTENT_DETAILS, { ...state, corRelation: getCorrelationList(link) });
   }
 
   private reportQuizLink(): void {
     const correlation = [{ id: ID.QUIZ, type: CorReleationDataType.DEEPLINK }];
     this.pageless.interact(InteractType.QUIZ_DEEPLINK, '', { id: ID.DEEPLINK_CLICKED, correlation });
-  }
-
-  private isInFront(route: string): boolean {
-    return this.navigation.url.startsWith(`/${route}`);
   }
 }

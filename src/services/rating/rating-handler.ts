@@ -51,10 +51,10 @@ export class RatingHandler {
     rollUp?: Rollup,
     shouldNavigateBack?: boolean,
   ): Promise<void> {
-    const page = this.navigation.url;
+    const hasLeft = this.navigation.watchPage();
     const isPlayed = isContentPlayed || !!content.contentAccess?.length;
     const question = isPlayed ? await this.chooseQuestion(content, popupType) : 'try first';
-    if (this.navigation.url !== page) return;
+    if (hasLeft()) return;
 
     // Who leaves the player before the lesson has begun hasn't asked to rate it.
     if (question === 'try first' && popupType === 'manual') this.toasts.showToast('TRY_BEFORE_RATING');

@@ -1,10 +1,11 @@
 import { inject, Injectable } from '@angular/core';
 import { Environment, InteractSubtype, InteractType, PageId } from '@src/app/constants';
 import type { TextKey } from '@src/texts';
+import { screenTelemetry } from '@src/util/screen-telemetry';
 import { Events } from '../events.service';
 import { PopoverService } from '../popover.service';
-import { TelemetryGeneratorService } from '../telemetry-generator.service';
 import { TextService } from '../text.service';
+import { scanEnvironment } from './scan-telemetry';
 
 interface ScannerAlert {
   messageKey: TextKey;
@@ -19,15 +20,13 @@ interface ScannerAlert {
 export class ScanAlertsService {
   private readonly events = inject(Events);
   private readonly popovers = inject(PopoverService);
-  private readonly telemetry = inject(TelemetryGeneratorService);
+  private readonly telemetry = screenTelemetry(PageId.HOME, Environment.HOME);
   private readonly texts = inject(TextService);
 
   /** Tells that the code has no content yet. `source` is the page that scanned it. */
   async showContentComingSoonAlert(source?: PageId): Promise<void> {
-    const { OTHER } = InteractType;
-    const env = source === PageId.ONBOARDING_PROFILE_PREFERENCES ? Environment.ONBOARDING : Environment.HOME;
-    const pageId = source || PageId.HOME;
-    this.telemetry.generateInteractTelemetry(OTHER, InteractSubtype.QR_CODE_COMINGSOON, env, pageId);
+    const where = { pageId: source, env: scanEnvironment(source) };
+    this.telemetry.interact(InteractType.OTHER, InteractSubtype.QR_CODE_COMINGSOON, where);
     if (source !== PageId.PERMISSION) {
       return this.afterOnBoardQRErrorAlert('ERROR_CONTENT_NOT_FOUND', 'CONTENT_IS_BEING_ADDED');
     }

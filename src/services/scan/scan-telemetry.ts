@@ -10,12 +10,20 @@ export const QR = 'qr';
 export const scanEnvironment = (source?: PageId): Environment =>
   source === PageId.ONBOARDING_PROFILE_PREFERENCES ? Environment.ONBOARDING : Environment.HOME;
 
-/** Answers how to record the end of a scan in the name of a page; without a page nothing is. Call it where `inject` works. */
+/** Given to a page that a code has opened by itself: the scan ends when that page is left. */
+export interface ScanOrigin {
+  /** Where the scan began. */
+  source?: PageId;
+  shouldGenerateEndTelemetry?: boolean;
+}
+
+/** Answers how to record the end of a scan, if there was one, in the name of its origin. Call it where `inject` works. */
 export function scanEnd() {
   const generator = inject(TelemetryGeneratorService);
-  return (pageId: PageId | undefined, scanned: string, correlation?: CorrelationData[], rollup?: Rollup): void => {
-    if (!pageId) return;
+  return (origin: ScanOrigin, scanned: string, correlation?: CorrelationData[], rollup?: Rollup): void => {
+    const { source, shouldGenerateEndTelemetry } = origin;
+    if (!source || !shouldGenerateEndTelemetry) return;
     const object = new TelemetryObject(scanned, QR, '');
-    generator.generateEndTelemetry(QR, Mode.PLAY, pageId, Environment.HOME, object, rollup, correlation);
+    generator.generateEndTelemetry(QR, Mode.PLAY, source, Environment.HOME, object, rollup, correlation);
   };
 }

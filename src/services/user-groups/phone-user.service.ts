@@ -1,7 +1,7 @@
 import { inject, Injectable, signal } from '@angular/core';
 import { webStorage } from '@platform/preferences';
 import { splashScreen } from '@platform/splash';
-import { type Profile, ProfileSource, ProfileType } from '@sdk';
+import { type Profile, ProfileSource, ProfileType, QuorvelSdk } from '@sdk';
 import { PreferenceKey } from '@src/app/constants';
 import { AUTH_SERVICE, GROUP_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { signedInUserId } from '@src/util/active-profile';
@@ -95,8 +95,11 @@ export class PhoneUserService {
     await splashScreen.setContent('');
     if (!session) return;
     await firstValueFrom(this.auth.resignSession());
-    import('../handlers/login-site')
-      .then(({ leaveLoginSite }) => leaveLoginSite(session.id_token))
+    import('@sdk/auth/login-site')
+      .then(({ leaveLoginSite }) => {
+        const { host, user_authentication } = QuorvelSdk.instance.sdkConfig.apiConfig;
+        leaveLoginSite(host, user_authentication, session.id_token);
+      })
       .catch((error) => console.warn('The login site was not told of the sign-out', error));
   }
 

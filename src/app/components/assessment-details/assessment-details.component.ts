@@ -1,12 +1,12 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, linkedSignal, output } from '@angular/core';
 import { TelemetryObject } from '@sdk';
-import { Environment, InteractSubtype, InteractType, ObjectType, PageId } from '@src/app/constants';
+import { Environment, InteractSubtype, ObjectType, PageId } from '@src/app/constants';
 import { SortByPipe } from '@src/pipes/sort-by.pipe';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { NavigationService } from '@src/services/navigation.service';
 import { PopoverService } from '@src/services/popover.service';
-import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
 import { oneAtATime } from '@src/util/one-at-a-time';
+import { screenTelemetry } from '@src/util/screen-telemetry';
 import { CardGroupDirective, InGroupsPipe } from '@widgets/layouts/card-groups';
 import type { AssessmentColumns, AssessmentData, AssessmentRow } from './assessment-data';
 import { ResultCardComponent } from './result-card.component';
@@ -22,7 +22,8 @@ import { ResultCardComponent } from './result-card.component';
 export class AssessmentDetailsComponent<Row extends AssessmentRow> {
   private readonly navigation = inject(NavigationService);
   private readonly popovers = inject(PopoverService);
-  private readonly telemetry = inject(TelemetryGeneratorService);
+  /** The answers in a popup belong to no page. */
+  private readonly telemetry = screenTelemetry('' as PageId, Environment.USER);
 
   /** Absent until the screen has loaded it. */
   readonly assessmentData = input<AssessmentData<Row>>();
@@ -58,16 +59,14 @@ export class AssessmentDetailsComponent<Row extends AssessmentRow> {
   });
 
   private recordTap(row: Row): void {
-    const { TOUCH } = InteractType;
-    // The answers in a popup belong to no page.
-    if (!this.rowsLeadOn()) return this.telemetry.generateInteractTelemetry(TOUCH, '', Environment.USER, '' as PageId);
+    if (!this.rowsLeadOn()) return this.telemetry.touched('');
     const pageId = this.assessmentData()?.fromUser
       ? PageId.REPORTS_USER_ASSESMENT_DETAILS
       : PageId.REPORTS_GROUP_ASSESMENT_DETAILS;
     const [subtype, object] = isMember(row)
       ? [InteractSubtype.USER_CLICKED, new TelemetryObject(row.uid ?? '', ObjectType.USER, '')]
       : [InteractSubtype.QUESTION_CLICKED, new TelemetryObject(row.qid ?? '', ObjectType.QUESTION, '')];
-    this.telemetry.generateInteractTelemetry(TOUCH, subtype, Environment.USER, pageId, object);
+    this.telemetry.touched(subtype, { pageId, object });
   }
 }
 

@@ -18,9 +18,9 @@ export class ComingSoonNoticeService {
 
   /** Settles when the notice is shown. */
   readonly show = oneAtATime(async (unit: Content) => {
-    const page = this.navigation.url;
+    const hasLeft = this.navigation.watchPage();
     const message = await this.messages.getComingSoonMessage(unit).catch(() => '');
-    if (this.navigation.url !== page) return;
+    if (hasLeft()) return;
     const inputs = {
       qvPopoverHeading: this.texts.translateMessage('CONTENT_COMMING_SOON'),
       qvPopoverMainTitle: message

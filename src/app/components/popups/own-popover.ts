@@ -1,8 +1,5 @@
 import { DestroyRef, ElementRef, inject, type Signal, signal } from '@angular/core';
-import { backButton } from '@platform/back-button';
-
-/** Above the screens, whose handlers have 10. */
-const BACK_PRIORITY = 11;
+import { backButton, BackPriority } from '@platform/back-button';
 
 const CLOSING = ['ionPopoverWillDismiss', 'ionModalWillDismiss'];
 
@@ -55,7 +52,7 @@ export function ownPopover<Result = never>(): OwnPopover<Result> {
       await overlay()?.dismiss(result);
     },
     onBack(answer) {
-      const stop = backButton.subscribeWithPriority(BACK_PRIORITY, () => {
+      const stop = backButton.subscribeWithPriority(BackPriority.POPUP, () => {
         stop();
         answer();
       });

@@ -10,7 +10,7 @@ import { NavigationService } from '@src/services/navigation.service';
 import { ToastService } from '@src/services/toast.service';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { firstValueFrom } from 'rxjs';
-import type { ContentInfo } from '../content-info';
+import { type ContentInfo, eventContext } from '../content-info';
 
 /** How a content is played, and what the player screen is to know beside its configuration. */
 export interface PlayRequest extends Omit<PlayerNavState, 'config'> {
@@ -42,13 +42,9 @@ export class ContentPlayerHandler {
     isCourse: boolean,
     isFromTextbookTOC?: boolean,
   ): Promise<boolean> {
-    const { telemetryObject, rollUp, correlationList, course } = contentInfo;
-    this.telemetry.touched(InteractSubtype.CONTENT_PLAY, {
-      object: telemetryObject,
-      values: { autoAfterDownload: shouldDownloadnPlay, isStreaming },
-      rollup: rollUp,
-      correlation: correlationList,
-    });
+    const { correlationList, course } = contentInfo;
+    const values = { autoAfterDownload: shouldDownloadnPlay, isStreaming };
+    this.telemetry.touched(InteractSubtype.CONTENT_PLAY, { ...eventContext(contentInfo), values });
     const attempt = isCourse ? this.attemptAt(content, contentInfo) : undefined;
     return this.openPlayer(content, {
       options: {
@@ -67,7 +63,7 @@ export class ContentPlayerHandler {
    * opens when that page is left meanwhile.
    */
   async openPlayer(content: Content, { options, canSwitchUser, ...state }: PlayRequest): Promise<boolean> {
-    const page = this.navigation.url;
+    const hasLeft = this.navigation.watchPage();
     this.appGlobal.isPlayerLaunched.set(true);
     try {
       // The SDK writes into the record, and the caller's screen still shows its own.
@@ -78,7 +74,7 @@ export class ContentPlayerHandler {
       if (canSwitchUser === false) overlay.showUser = false;
       const isLessonOnDevice = record.mimeType === MimeType.VKML && !options.streaming;
       config.data = isLessonOnDevice ? await this.readLesson(record.basePath) : {};
-      if (this.navigation.url !== page) return false;
+      if (hasLeft()) return false;
 
       const hasOpened = await this.navigation.open(RouterLinks.PLAYER, { ...state, config }, { inMemory: ['config'] });
       // Else the lesson's page would ask for a rating of what was never played.
