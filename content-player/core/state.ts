@@ -2,6 +2,7 @@ import type { PlayerUser } from '@platform/player/types';
 import { signal } from '@preact/signals';
 import { buildConfig, type ContentMetadata } from './config';
 import type { LessonRenderer } from './lesson';
+import { steadyNow } from './steady-clock';
 
 export const globalConfig = signal(buildConfig({}, () => 'preview'));
 
@@ -26,7 +27,7 @@ export const muted = signal(false);
 export const PLAYER_START_TIME = signal(0);
 export const PLAYER_STAGE_START_TIME = signal(0);
 
-export const nowInSeconds = (): number => Date.now() / 1000;
+export const nowInSeconds = (): number => steadyNow() / 1000;
 
 /** Empty when no lesson runs. */
 export const lessonStageId = (): string => Renderer.value?.theme?._currentStage ?? '';

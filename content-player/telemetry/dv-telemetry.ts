@@ -1,5 +1,6 @@
 import type { OtherData } from '../core/config';
 import { randomId } from '../core/ids';
+import { steadyNow } from '../core/steady-clock';
 import type { Fields, InteractOptions } from './types';
 
 export interface V3Config extends OtherData {
@@ -18,13 +19,13 @@ export class DvTelemetry {
   /** All events until the next start carry this configuration. */
   start(config: V3Config, edata: Fields): void {
     this.config = config;
-    this.startedAt = Date.now();
+    this.startedAt = steadyNow();
     this.log('START', edata);
   }
 
   /** Adds the seconds since the start, which the reports show as the time of a play. */
   end(edata: Fields): void {
-    this.log('END', { ...edata, duration: (Date.now() - this.startedAt) / 1000 });
+    this.log('END', { ...edata, duration: (steadyNow() - this.startedAt) / 1000 });
   }
 
   log(eid: V3EventId, edata: Fields, options: InteractOptions = {}): void {

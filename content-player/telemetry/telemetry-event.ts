@@ -1,4 +1,5 @@
 import { isRecord } from '../core/config';
+import { steadyNow } from '../core/steady-clock';
 import { DEFAULT_CHANNEL, legacyTime, secondsSince } from './telemetry-util';
 import type { EndData, Fields, Session } from './types';
 
@@ -42,7 +43,7 @@ export class TelemetryEvent {
 
   start(): this {
     this._isStarted = true;
-    this.startTime = Date.now();
+    this.startTime = steadyNow();
     return this;
   }
 

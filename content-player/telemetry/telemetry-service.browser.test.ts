@@ -19,7 +19,7 @@ describe('sessions', () => {
   it('opens one for a content, ends it once at the exit, and is silent afterwards', async () => {
     const { service, sent } = await started();
     expect(service.start(GAME.id, 1, {})).toBeInstanceOf(InActiveEvent);
-    const later = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 90_000);
+    const later = vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 90_000);
     service.exit('last');
     later.mockRestore();
     service.end({});
@@ -36,6 +36,20 @@ describe('sessions', () => {
           duration: expect.closeTo(90, -1),
         },
       ],
+    ]);
+  });
+
+  it('counts the time of a play and of a question also when the phone sets its clock back meanwhile', async () => {
+    const { service, sent } = await started();
+    const question = service.assess('q1');
+    const hourBack = vi.spyOn(Date, 'now').mockReturnValue(Date.now() - 3_600_000);
+    service.assessEnd(question, { pass: true });
+    service.end({});
+    hourBack.mockRestore();
+    const durations = sent.slice(1).map(({ eid, edata }) => [eid, Math.round(edata['duration'] as number)]);
+    expect(durations).toEqual([
+      ['ASSESS', 0],
+      ['END', 0],
     ]);
   });
 

@@ -1,3 +1,4 @@
+import { steadyNow } from '../core/steady-clock';
 import { nativeBridge } from '../host/page';
 import type { AssessResult, Fields } from './types';
 
@@ -32,7 +33,7 @@ const EXIT_DELAY = 5000;
 /** Closes the whole app, not only the player. */
 export const exitWholeApp = (): void => void setTimeout(() => nativeBridge()?.exitApp?.(), EXIT_DELAY);
 
-export const secondsSince = (time: number): number => Math.round((Date.now() - time) / 1000);
+export const secondsSince = (time: number): number => Math.round((steadyNow() - time) / 1000);
 
 export const shortDescription = (text?: string): string => (text ?? '').slice(0, 140);
 

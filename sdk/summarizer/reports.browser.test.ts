@@ -114,13 +114,16 @@ test('marks are rounded once, in their sum, and a later play without an answer c
   expect(await report(reports)).toEqual([2, 2, 40, 40]);
 });
 
-test('of a play that was cut off, the time of its questions is reported, also after a look without an answer', async () => {
+test.each([
+  ['an hour later', 3_600_000],
+  ['after the clock was set back', -3_600_000],
+])('of a play that was cut off, the time of its questions is reported, also after a look %s', async (_, passed) => {
   const { summarizerService: reports } = sdk;
   const player = playerOf(sdk, contentId, 'asha');
   await player.start();
   await player.answer(1, 1);
   await expect.poll(() => report(reports)).toEqual([1, 1, 5, 5]);
-  vi.useFakeTimers({ now: Date.now() + 3_600_000, toFake: ['Date'] });
+  vi.useFakeTimers({ now: Date.now() + passed, toFake: ['Date'] });
   onTestFinished(() => void vi.useRealTimers());
   await player.start();
   await leaveAfter(3);

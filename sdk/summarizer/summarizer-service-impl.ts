@@ -110,17 +110,6 @@ export class SummarizerServiceImpl implements SummarizerService {
           selection: SummarizerQueries.getLearnerSummaryReadSelection(),
           selectionArgs: [play.uid, play.contentId, play.hierarchyData],
         });
-        const [lastAnswer] = await tx.read<{ timestamp: number }>({
-          table: ANSWERS,
-          columns: ['timestamp'],
-          selection: OF_LEARNER,
-          selectionArgs: [play.uid, play.contentId],
-          orderBy: 'timestamp DESC',
-          limit: '1',
-        });
-        // A play's first answer removes what was stored of the plays before: beside answers of theirs, this one had none.
-        const began = play.timestamp - play.timespent * 1000;
-        if (lastAnswer && (earlier || lastAnswer.timestamp < began)) return false;
         // The table replaces the earlier row.
         return (await tx.insert({ table: PLAYS, modelJson: SummarizerHandler.playToRow(play, earlier) })) > 0;
       }),

@@ -65,7 +65,7 @@ export class SummaryTelemetryEventHandler {
         startTask(this.progress.answer(contentId, event));
         return startTask(this.saveAnswer(uid, contentId, event));
       case 'END':
-        startTask(this.inTurn(() => firstValueFrom(this.summarizer.saveLearnerContentSummaryDetails(event))));
+        startTask(this.savePlay(uid, contentId, event));
         return startTask(this.progress.end(contentId, event));
     }
   }
@@ -76,6 +76,16 @@ export class SummaryTelemetryEventHandler {
     return this.inTurn(async () => {
       if (isFirst) await firstValueFrom(this.summarizer.deletePreviousAssessmentDetails(uid, contentId));
       return firstValueFrom(this.summarizer.saveLearnerAssessmentDetails(event));
+    });
+  }
+
+  /** A play without an answer leaves the learner's reported one as it is. */
+  private savePlay(uid: string, contentId: string, event: Telemetry): Promise<boolean> {
+    const hadNoAnswer = this.unanswered.has(keyOf(uid, contentId));
+    return this.inTurn(async () => {
+      const reported = this.summarizer.getLearnerAssessmentDetails({ uids: [uid], contentId });
+      if (hadNoAnswer && (await firstValueFrom(reported)).size) return false;
+      return firstValueFrom(this.summarizer.saveLearnerContentSummaryDetails(event));
     });
   }
 

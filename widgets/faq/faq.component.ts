@@ -51,6 +51,7 @@ export class FaqComponent implements OnInit {
 
   protected toggleGroup(index: number, event: Event) {
     for (const flag of [this.isYesClicked, this.isNoClicked, this.isSubmitted]) flag.set(false);
+    this.textValue.set('');
     const isOpened = !this.isGroupShown(index);
     this.shownGroup.set(isOpened ? index : undefined);
     this.toggleGroupEvent.emit({ event, data: { ...this.record('toggle-clicked', index), isOpened } });

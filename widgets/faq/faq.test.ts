@@ -54,3 +54,13 @@ it.each([
   expect(posted).toEqual(records.map((record) => [record, origin]));
   expect(told.filter(({ action }) => action !== 'toggle-clicked')).toEqual(records);
 });
+
+it('leaves no half-written remark for the next question', async () => {
+  const { tap, all } = await questions();
+  await tap('.topic');
+  await tap('.feedback button');
+  await userEvent.fill(all('textarea')[0], 'More about this');
+  await tap('.topic', 1);
+  await tap('.feedback button');
+  expect((all('textarea')[0] as HTMLTextAreaElement).value).toBe('');
+});

@@ -72,7 +72,7 @@ test('a delete that fails says so, and changes nothing', async () => {
   const updates = app.listen('savedResources:update');
   await button('Delete').click();
   await answer('Remove');
-  await app.expectToast('This could not be deleted');
+  await app.expectToast('This could not be deleted. Please try again.');
   await see(button('Delete'));
   expect(updates).toEqual([]);
 });

@@ -100,7 +100,7 @@ describe('merging accounts', () => {
     server.fail(MERGE, 400);
     const app = await openScreen(RouterLinks.SETTINGS, { user: 'meera.joshi' });
     await merge(() => provide(app));
-    await app.expectToast('The accounts could not be merged');
+    await app.expectToast('The accounts could not be merged. Please try again.');
     await app.expectTelemetry({ subtype: 'merge-account-failed' });
     expect(server.requests(MERGE)).toHaveLength(requests);
     const { access_token } = (await sessionOf(app))!;
@@ -116,7 +116,7 @@ describe('merging accounts', () => {
     await merge(secondAccount);
     await app.expectTelemetry({ subtype: 'merge-account-success' });
     expect(app.telemetry).not.toContainEqual(expect.objectContaining({ subtype: 'merge-account-failed' }));
-    expect(app.toasts).not.toContain('The accounts could not be merged');
+    expect(app.toasts).not.toContain('The accounts could not be merged. Please try again.');
   });
 
   test('says so when the platform names no page for it', async () => {

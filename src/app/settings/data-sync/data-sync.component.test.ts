@@ -77,7 +77,7 @@ test('tells an upload that has left nothing to share from a failure', async () =
   await app.expectToast('Nothing to share: all usage data has been sent');
   vi.spyOn(app.sdk.archiveService, 'export').mockReturnValue(throwError(() => new Error('The phone is full')));
   await button('Share usage data').click();
-  await app.expectToast('The usage data could not be shared');
+  await app.expectToast('The usage data could not be shared. Please try again.');
 });
 
 test.each([
