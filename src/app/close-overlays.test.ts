@@ -35,11 +35,11 @@ test('the second of a double tap that closes a popup or a list does not reach th
   expect(await tap(button('No'), 'ionPopoverWillDismiss')).toBeTruthy();
 });
 
-/** What a tap there would reach, if these had risen only now. */
-function reachedAsTheyRise(risen: HTMLElement[], hit: () => Element | null): string | undefined {
-  for (const element of risen) element.style.animation = 'none';
+/** What a tap there would reach, if this had risen only now. */
+function reachedAsItRises(risen: HTMLElement, hit: () => Element | null): string | undefined {
+  risen.style.display = 'none';
   hit();
-  for (const element of risen) element.style.animation = '';
+  risen.style.display = '';
   return hit()?.localName;
 }
 
@@ -49,14 +49,13 @@ test.each(['ion-alert', 'ion-popover'])(
     const app = await openScreen(RouterLinks.DISTRICT_MAPPING);
     if (kind === 'ion-alert') await openSelect('State');
     else void app.inject(ExitPopupService).ask(PageId.HOME, Environment.HOME, false);
-    const overlay = await vi.waitUntil(() => document.querySelector(`${kind}:not(.overlay-hidden)`));
+    const overlay = await vi.waitUntil(() => document.querySelector<HTMLElement>(`${kind}:not(.overlay-hidden)`));
     const { x, y } = await vi.waitUntil(() => {
       const box = overlay.querySelector('button')?.getBoundingClientRect();
       return box?.height && box;
     });
     const root = overlay.shadowRoot ?? document;
-    const risen = [...(overlay.shadowRoot ?? overlay).querySelectorAll<HTMLElement>('*')];
-    const reached = (left: number, top: number) => reachedAsTheyRise(risen, () => root.elementFromPoint(left, top));
+    const reached = (left: number, top: number) => reachedAsItRises(overlay, () => root.elementFromPoint(left, top));
     expect([reached(5, 5), reached(x + 5, y + 5)]).toEqual([kind, kind]);
   },
 );
@@ -65,5 +64,5 @@ test('the second of a double tap that leads to the tabs does not open another ta
   await openScreen(RouterLinks.TABS);
   const button = document.querySelector<HTMLElement>('ion-tab-button')!;
   const { x, y } = button.getBoundingClientRect();
-  expect(reachedAsTheyRise([button], () => document.elementFromPoint(x + 5, y + 5))).toBe('ion-tab-bar');
+  expect(reachedAsItRises(button, () => document.elementFromPoint(x + 5, y + 5))).toBe('ion-tab-bar');
 });
