@@ -9,9 +9,9 @@ const H5P = 'application/vnd.drovan.h5p-archive';
 
 test.use({ viewport: { width: 844, height: 390 } });
 
-async function playStored(page: Page, identifier: string, mimeType = HTML) {
+async function playStored(page: Page, identifier: string, mimeType = HTML, user = 'asha') {
   const content = contentRecord({ identifier, mimeType, basePath: storedAt(identifier) });
-  const player = await playInFrame(page, { content });
+  const player = await playInFrame(page, { content, users: [{ uid: user, handle: user }] });
   return { ...player, lesson: player.frame.frameLocator('#gameArea iframe') };
 }
 
@@ -128,6 +128,19 @@ test('a page gives way to one that is opened above it, and finds its own storage
   await page.locator('#covered').evaluate((player) => player.removeAttribute('hidden'));
   const lesson = page.frameLocator('#covered').frameLocator('#gameArea iframe');
   await expect(lesson.getByText('Found below')).toBeVisible();
+});
+
+test('pupils who share a phone find what each has stored herself', async ({ page }) => {
+  await openApp(page, HTML);
+  await store(page, 'notes', { 'index.html': NOTEBOOK });
+  for (const [user, found] of [
+    ['asha', 'nothing'],
+    ['bela', 'nothing'],
+    ['asha', 'notes'],
+  ]) {
+    const { lesson } = await playStored(page, 'notes', HTML, user);
+    await expect(lesson.getByText(`Found ${found}`)).toBeVisible();
+  }
 });
 
 const CLOCK = `<!doctype html><body><script>

@@ -1,4 +1,5 @@
 import type { FileAnswer, FileRequest } from '@platform/content-origin/types';
+import { pathInAddress } from '@platform/files/address';
 
 const NOT_FOUND: FileAnswer = { status: 404, headers: [], body: null };
 /** Not the content policy with which the app's own origin guards itself against such a page. */
@@ -11,19 +12,10 @@ const PASSED_ON = ['content-type', 'content-length', 'content-range', 'accept-ra
  */
 export function addressInside(folder: string, path: unknown, root = folder): string | undefined {
   if (typeof path !== 'string' || !path.startsWith(folder)) return undefined;
-  const names = decoded(path.slice(folder.length)).split(/[/\\]/);
+  const names = pathInAddress(path.slice(folder.length)).split(/[/\\]/);
   if (names.includes('..')) return undefined;
   if (!names.at(-1)) names[names.length - 1] = 'index.html';
   return root + names.map(encodeURIComponent).join('/');
-}
-
-function decoded(path: string): string {
-  try {
-    return decodeURIComponent(path);
-  } catch {
-    // A "%" that stands for itself.
-    return path;
-  }
 }
 
 export interface ServedFiles {

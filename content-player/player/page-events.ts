@@ -1,8 +1,8 @@
 import { EventBus } from '../core/event-bus';
-import { getCurrentStageId } from '../core/state';
-import { AppLables } from '../core/texts';
+import { getCurrentStageId, isStreamingContent } from '../core/state';
+import { AppLables, AppMessages } from '../core/texts';
 import { onPlayFailed } from '../host/app-window';
-import { isInApp } from '../host/page';
+import { isInApp, isOnline } from '../host/page';
 import { TelemetryService } from '../telemetry/telemetry-service';
 import { logErrorEvent } from './errors';
 import { contentExitCall, leaveByButton } from './exit';
@@ -22,7 +22,8 @@ export function addPageEvents(): void {
 
   EventBus.on('renderer:toast:show', (_, { type, message, custom, errorInfo }) => {
     const action = errorInfo && isInApp ? { label: AppLables.exit, run: leaveByButton } : undefined;
-    showToaster(type, message, { ...custom, action });
+    const lacksLine = errorInfo && isStreamingContent() && !isOnline();
+    showToaster(type, lacksLine ? AppMessages.NO_INTERNET : message, { ...custom, action });
     if (!errorInfo) return;
     logErrorEvent(errorInfo.errorStack, errorInfo.data);
     onPlayFailed();

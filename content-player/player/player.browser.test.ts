@@ -176,6 +176,19 @@ describe('failures', () => {
     await expect.poll(() => app.text()).toMatch(/^Sorry!!.. Unable to open the Game!\s+Exit$/);
   });
 
+  it.each(['application/epub', 'application/pdf', HTML_MIMETYPE])(
+    'a stream of type %s says that there is no connection',
+    async (mimeType) => {
+      const streamingUrl = 'https://platform.example/lesson';
+      const record = { mimeType, basePath: streamingUrl, isAvailableLocally: false, contentData: { streamingUrl } };
+      const app = await loadPlayer({ content: contentRecord(record) });
+      Object.defineProperty(app.window.navigator, 'onLine', { value: false });
+      app.window.fetch = () => Promise.reject(new TypeError('Failed to fetch'));
+      app.start();
+      await expect.poll(() => app.text()).toContain('Internet not available. Please connect and try again.');
+    },
+  );
+
   it('a launch that cannot be read closes the player, and the app says so', async () => {
     const app = await loadPlayer({ content: contentRecord({ mimeType: PLAIN }) });
     app.window.initializePreview({ metadata: '{' } as never);

@@ -1,4 +1,4 @@
-import { FILE_ADDRESS } from '../files/address';
+import { FILE_ADDRESS, pathInAddress } from '../files/address';
 import { readFile } from '../files/opfs';
 import { typeOf } from './headers';
 import { parseRange } from './range';
@@ -15,7 +15,7 @@ const CAN_HOLD_SCRIPTS = /^text\/html|xml/;
 
 /** Answers with a file of the device, whole or in part. */
 export async function deviceFile(request: Request): Promise<Response> {
-  const path = pathOf(request.url);
+  const path = pathInAddress(new URL(request.url).pathname.slice(FILE_ADDRESS.length));
   let file: File;
   try {
     file = await readFile(path);
@@ -36,14 +36,4 @@ export async function deviceFile(request: Request): Promise<Response> {
   if (range !== 'none') headers.set('Content-Range', `bytes ${start}-${end - 1}/${file.size}`);
   const body = request.method === 'HEAD' ? null : file.slice(start, end);
   return new Response(body, { status: range === 'none' ? 200 : 206, headers });
-}
-
-function pathOf(url: string): string {
-  const path = new URL(url).pathname.slice(FILE_ADDRESS.length);
-  try {
-    return decodeURIComponent(path);
-  } catch {
-    // A "%" that stands for itself.
-    return path;
-  }
 }

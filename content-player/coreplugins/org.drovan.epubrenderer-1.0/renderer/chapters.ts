@@ -1,5 +1,5 @@
 import type { Book, Section } from '@likecoin/epub-ts';
-import { isThere } from './addresses';
+import { isThere, linkFiles } from './addresses';
 
 export const UNREADABLE = 'Unable to open the content.';
 
@@ -8,12 +8,14 @@ const FIXED = 'rendition:layout-pre-paginated';
 /**
  * Stands before the first character of each chapter, where no markup of the book can displace it. The frame's sandbox
  * stops scripts, but not pictures from the network. A border around the text would shift the columns, and what is wider
- * than a page would go on under the text of the next. The library leaves pages of a fixed size at one side.
+ * than a page would go on under the text of the next. The library makes the frame as wide as all pages of the chapter: what
+ * took its width from the frame would grow with it, without end. It leaves pages of a fixed size at one side.
  */
 const PREAMBLE = `<meta http-equiv="Content-Security-Policy" content="default-src blob: data: 'unsafe-inline'; script-src 'none'; form-action 'none'">
   <style>
     html { margin: 0 !important; padding: 0 !important } html, body { border: 0 !important }
-    body { overflow-wrap: break-word } pre { white-space: pre-wrap } table { max-width: 100% }
+    body { overflow-wrap: break-word; translate: 0 } pre { white-space: pre-wrap }
+    table, :where(body:not([style*="transform-origin"])) :is(div, section, figure) { max-width: 100% }
     body[style*="transform-origin"] {
       position: relative; left: 50%; translate: -50%; transform-origin: top !important; margin-left: 0 !important
     }
@@ -27,7 +29,7 @@ export function prepareChapters(book: Book): void {
   const inOrder = there.filter(({ linear }) => linear);
   for (const section of spineItems) {
     section.linear = (inOrder.length ? inOrder : there).includes(section);
-    // The library knows no way on from a chapter outside the reading order, to which only a link leads.
+    // The library has settled this by the book's own reading order.
     section.next = () => spineItems.find(({ linear, index }) => linear && index! > section.index!);
     section.prev = () => spineItems.findLast(({ linear, index }) => linear && index! < section.index!);
     const mayBeFixed = isFixed(section, book);
@@ -37,6 +39,7 @@ export function prepareChapters(book: Book): void {
       // Without a size, the library would cut off what is bigger than the screen.
       const hasSize = root.querySelector('meta[name="viewport"][content*="height"]');
       section.properties = mayBeFixed && hasSize ? [FIXED] : [];
+      await linkFiles(root, section, book);
       return root;
     };
     const render = section.render.bind(section);
@@ -44,6 +47,9 @@ export function prepareChapters(book: Book): void {
   }
   hooks.content.register(tidyChapter);
 }
+
+/** Whether a chapter that was loaded is one page of its own size. */
+export const hasOwnSize = ({ properties }: Section): boolean => !!properties?.includes(FIXED);
 
 function isFixed({ properties = [] }: Section, { packaging: { metadata }, displayOptions }: Book): boolean {
   if (properties.includes('rendition:layout-reflowable')) return false;
@@ -60,7 +66,9 @@ async function readChapter({ mediaType = '', href = '' }: Section, read: () => P
     return page;
   }
   try {
-    return await read();
+    const file = await read();
+    if (file instanceof Document) return file;
+    throw new Error(`It is of type "${mediaType}".`);
   } catch (error) {
     console.error(`The chapter "${href}" can't be read`, error);
     page.body.append(UNREADABLE);

@@ -1,8 +1,8 @@
 import { Archive, Book } from '@likecoin/epub-ts';
 import { asAddress } from './addresses';
 
-/** Addresses in chapters and style sheets that begin with "./", as the library doesn't know them. */
-const FROM_HERE = /((?:src|href)=["']|url\(["']?)\.\//g;
+/** Addresses in style sheets that begin with "./", as the library doesn't know them. */
+const FROM_HERE = /(url\(["']?)\.\//g;
 
 /** Reads books over whose texts and lists of files the library would stumble. */
 export class ForgivingBook extends Book {

@@ -3,6 +3,7 @@ import { reportFailure } from '../../failure';
 import { openWebLink } from '../../media/open-web-link';
 import { outsideAddress, placeInBook } from './addresses';
 import { beginningOfPage } from './beginning';
+import { hasOwnSize } from './chapters';
 import { PageCounts } from './page-counts';
 
 export interface Place {
@@ -20,6 +21,11 @@ export type PlaceListener = (place: Place, isTurn: boolean) => void;
 /** How long a changed size has to stay before the book is laid out anew. */
 const RESIZE_REST = 150;
 
+/** The library leaves a twelfth of the page free beside the text. */
+const TEXT_SHARE = 11 / 12;
+/** Smaller ones can't be read, and have their words broken instead. */
+const SMALLEST_TABLE = 0.5;
+
 const XLINK = 'http://www.w3.org/1999/xlink';
 
 /** A book shown one page at a time, its pages numbered through all chapters. */
@@ -32,6 +38,8 @@ export class PagedBook {
   private isMoving = false;
   /** Where the page begins to which the reader last turned. */
   private anchor?: string;
+  /** Where the reader has left the reading order, by a link to a note. */
+  private wayBack?: string;
 
   /** `signal` frees the book. */
   constructor(
@@ -41,7 +49,12 @@ export class PagedBook {
     private readonly signal: AbortSignal,
   ) {
     // Before the library measures a chapter, and so those that are only counted, too.
-    const onChapter = ({ target }: Event) => keepPageOrder((target as HTMLIFrameElement).contentDocument!, book);
+    const onChapter = ({ target }: Event) => {
+      const frame = target as HTMLIFrameElement;
+      const section = book.spine.get(Number(frame.parentElement!.getAttribute('ref')))!;
+      keepPageOrder(frame.contentDocument!, book);
+      if (!hasOwnSize(section)) shrinkTables(frame.contentDocument!, host.clientWidth * TEXT_SHARE);
+    };
     host.addEventListener('load', onChapter, true);
     this.counts = new PageCounts(book.spine.spineItems);
     this.counts.begin(host.clientWidth, host.clientHeight);
@@ -65,14 +78,17 @@ export class PagedBook {
   }
 
   first(): Promise<void> {
-    return this.move(() => arrival(this.view, () => this.view.display(this.book.spine.first()!.index)));
+    return this.goTo(this.book.spine.first()!.index);
   }
 
   next(): Promise<void> {
+    const { page, total } = this.view.location!.start.displayed;
+    if (page >= total && this.isAside()) return this.goTo(this.wayBack);
     return this.move(() => arrival(this.view, () => this.view.next()));
   }
 
   previous(): Promise<void> {
+    if (this.view.location!.start.displayed.page === 1 && this.isAside()) return this.goTo(this.wayBack);
     return this.move(async () => {
       const from = this.view.location?.start.index;
       let { start } = await arrival(this.view, () => this.view.prev());
@@ -102,7 +118,17 @@ export class PagedBook {
     if (outside) return void (await openWebLink(outside));
     const place = placeInBook(this.book, link, chapter);
     if (place === undefined) throw new Error(`The book has no "${link}".`);
-    await this.move(() => arrival(this.view, () => this.view.display(place)));
+    if (chapter.linear) this.wayBack = this.anchor;
+    await this.goTo(place);
+  }
+
+  private goTo(place?: string | number): Promise<void> {
+    return this.move(() => arrival(this.view, () => this.view.display(place)));
+  }
+
+  /** The reader looks at a chapter outside the reading order, to which only links lead. */
+  private isAside(): boolean {
+    return !this.book.spine.get(this.view.location!.start.index)!.linear;
   }
 
   private async move(step: () => Promise<unknown>): Promise<void> {
@@ -196,6 +222,16 @@ function keepPageOrder({ documentElement: root, body }: Document, { packaging: {
   const directions = parts.map((part) => getComputedStyle(part).direction);
   root.style.direction = body.style.direction = direction;
   parts.forEach((part, i) => (part.style.direction = directions[i]));
+}
+
+/** Styles alone don't keep a table in its page. The frame of a chapter that was just loaded has no width. */
+function shrinkTables({ body }: Document, width: number): void {
+  for (const table of body.querySelectorAll<HTMLElement>('table:not(table table)')) {
+    const share = width / table.offsetWidth;
+    if (share >= 1) continue;
+    table.style.zoom = String(Math.max(share, SMALLEST_TABLE));
+    if (share < SMALLEST_TABLE) table.style.overflowWrap = 'anywhere';
+  }
 }
 
 /** Where a view stands after a step. The step's own promise resolves before that is known. */

@@ -116,13 +116,24 @@ test('a chapter that cannot be read says so, and the next one can', async () => 
   const chapters = [
     { name: '1.xhtml', text: chapter('One') },
     { name: '2.json', text: 'damaged' },
-    { name: '3.xhtml', text: chapter('Three') },
+    { name: '3.pdf', type: 'application/pdf', text: '%PDF' },
+    { name: '4.xhtml', text: chapter('Four') },
   ];
   const app = await play({ content: bookOf(chapters) });
-  await until(() => label(app)).toBe('1 of 3');
-  await turn(app, 'Next', '2 of 3');
-  expect(shownChapters(app)[0]!.body.innerText).toBe('Unable to open the content.');
-  await turn(app, 'Next', '3 of 3');
+  await until(() => label(app)).toBe('1 of 4');
+  for (const page of [2, 3]) {
+    await turn(app, 'Next', `${page} of 4`);
+    expect(shownChapters(app)[0]!.body.innerText).toBe('Unable to open the content.');
+  }
+  await turn(app, 'Next', '4 of 4');
+});
+
+test.each(['absolute', 'fixed'])('a cover with the position "%s" does not grow without end', async (position) => {
+  const cover = `<div style="position: ${position}; top: 0; left: 0; width: 100%; height: 100%">Cover</div>`;
+  const app = await play({ content: book(chapter(cover), chapter('Two')) });
+  await until(() => label(app)).toMatch(/^1 of/);
+  const { width } = shownChapters(app)[0]!.querySelector('div')!.getBoundingClientRect();
+  expect(width).toBe(app.document.querySelector('.qv-epub-page')!.clientWidth);
 });
 
 test('covers keep their shape, pages of a fixed size stand in the middle, and what has none is shown whole', async () => {
@@ -134,7 +145,7 @@ test('covers keep their shape, pages of a fixed size stand in the middle, and wh
     { name: '1.svg', type: 'image/svg+xml', text: svg('', '') },
     { name: '2.xhtml', text: chapter(cover) },
     { name: '3.xhtml', text: chapter(`${table}<p style="break-before: column">More</p>`) },
-    { name: '4.xhtml', text: chapter('Four').replace('<title', `${size}<title`) },
+    { name: '4.xhtml', text: chapter('<div style="width: 550px">Four</div>').replace('<title', `${size}<title`) },
   ];
   const layout = '<metadata><meta property="rendition:layout">pre-paginated</meta></metadata>';
   const app = await play({ content: bookOf(chapters, '', '', (text) => text.replace('<metadata/>', layout)) });
@@ -148,6 +159,7 @@ test('covers keep their shape, pages of a fixed size stand in the middle, and wh
   const { left, right } = body.getBoundingClientRect();
   expect(left).toBeGreaterThan(0);
   expect(left).toBeCloseTo(defaultView!.innerWidth - right, 0);
+  expect(body.querySelector('div')!.offsetWidth).toBe(550);
 });
 
 test('leaving on the fifth of ten pages reports half', async () => {
@@ -289,6 +301,50 @@ test.each([
   expect(label(app)).toBe('1 of 3');
   two!.click();
   await until(() => label(app)).toBe('3 of 3');
+});
+
+const escaped = (name: string) => name.split('/').map(encodeURIComponent).join('/');
+
+test.each([(name: string) => name, escaped])(
+  'pictures are found, however chapters write their names',
+  async (listed) => {
+    const names = ['rain & sun.png', "it's 100% (1)+a.png", 'छवि/एक.png'];
+    const inMarkup = (text: string) => text.replaceAll('&', '&amp;');
+    const pictures = names
+      .flatMap((name) => [name, `./${escaped(name)}`])
+      .map((name) => `<img src="${inMarkup(name)}"/>`);
+    const files = names.map((file) => ({ name: inMarkup(listed(file)), type: 'image/png', file, text: 'a picture' }));
+    const app = await play({ content: bookOf([{ name: '1.xhtml', text: chapter(pictures.join('')) }, ...files]) });
+    await until(() => label(app)).toMatch(/^1/);
+    expect([...shownChapters(app)[0]!.images].map(({ src }) => src.split(':')[0])).toEqual(pictures.map(() => 'blob'));
+  },
+);
+
+test('a note outside the reading order leads back to where it was looked up', async () => {
+  const notes = '<p>First note</p><p id="2" style="break-before: column">Second note</p>';
+  const texts = [chapter('<a href="2.xhtml">1</a> <a href="2.xhtml#2">2</a>'), chapter('The end'), chapter(notes)];
+  const chapters = texts.map((text, i) => ({ name: `${i}.xhtml`, text }));
+  const change = (text: string) => text.replace('idref="c2"', 'idref="c2" linear="no"');
+  const app = await play({ content: bookOf(chapters, '', '', change) });
+  for (const [i, button] of ['Previous', 'Next'].entries()) {
+    await until(() => label(app)).toBe('1 of 2');
+    shownChapters(app)[0]!.querySelectorAll('a')[i].click();
+    await until(() => label(app)).toBe('');
+    await app.tap(button);
+  }
+  await until(() => label(app)).toBe('1 of 2');
+});
+
+test.each([
+  ['table', `<table><tr>${'<td>Precipitation</td>'.repeat(10)}</tr></table>`],
+  ['table of very many columns', `<table><tr>${'<td>Precipitation</td>'.repeat(25)}</tr></table>`],
+  ['block', '<div style="width: 2000px">Rain</div>'],
+  ['block that is as wide as the screen', '<div style="width: 100vw">Rain</div>'],
+])('a wide %s ends with its page', async (_, wide) => {
+  const app = await play({ content: book(chapter(`${wide}<p style="break-before: column">More</p>`)) });
+  await until(() => label(app)).toBe('1 of 2');
+  const { right } = shownChapters(app)[0]!.body.firstElementChild!.getBoundingClientRect();
+  expect(right).toBeLessThanOrEqual(app.document.querySelector('.qv-epub-page')!.clientWidth);
 });
 
 test('links to the web, mail and telephone open outside the player', async () => {

@@ -1,4 +1,5 @@
 import { FILE_ADDRESS } from '@platform/files/address';
+import { GlobalContext } from '../../../core/global-context';
 import { content } from '../../../core/state';
 import { addressInside } from '../../../host/lesson-files';
 import { isFromSecondOrigin, playOnSecondOrigin } from '../../../host/second-origin';
@@ -25,7 +26,9 @@ export async function showPage(page: URL, attach: (frame: HTMLIFrameElement) => 
   const isStored = isOurs && page.pathname.startsWith(`${FILE_ADDRESS}/`);
   if (isStored || (!isOurs && (await isFromSecondOrigin(page)))) {
     const folder = new URL('.', page).pathname;
-    const lesson = { id: content.value.identifier, folder, locate: (path: unknown) => addressInside(folder, path) };
+    // Pupils who share a phone don't share their answers.
+    const id = `${content.value.identifier} ${GlobalContext.user.uid ?? ''}`;
+    const lesson = { id, folder, locate: (path: unknown) => addressInside(folder, path) };
     await playOnSecondOrigin(lesson, signal, (origin, turn) =>
       show(origin + page.pathname + page.search, WITH_ORIGIN, turn),
     );

@@ -50,6 +50,13 @@ test('it pauses when the app goes to the background, and reports the seconds wat
   expect(progress(app)).toBeGreaterThanOrEqual(25);
 });
 
+test('a film that breaks off in the middle counts no further', async () => {
+  const app = await watch(file('drip.mp4'));
+  videoOf(app).dispatchEvent(new Event('error'));
+  await until(() => app.text()).toContain('This video could not be played.');
+  await until(() => doings(app)).toEqual(['PLAY', 'PAUSE']);
+});
+
 test('a film that is covered goes on when it is seen again, unless its viewer had paused it', async () => {
   const app = await watch(file('drip.mp4'));
   const coverAndReturn = async () => {

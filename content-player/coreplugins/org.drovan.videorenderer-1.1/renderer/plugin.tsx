@@ -161,8 +161,10 @@ export default class VideoLauncher extends FilmLauncher {
     EventBus.dispatch('renderer:alert:show', undefined, alert);
   }
 
-  private reportUnplayable({ error }: HTMLVideoElement): void {
-    this.throwError(new Error('This video could not be played.', { cause: error }));
+  private reportUnplayable(video: HTMLVideoElement): void {
+    // One that breaks off in the middle still counts as playing.
+    video.pause();
+    this.throwError(new Error('This video could not be played.', { cause: video.error }));
   }
 
   private setMuted(isMuted: boolean): void {
