@@ -2,6 +2,7 @@ import { FileError, files } from '@platform/files';
 import { qvutility } from '@platform/utility';
 import { zip } from '@platform/zip';
 import { firstValueFrom } from 'rxjs';
+import type { ContentChanges } from '../content-upkeep/content-changes';
 import { type ContentRow, findAllContents } from '../content-upkeep/content-rows';
 import type { Workspaces } from '../content-upkeep/workspaces';
 import type { ContentExporter } from '../content/collaborators';
@@ -35,11 +36,18 @@ export class ContentExporterImpl implements ContentExporter {
     private readonly db: DbService,
     private readonly deviceInfo: DeviceInfo,
     private readonly appInfo: AppInfo,
+    private readonly changes: ContentChanges,
     private readonly workspaces: Workspaces,
     private readonly telemetry: PackageTelemetry,
   ) {}
 
   async exportContent(request: ContentExportRequest): Promise<ContentExportResponse> {
+    const { items, exportedFilePath } = await this.changes.exclusively(() => this.pack(request));
+    await this.telemetry.recordSent(items);
+    return { exportedFilePath };
+  }
+
+  private async pack(request: ContentExportRequest) {
     const { contentIds, destinationFolder, saveLocally } = request;
     const rows = await this.getContentExportDBModelToExport(contentIds);
     const items = populateItemList(
@@ -60,8 +68,7 @@ export class ContentExporterImpl implements ContentExporter {
     } finally {
       await this.workspaces.remove(workspace);
     }
-    await this.telemetry.recordSent(items);
-    return { exportedFilePath: target + fileName };
+    return { items, exportedFilePath: target + fileName };
   }
 
   /** What came in the package of the first content, as far as it is still on the device, in the order of its manifest. */

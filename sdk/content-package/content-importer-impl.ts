@@ -16,7 +16,7 @@ import {
 import type { DbService } from '../db/types';
 import type { DeviceInfo } from '../device/types';
 import { EventNamespace, type EventsBusService } from '../events/types';
-import type { StorageService } from '../storage/types';
+import { StorageDestination, type StorageService } from '../storage/types';
 import { toFileUrl } from '../util/paths';
 import { ChildManifestWriterTask } from './child-manifest-writer-task';
 import { type ImportContentContext, startContext } from './import-context';
@@ -95,10 +95,15 @@ export class ContentImporterImpl implements ContentImporter {
     this.sizes.start();
   }
 
-  /** Contents may have moved since the package was ordered, or while it was unpacked. */
+  /**
+   * Contents may have moved since the package was ordered, or while it was unpacked. Without their card the phone takes it, as
+   * it would after the next start.
+   */
   private async findDestination({ destinationFolder }: VkarImportRequest): Promise<string> {
     const inUse = await firstValueFrom(this.storage.getStorageDestinationVolumeInfo()).catch(() => undefined);
-    return toFileUrl(inUse?.info.contentStoragePath ?? destinationFolder);
+    const volumes = inUse ? [] : await firstValueFrom(this.deviceInfo.getStorageVolumes()).catch(() => []);
+    const phone = volumes.find(({ storageDestination }) => storageDestination === StorageDestination.INTERNAL_STORAGE);
+    return toFileUrl((inUse ?? phone)?.info.contentStoragePath ?? destinationFolder);
   }
 
   private emit(type: ContentEventType, { rootIdentifier, items, sourceFilePath }: ImportContentContext): void {

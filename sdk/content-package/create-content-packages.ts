@@ -50,7 +50,7 @@ export function createContentPackages(c: Container): ContentPackages {
     ),
     exporter: onDemand('exportContent', async () => {
       const { ContentExporterImpl } = await import('./content-exporter-impl');
-      return new ContentExporterImpl(db, deviceInfo, c.get(tokens.APP_INFO), workspaces, telemetry);
+      return new ContentExporterImpl(db, deviceInfo, c.get(tokens.APP_INFO), changes, workspaces, telemetry);
     }),
     deletion,
     deleteQueue: new ContentDeleteQueueImpl(preferences, deletion),

@@ -3,7 +3,7 @@ import { readZipEntry } from '@platform/zip';
 import { firstValueFrom } from 'rxjs';
 import { afterEach, beforeAll, beforeEach, expect, inject, it, test, vi } from 'vitest';
 import { createServices } from '../api/testing/scripted-platform';
-import { Device } from './testing';
+import { Device, qvutility } from './testing';
 import type { VkarManifest } from './types';
 
 const server = inject('platformUrl');
@@ -63,4 +63,17 @@ it('fails with a reason, and leaves nothing behind', async () => {
   await expect(send('compass')).rejects.toMatchObject({ errorMesg: 'EXPORT_FAILED_MEMORY_NOT_SUFFICIENT' });
   device.freeMemory = 0;
   expect(await files.readEntries(`${files.externalCacheDirectory}tmp`)).toEqual([]);
+});
+
+it('packs what there was when it began, although that is removed meanwhile', async () => {
+  const steps: string[] = [];
+  const copyFile = qvutility.copyFile.bind(qvutility);
+  let removal: Promise<unknown> | undefined;
+  vi.spyOn(qvutility, 'copyFile').mockImplementation((...file) => {
+    removal ??= device.delete('science6').then(() => steps.push('removed'));
+    return copyFile(...file);
+  });
+  await send('science6').then(() => steps.push('packed'));
+  await removal;
+  expect(steps).toEqual(['packed', 'removed']);
 });

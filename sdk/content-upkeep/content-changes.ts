@@ -72,8 +72,7 @@ export class ContentChanges {
 
   /** `plan` finds the rows as the last change left them. When it answers nothing, nothing changes. */
   make(plan: Plan): Promise<void> {
-    return this.inTurn(async () => {
-      await this.finishLastSession();
+    return this.exclusively(async () => {
       let steps: Steps | undefined;
       try {
         const change = await plan((folders) => {
@@ -84,6 +83,14 @@ export class ContentChanges {
       } finally {
         if (steps) await this.finish(steps);
       }
+    });
+  }
+
+  /** Does work that no change of contents may meet: they wait for each other. */
+  exclusively<T>(work: () => Promise<T>): Promise<T> {
+    return this.inTurn(async () => {
+      await this.finishLastSession();
+      return work();
     });
   }
 

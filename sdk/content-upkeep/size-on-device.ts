@@ -1,5 +1,5 @@
 import { qvutility } from '@platform/utility';
-import { firstValueFrom } from 'rxjs';
+import { firstValueFrom, Subject } from 'rxjs';
 import type { ContentSpaceUsageSummaryResponse } from '../content/requests';
 import { Visibility } from '../content/values';
 import type { DbService } from '../db/types';
@@ -20,6 +20,8 @@ const COLLECTIONS = `
 
 /** Keeps the sizes of collections: their own files and those of their children. */
 export class SizeOnDeviceUpdateTask {
+  /** Emits at the end of each run. */
+  readonly updates = new Subject<void>();
   private running?: Promise<void>;
   private next?: Promise<void>;
 
@@ -67,6 +69,7 @@ export class SizeOnDeviceUpdateTask {
       ]),
     );
     await this.setFinished(true);
+    this.updates.next();
   }
 
   private setFinished(hasFinished: boolean): Promise<boolean> {

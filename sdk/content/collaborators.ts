@@ -39,4 +39,5 @@ export interface ContentSizes {
   /** Measures again when the last measuring was cut off. */
   repair(): Promise<void>;
   getContentUsageSummary(paths: string[]): Promise<ContentSpaceUsageSummaryResponse[]>;
+  updates(): Observable<void>;
 }

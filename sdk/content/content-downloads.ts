@@ -180,7 +180,8 @@ function toOrder({ contentId, ...entry }: ContentImport): DownloadRequest {
     identifier: contentId,
     downloadUrl: '',
     mimeType: MimeType.VKAR,
-    ...{ destinationFolder, isChildContent, collection, correlationData, rollUp },
+    ...{ destinationFolder, isChildContent, correlationData, rollUp },
+    collections: collection ? [collection] : undefined,
     filename: `${contentId}.${FileExtension.CONTENT}`,
   };
 }

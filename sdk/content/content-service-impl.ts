@@ -121,6 +121,9 @@ export class ContentServiceImpl implements types.ContentService {
   getContentSpaceUsageSummary({ paths }: types.ContentSpaceUsageSummaryRequest) {
     return defer(() => this.sizes.getContentUsageSummary(paths));
   }
+  getSizeUpdates() {
+    return this.sizes.updates();
+  }
 
   getDownloadState(): never {
     throw new Error('Not Implemented yet');

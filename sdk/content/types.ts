@@ -91,6 +91,8 @@ export interface ContentService extends DownloadCompleteDelegate {
   /** Emits false when nothing was written. */
   setContentMarker(request: ContentMarkerRequest): Observable<boolean>;
   getContentSpaceUsageSummary(request: ContentSpaceUsageSummaryRequest): Observable<ContentSpaceUsageSummaryResponse[]>;
+  /** Emits when contents have come or gone and the sizes of books were added up anew; never completes. */
+  getSizeUpdates(): Observable<void>;
 
   /** Not available: both throw. */
   getDownloadState(): never;

@@ -170,6 +170,19 @@ test('all can be cancelled at once; when the device does not let go of the runni
   expect(await queue()).toEqual([]);
 });
 
+test('what two books want is fetched for one of them alone when the other is cancelled', async () => {
+  const { service, add } = start();
+  await add(
+    request('book'),
+    request('shared', { collections: ['book'] }),
+    request('shared', { collections: ['other'] }),
+  );
+  await firstValueFrom(service.cancelEach(['book']));
+  expect(await firstValueFrom(service.getActiveDownloadRequests())).toMatchObject([
+    { identifier: 'shared', collections: ['other'] },
+  ]);
+});
+
 test('on a full storage a download leaves the queue as soon as that can be written, and the next begins', async () => {
   const { preferences, add, cancel, after, queue } = start();
   await add(request('a'), request('b'));

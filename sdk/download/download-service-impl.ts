@@ -62,6 +62,7 @@ export class DownloadServiceImpl implements DownloadService {
       preferences,
       DownloadKeys.KEY_TO_DOWNLOAD_LIST,
       ({ identifier }) => identifier,
+      forAllCollections,
     );
   }
 
@@ -103,9 +104,12 @@ export class DownloadServiceImpl implements DownloadService {
     );
     for (const request of found) ended.set(request.identifier, request);
     return defer(async () => {
-      await this.queue.replaceEach((request) =>
-        request.lookUp && ended.has(request.identifier) ? ended.get(request.identifier) : request,
-      );
+      await this.queue.replaceEach((request) => {
+        if (!request.lookUp || !ended.has(request.identifier)) return request;
+        const { isChildContent, collections } = request;
+        const known = ended.get(request.identifier);
+        return known && { ...known, isChildContent, collections };
+      });
       this.startNext();
       return undefined;
     });
@@ -124,7 +128,11 @@ export class DownloadServiceImpl implements DownloadService {
 
   cancelEach(identifiers: string[]): Observable<undefined> {
     const wanted = new Set(identifiers);
-    return defer(() => this.withdraw(({ identifier }) => wanted.has(identifier)));
+    return defer(async () => {
+      await this.withdraw(({ identifier }) => wanted.has(identifier));
+      await this.leaveCollections(wanted);
+      return undefined;
+    });
   }
 
   cancelAll(): Observable<undefined> {
@@ -172,6 +180,16 @@ export class DownloadServiceImpl implements DownloadService {
     await arrival.takeover;
     // The delegate may have failed to do so.
     return lastValueFrom(this.cancel(arrival, false));
+  }
+
+  /** What other collections want, too, goes on for them alone. */
+  private async leaveCollections(cancelled: ReadonlySet<string>): Promise<void> {
+    const isCancelled = (collection: string) => cancelled.has(collection);
+    if (!(await this.queue.asList()).some(({ collections }) => collections?.some(isCancelled))) return;
+    await this.queue.replaceEach(({ collections, ...request }) => ({
+      ...request,
+      collections: collections?.filter((each) => !isCancelled(each)),
+    }));
   }
 
   /** Takes requests out of the queue, and lets the next one begin when the running download is among them. */
@@ -308,6 +326,13 @@ export class DownloadServiceImpl implements DownloadService {
       error: (error) => console.warn(`The download of ${identifier} was not recorded`, error),
     });
   }
+}
+
+/** Several books may share a lesson: each of them counts it until it has come. */
+function forAllCollections(request: DownloadRequest, { collections }: DownloadRequest): DownloadRequest {
+  if (!collections) return request;
+  const known = request.collections ?? [request.identifier];
+  return { ...request, collections: [...new Set([...known, ...collections])] };
 }
 
 /** Requests of one priority keep their order. */

@@ -33,8 +33,8 @@ export interface DownloadRequest {
   destinationFolder: string;
   /** Whether it is downloaded as a part of a collection. */
   isChildContent: boolean;
-  /** The book or course that is being downloaded whole, of which this is a part. */
-  collection?: string;
+  /** The books and courses that are being downloaded whole, of which this is a part; itself too when it was ordered alone. */
+  collections?: string[];
   correlationData?: CorrelationData[];
   rollUp?: Rollup;
   /** For the list of active downloads. */
@@ -98,7 +98,7 @@ export interface DownloadService {
    * afterwards it is on the device. Only its delegate, who names the `downloadId`, doesn't wait.
    */
   cancel(request: DownloadCancelRequest, generateTelemetry?: boolean): Observable<undefined>;
-  /** Does the same with several in one go. */
+  /** Does the same with several in one go. What other collections want of one that is cancelled stays for them. */
   cancelEach(identifiers: string[]): Observable<undefined>;
   /** Does the same with the whole queue. */
   cancelAll(): Observable<undefined>;

@@ -15,9 +15,10 @@ export class SharedPreferencesSetCollection<T> {
     private readonly preferences: SharedPreferences,
     private readonly key: string,
     private readonly idOf: (element: T) => string,
+    /** What becomes of a member that is added again. */
+    private readonly join: (member: T, added: T) => T = (member) => member,
   ) {}
 
-  /** Changes nothing when the element is a member already. */
   add(element: T): Promise<void> {
     return this.addAll([element]);
   }
@@ -26,7 +27,8 @@ export class SharedPreferencesSetCollection<T> {
     return this.change((members) => {
       for (const element of elements) {
         const id = this.idOf(element);
-        if (!members.has(id)) members.set(id, element);
+        const member = members.get(id);
+        members.set(id, member ? this.join(member, element) : element);
       }
     });
   }

@@ -122,6 +122,16 @@ test('what was downloaded while the card was out is neither held twice nor store
   expect(left.filter((path) => !path.endsWith('cover.png'))).toEqual([]);
 });
 
+it('takes in on the phone what comes while the card is out, where it stays', async () => {
+  await device.import(lesson('poem').package);
+  await move();
+  await files.move(device.card, files.externalCacheDirectory);
+  await device.import(lesson('late').package);
+  await restart();
+  expect(await listed()).toEqual(['late']);
+  expect((await device.rows())['late'].path).toContain('/internal/');
+});
+
 it('takes in what was ordered before a move where the contents are now', async () => {
   const sourceFilePath = `${files.externalCacheDirectory}${device.name}.vkar`;
   await files.write(sourceFilePath, lesson('late').package);

@@ -26,4 +26,8 @@ export class ContentSizesImpl implements ContentSizes {
   getContentUsageSummary(paths: string[]) {
     return this.usage.getContentUsageSummary(paths);
   }
+
+  updates() {
+    return this.task.updates.asObservable();
+  }
 }

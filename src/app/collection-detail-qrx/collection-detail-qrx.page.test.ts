@@ -5,6 +5,7 @@ import { ContentPlayerHandler } from '@src/services/content/player/content-playe
 import { Events } from '@src/services/events.service';
 import { button, control, heading, openScreen, see, seeNo, server, type Situation, type TestApp } from '@src/testing';
 import { platformUrl } from '@src/testing/server';
+import { fileSizeText } from '@src/util/file-size';
 import { firstValueFrom, ReplaySubject, switchMap } from 'rxjs';
 import { beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest';
 import type { CollectionDetailNavState } from './nav-state';
@@ -346,6 +347,48 @@ describe('downloading all', () => {
     await button('Download').click();
     await see(/^1 item/);
     expect(server.requests(ORDER)).toHaveLength(orders);
+  });
+
+  test('a lesson that was ordered by itself is marked as soon as it is there', async () => {
+    const app = await open('food6');
+    await untilStored();
+    await lesson('From Field to Plate').click();
+    await see(button('Rate'));
+    const release = server.hold(ORDER);
+    await button('Download').click();
+    await confirm('Download');
+    await app.goBack();
+    release();
+    await see(downloaded('From Field to Plate'));
+  });
+
+  test('counts what is on its way already, by itself or for another book', async () => {
+    const slowly = (sdk: QuorvelSdk) => publishWithFault(sdk, 'field-to-plate', { bytesPerSecond: 20 });
+    const app = await open('sg-science6', { arrange: slowly });
+    await untilStored();
+    const entry = { isChildContent: true, destinationFolder: files.externalDataDirectory };
+    const contentImportArray = [
+      { ...entry, contentId: 'field-to-plate', collection: 'food6' },
+      { ...entry, contentId: 'food-groups' },
+    ];
+    await firstValueFrom(app.sdk.contentService.importContent({ contentImportArray, contentStatusArray: ['Live'] }));
+    await button('Download').click();
+    await confirm('Download');
+    await see(/^0 \/ 4$/);
+  });
+
+  test('the question before the removal counts the lessons that came while the page was open', async () => {
+    const app = await open('sg-ganit8');
+    await untilStored();
+    await button('Download').click();
+    await confirm('Download');
+    await see(downloaded('परिमेय'));
+    await seeNo(button('Download'));
+    const request = { contentId: 'sg-ganit8', emitUpdateIfAny: false };
+    const size = async () => (await firstValueFrom(app.sdk.contentService.getContentDetails(request))).sizeOnDevice;
+    await expect.poll(size).toBeGreaterThan(80_000);
+    await button('Remove').click();
+    await see(`This frees ${fileSizeText(await size())}`);
   });
 
   test('ends with the removal of the book, without a word about what is missing', async () => {

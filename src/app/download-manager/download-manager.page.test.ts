@@ -64,6 +64,17 @@ it('deletes one download after a question, and says when that fails', async () =
   await expect.poll(() => new Set(app.toasts).size).toBe(2);
 });
 
+it('tells what the books take without a lesson that was deleted', async () => {
+  await open(async (sdk) => {
+    await lessons({ a: 3 })(sdk);
+    for (const id of ['x', 'y']) await importPackage(sdk, book(id, ['a']));
+  });
+  await see(/Used by Quorvel:\s+9\.00 MB/);
+  await card('a').getByRole('button', { name: 'Delete' }).click();
+  await button('Remove').click();
+  await see(/Used by Quorvel:\s+\d\.\d\d KB/);
+});
+
 it('keeps the list usable below the bar, and deletes exactly what is ticked although the list has changed', async () => {
   const app = await open();
   await box('a').click();

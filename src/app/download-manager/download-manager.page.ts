@@ -27,7 +27,7 @@ import { newestOnly } from '@src/util/newest-only';
 import { pageDrawn } from '@src/util/next-paint';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { type Visit, whileShown } from '@src/util/while-shown';
-import { auditTime, filter, firstValueFrom } from 'rxjs';
+import { auditTime, filter, firstValueFrom, merge } from 'rxjs';
 import { DownloadsDeletionService } from './downloads-deletion.service';
 import {
   DownloadsHeaderComponent,
@@ -100,11 +100,11 @@ export class DownloadManagerPage {
     visit.onHeader(({ name }) => this.handleHeaderEvents(name));
     visit.onTopic(EventTopics.HAMBURGER_MENU_CLICKED, () => this.downloadsTab()?.unSelectAllContents());
     visit.onTopic('savedResources:update', ({ update }) => update && this.refresh());
-    const imports = this.eventsBus.events(EventNamespace.CONTENT).pipe(
-      filter(({ type }) => type === ContentEventType.IMPORT_COMPLETED),
-      auditTime(IMPORT_PAUSE),
-    );
-    visit.add(imports.subscribe(() => void this.refresh()));
+    const imports = this.eventsBus
+      .events(EventNamespace.CONTENT)
+      .pipe(filter(({ type }) => type === ContentEventType.IMPORT_COMPLETED));
+    const changes = merge(imports, this.contents.getSizeUpdates()).pipe(auditTime(IMPORT_PAUSE));
+    visit.add(changes.subscribe(() => void this.refresh()));
     void this.refresh();
     void this.warnOfLowSpace(visit);
   }

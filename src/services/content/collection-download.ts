@@ -1,19 +1,23 @@
 import { computed, DestroyRef, inject, type Signal } from '@angular/core';
-import { toObservable } from '@angular/core/rxjs-interop';
+import { takeUntilDestroyed, toObservable } from '@angular/core/rxjs-interop';
 import {
   type Content,
   type ContentData,
+  ContentEventType,
+  type ContentImportedEvent,
   ContentImportStatus,
   type CorrelationData,
+  EventNamespace,
   type Rollup,
   TelemetryErrorCode,
 } from '@sdk';
 import { Environment, ErrorType, type PageId } from '@src/app/constants';
+import { EVENTS_BUS_SERVICE } from '@src/config/sdk-tokens';
 import { allNodes } from '@src/util/content-tree';
 import { ContentUtil } from '@src/util/content-util';
 import type { EventContext } from '@src/util/screen-telemetry';
 import { whileShown } from '@src/util/while-shown';
-import { distinctUntilChanged, exhaustMap, filter, pairwise, sampleTime, skip, startWith } from 'rxjs';
+import { concatMap, distinctUntilChanged, filter, pairwise, skip, startWith, throttleTime } from 'rxjs';
 import { Events } from '../events.service';
 import { NetworkService } from '../network.service';
 import type { Shown } from '../popover.service';
@@ -76,12 +80,15 @@ export class CollectionDownload {
       .pipe(startWith(false), distinctUntilChanged(), skip(1), filter(isShown))
       .subscribe((isStarted) => this.events.publish(isStarted ? 'header:decreasezIndex' : 'header:setzIndexToNormal'));
     const progress$ = toObservable(this.progress);
-    // What has arrived can be played without a connection before the rest is there.
-    progress$
+    // What has arrived can be played without a connection before the rest is there, whoever has ordered it.
+    inject(EVENTS_BUS_SERVICE)
+      .events<ContentImportedEvent>(EventNamespace.CONTENT)
       .pipe(
-        filter(({ remaining }) => remaining.length > 0),
-        sampleTime(RELOAD_EVERY),
-        exhaustMap(() => this.host.reload().catch(() => undefined)),
+        filter(({ type }) => type === ContentEventType.IMPORT_COMPLETED),
+        filter(({ payload }) => this.downloadIdentifiers().has(payload?.contentId ?? '')),
+        throttleTime(RELOAD_EVERY, undefined, { leading: true, trailing: true }),
+        concatMap(() => this.host.reload().catch(() => undefined)),
+        takeUntilDestroyed(),
       )
       .subscribe();
     progress$

@@ -15,7 +15,6 @@ import { type ContentInfo, eventContext } from './content-info';
 
 interface Deletable {
   identifier: string;
-  sizeOnDevice?: number;
   contentData: { name: string; size?: number | string };
 }
 
@@ -35,13 +34,16 @@ export class ContentDeleteHandler {
 
   /** Asks first. Answers whether the content is gone. */
   async showContentDeletePopup(
-    { identifier, sizeOnDevice, contentData }: Deletable,
+    { identifier, contentData }: Deletable,
     isChildContent: boolean,
     contentInfo: ContentInfo,
     pageId: DetailsPageId,
   ): Promise<boolean> {
     this.telemetry.viewed({ ...eventContext(contentInfo), subtype: pageId });
-    const size = { content_size: fileSizeText(sizeOnDevice || contentData.size) };
+    // The page may be older than the lessons of its book.
+    const request = { contentId: identifier, emitUpdateIfAny: false };
+    const stored = await firstValueFrom(this.contents.getContentDetails(request)).catch(() => undefined);
+    const size = { content_size: fileSizeText(stored?.sizeOnDevice || contentData.size) };
     const isConfirmed = await this.questions.ask({
       heading: 'DELETE',
       title: 'CONTENT_DELETE',

@@ -113,7 +113,8 @@ export class DownloadWatchService {
   percentOf(identifier: string): number | undefined {
     const state = this.states().get(identifier);
     if (state) return state.status === STATUS_FAILED ? undefined : Math.round(Math.max(state.progress, 0)) || 0;
-    return this.queue().some((request) => request.identifier === identifier && !request.collection) ? 0 : undefined;
+    const request = this.queue().find((each) => each.identifier === identifier);
+    return request && (request.collections ?? [identifier]).includes(identifier) ? 0 : undefined;
   }
 
   /** How the download of a whole book or course stands. */
@@ -219,9 +220,9 @@ export class DownloadWatchService {
   }
 
   private endOfCollectionWith(identifier: string): Observable<unknown> {
-    const collection = this.queue().find((request) => request.identifier === identifier)?.collection;
+    const { collections } = this.queue().find((request) => request.identifier === identifier) ?? {};
     return this.downloads.getActiveDownloadRequests().pipe(
-      filter((queue) => !collection || !queue.some((request) => request.collection === collection)),
+      filter((queue) => !queue.some((request) => request.collections?.some((each) => collections?.includes(each)))),
       take(1),
     );
   }
@@ -230,7 +231,7 @@ export class DownloadWatchService {
   private inTheWay({ identifier }: DownloadProgress): Observable<string> {
     return this.downloads.getActiveDownloadRequests().pipe(
       takeWhile((queue) => queue.some((request) => request.identifier === identifier)),
-      filter((queue) => queue.length > 1 || !!queue[0].collection),
+      filter((queue) => queue.length > 1 || !!queue[0].collections),
       take(1),
       map(() => identifier),
     );
@@ -253,11 +254,12 @@ function followCollections(
   known: ReadonlyMap<string, CollectionProgress>,
   queue: readonly DownloadRequest[],
 ): ReadonlyMap<string, CollectionProgress> {
-  const parts = queue.filter(({ collection }) => collection);
-  const queued = groupBy(parts, ({ collection }) => collection!);
+  const queued = queue.flatMap(({ collections = [], ...part }) =>
+    collections.map((collection) => ({ collection, part })),
+  );
   return new Map(
-    [...queued].map(([collection, requests]) => {
-      const remaining = requests.flatMap(({ identifier, lookUp }) => (lookUp ? [] : identifier));
+    [...groupBy(queued, ({ collection }) => collection)].map(([collection, requests]) => {
+      const remaining = requests.flatMap(({ part }) => (part.lookUp ? [] : part.identifier));
       const parts = [...new Set([...(known.get(collection)?.parts ?? []), ...remaining])];
       return [collection, { isOrdering: remaining.length < requests.length, parts, remaining }];
     }),

@@ -38,11 +38,11 @@ export class ImportRequestService {
     );
   }
 
-  /** Takes a content, or a book with all that was ordered for it, back. */
+  /** Takes a content, or a book with all that was ordered for it alone, back. */
   async cancel(identifier: string): Promise<void> {
     const queue = await firstValueFrom(this.downloads.getActiveDownloadRequests());
-    const parts = queue.filter(({ collection }) => collection === identifier).map((part) => part.identifier);
-    await firstValueFrom(this.downloads.cancelEach([identifier, ...parts]));
+    const parts = queue.filter(({ collections }) => collections?.every((each) => each === identifier));
+    await firstValueFrom(this.downloads.cancelEach([identifier, ...parts.map((part) => part.identifier)]));
   }
 
   /** Throws while the chosen storage isn't there. */
