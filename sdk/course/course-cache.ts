@@ -1,5 +1,6 @@
 import type { KeyValueStore } from '../store/types';
 import { serialQueue } from '../util/concurrency';
+import { toLocalIso } from '../util/dates';
 import { parseRecord } from '../util/parse-record';
 import { completionPercentage } from './completion-percentage';
 import type { Answer } from './course-requests';
@@ -38,7 +39,7 @@ export class CourseCache {
   /** Nothing when the list was never read. */
   async courses(userId: string): Promise<EnrolledCourse[] | undefined> {
     const stored = await this.read<CourseList>(coursesKey(userId));
-    return stored && ((stored.result ?? stored).courses ?? []);
+    return stored && ((stored.result ?? stored).courses ?? []).map(withPresentBatch);
   }
 
   /** Nothing when the states were never read, or only those of another batch of the course. */
@@ -140,6 +141,14 @@ export function withUpdate(states: ContentState[], update: UpdateContentStateReq
     ...states.filter((state) => state.contentId !== contentId || !isOfBatch(batchId, state)),
     { id: userId, courseId, contentId, batchId, result, grade, score, status, progress },
   ];
+}
+
+/** Without a connection nobody tells the phone that a batch has begun. */
+function withPresentBatch(course: EnrolledCourse): EnrolledCourse {
+  const { status, startDate } = course.batch ?? {};
+  const hasBegun =
+    status === LearningStatus.NOT_STARTED && !!startDate && startDate.slice(0, 10) <= toLocalIso().slice(0, 10);
+  return hasBegun ? { ...course, batch: { ...course.batch, status: LearningStatus.IN_PROGRESS } } : course;
 }
 
 function withOneMore(course: EnrolledCourse, contentId: string): EnrolledCourse {

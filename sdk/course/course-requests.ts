@@ -2,15 +2,16 @@ import { askPlatform } from '../api/ask-platform';
 import { type ApiService, HttpRequestType, Request } from '../api/types';
 import type { SdkConfig } from '../config';
 import type { QuorvelTelemetry } from '../telemetry/types';
-import type {
-  ContentStateResponse,
-  CourseBatch,
-  CourseBatchesRequest,
-  EnrolledCourse,
-  Enrolment,
-  GenerateAttemptIdRequest,
-  GetContentStateRequest,
-  UpdateContentStateRequest,
+import {
+  type ContentStateResponse,
+  type CourseBatch,
+  type CourseBatchesRequest,
+  type EnrolledCourse,
+  type Enrolment,
+  type GenerateAttemptIdRequest,
+  type GetContentStateRequest,
+  ProcessingError,
+  type UpdateContentStateRequest,
 } from './types';
 
 const UPDATE_CONTENT_STATE_ENDPOINT = '/content/state/update';
@@ -86,7 +87,7 @@ export class CourseRequests {
       ...{ contentId, courseId, batchId, status, progress },
       ...{ result: result || undefined, grade: grade || undefined, score: score || undefined },
     }));
-    return (await this.patchStates(userId, { userId, contents }))?.result ?? {};
+    return (await this.patchStates(userId, { userId, contents })).result ?? {};
   }
 
   async uploadAssessments(userId: string, assessments: Assessment[]): Promise<void> {
@@ -99,9 +100,12 @@ export class CourseRequests {
     return (await this.send<{ signedUrl: string }>(post.withBody({ request: { pdfUrl } }).build())).result.signedUrl;
   }
 
-  private patchStates(userId: string, request: object): Promise<Answer<Record<string, string>>> {
+  /** Fails on an empty answer: something on the way has given it, and what was done here would be lost. */
+  private async patchStates(userId: string, request: object): Promise<Answer<Record<string, string>>> {
     const patch = this.asUser(HttpRequestType.PATCH, UPDATE_CONTENT_STATE_ENDPOINT).withOwner(userId);
-    return this.send(patch.withBody({ request }).build());
+    const answer = await this.send<Record<string, string>>(patch.withBody({ request }).build());
+    if (!answer) throw new ProcessingError();
+    return answer;
   }
 
   private post<Result>(path: string, request: object): Promise<Answer<Result>> {

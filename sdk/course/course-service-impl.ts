@@ -202,7 +202,19 @@ export class CourseServiceImpl implements CourseService {
     this.takenList = number;
     await this.cache.putCourses(userId, answer);
     this.noteLastRead(courses).catch((error) => console.error('The last read contents were not stored', error));
-    return courses;
+    return this.withWaiting(userId, courses);
+  }
+
+  /** The server's list doesn't count the lessons that it has refused so far. */
+  private async withWaiting(userId: string, courses: EnrolledCourse[]): Promise<EnrolledCourse[]> {
+    const waiting = (await this.updates.waiting()).filter((update) => update.userId === userId);
+    const behind = courses.filter(({ batchId }) => waiting.some((update) => update.batchId === batchId));
+    if (!behind.length) return courses;
+    for (const { courseId, batchId } of behind) {
+      const enrolment = { userId, courseId, batchId };
+      await this.cache.countCompleted(enrolment, await this.localStates(enrolment));
+    }
+    return (await this.cache.courses(userId)) ?? courses;
   }
 
   private async noteLastRead(courses: EnrolledCourse[]): Promise<void> {

@@ -76,6 +76,19 @@ test('the page of a public network replaces nothing that is stored and counts as
   expect(await sdk.dbService.read({ table: 'course_assessment' })).toHaveLength(1);
 });
 
+test.each([
+  ['refuses', { status: 429, body: {} }],
+  ['answers with nothing', { status: 200, body: '' }],
+])('what the platform %s counts here all the same, and waits', async (_, reply) => {
+  await Promise.all([courses(), states()]);
+  await updateFault({ ...reply, times: 3 });
+  await update('grandmother', 2);
+  capture('story-check', [1]);
+  await syncAnswers();
+  expect((await courses(true))[0]).toMatchObject({ progress: 3, completionPercentage: 75 });
+  expect(await sdk.dbService.read({ table: 'course_assessment' })).toHaveLength(1);
+});
+
 test('a list that a server writes as null is empty', async () => {
   await courses();
   const answer = (path: string, result: object) =>
@@ -118,6 +131,17 @@ test('offline each batch of a course keeps its own progress', async () => {
   ]);
   const progress = (await courses()).map((course) => `${course.batchId} ${course.progress}`);
   expect(progress).toEqual(expect.arrayContaining([`${batchId} 2`, `${past} 3`]));
+});
+
+test('a batch that begins while there is no connection is a running one', async () => {
+  userId = await signIn(sdk, inject('platformUrl'), 'deepa.menon');
+  await courses();
+  line.isCut = true;
+  const status = async () => (await courses(true)).find((course) => course.batchId === 'inclusive-next')?.batch?.status;
+  expect(await status()).toBe(0);
+  vi.useFakeTimers({ toFake: ['Date'] });
+  vi.setSystemTime(Date.now() + 20 * 24 * 60 * 60_000);
+  expect(await status()).toBe(1);
 });
 
 test('on a line that hangs progress shows at once, outlasts a fresh read and is sent once, in order', async () => {

@@ -140,6 +140,11 @@ export class NavigationService {
     while (!isInTabs(this.url) && !this.url.startsWith(`/${RouterLinks.RESOURCES}`)) await this.nextPage();
   }
 
+  /** Resolves when this screen isn't in front, or no more. */
+  async outOf(route: RoutePath): Promise<void> {
+    while (pathOf(this.url) === pathOf(route)) await this.nextPage();
+  }
+
   /** Ionic finds its pages by their address, so each one gets its own: also after a reload, or within one millisecond. */
   private asNewPage(path: string): string {
     this.lastPageMark = Math.max(Date.now(), this.lastPageMark + 1);

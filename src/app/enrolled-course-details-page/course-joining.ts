@@ -106,7 +106,8 @@ export class CourseJoining {
       pageId: PageId.COURSE_BATCHES,
       values: this.localCourses.prepareRequestValue(request),
     });
-    return this.join.enrollIntoBatch(batch, joined);
+    // It may have been closed since the batches were read.
+    if (!(await this.join.enrollIntoBatch(batch, joined))) void this.getAllBatches();
   });
 
   /** The menu at the tapped icon, whose one entry leads out of the batch. */

@@ -1,5 +1,6 @@
 import { getDebugNode } from '@angular/core';
 import { ContentEventType, EventNamespace, type QuorvelSdk } from '@sdk';
+import { CourseRequests } from '@sdk/course/course-requests';
 import { toLocalIso } from '@sdk/util/dates';
 import type { QvDownloadPopupComponent } from '@src/app/components/popups/qv-download-popup/qv-download-popup.component';
 import { EventTopics, PageId, PreferenceKey, RouterLinks } from '@src/app/constants';
@@ -213,6 +214,16 @@ describe('joining and leaving', () => {
     await expect.poll(() => contextOf(app)).toEqual(context);
   });
 
+  it('shows that the only batch has closed since it was read', async () => {
+    const app = await open('quick-checks', { user: 'suresh.pillai' });
+    await see(button('Join course'));
+    server.answer(`${API}/batch/list`, { result: { response: { content: [] } } });
+    server.answer(`${API}/enrol`, { params: { err: 'COURSE_BATCH_ENROLLMENT_ENDED' } }, 400);
+    await button('Join course').click();
+    await toast(app, 'Something went wrong. Please try again.');
+    await see('no batch that you can join');
+  });
+
   it('finds out that the user has joined on another phone', async () => {
     const mend = server.answer(`${API}/user/enrollment/list`, { result: { courses: [] } });
     const app = await open('outdoor-class', DEEPA);
@@ -243,6 +254,21 @@ describe('what was done on another phone', () => {
     server.answer(LIST, { result: { courses: [] } });
     await open('outdoor-class', { ...DEEPA, arrange: ownCourses });
     await see(button('Join course'));
+  });
+
+  it('is found out when the connection is back: a lesson was done', async () => {
+    const arrange = async (sdk: QuorvelSdk) => {
+      const [{ userId }] = await ownCourses(sdk);
+      const update = { userId, courseId: 'field-trip', batchId: 'field-trip-now', contentId: 'why-stories', status: 2 };
+      const otherPhone = new CourseRequests(sdk.sdkConfig.courseServiceConfig, sdk.apiService);
+      await otherPhone.updateContentStates(userId, [update]);
+    };
+    server.fail(LIST);
+    const app = await open('field-trip', { ...DEEPA, offline: true, downloaded: ['field-trip'], arrange });
+    await see(percent(40));
+    app.setOnline(true);
+    await see(percent(60));
+    await see(button('Done Before You Go'));
   });
 });
 

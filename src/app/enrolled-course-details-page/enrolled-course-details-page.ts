@@ -20,6 +20,7 @@ import { CollectionDownload } from '@src/services/content/collection-download';
 import { Events } from '@src/services/events.service';
 import { LandingService } from '@src/services/landing.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { NetworkService } from '@src/services/network.service';
 import { TextService } from '@src/services/text.service';
 import { ToastService } from '@src/services/toast.service';
 import type { TextKey } from '@src/texts';
@@ -84,6 +85,7 @@ export class EnrolledCourseDetailsPage {
   private readonly header = inject(AppHeaderService);
   private readonly landing = inject(LandingService);
   private readonly navigation = inject(NavigationService);
+  private readonly network = inject(NetworkService);
 
   private readonly state = { content: {}, ...this.navigation.state() } as EnrolledCourseDetailsNavState;
   private readonly identifier = identifierOf(this.state.content);
@@ -195,7 +197,10 @@ export class EnrolledCourseDetailsPage {
     // A lesson is counted a moment after its end, when the user may be back already.
     const contentEvents = this.sdkEvents.events(EventNamespace.CONTENT);
     const counted = contentEvents.pipe(filter(({ type }) => type === ContentEventType.COURSE_STATE_UPDATED));
-    visit.add(counted.subscribe(() => void Promise.all([this.enrolment.read(), this.progress.getContentState()])));
+    visit.add(counted.subscribe(() => void Promise.all([this.enrolment.read(), this.followProgress()])));
+
+    const isBackOnline = this.network.networkAvailability$.pipe(filter((isOnline) => isOnline));
+    visit.add(isBackOnline.subscribe(() => void this.followProgress()));
 
     const read = this.enrolment.read();
     void read.then(() => this.followEnrolment());
@@ -229,8 +234,14 @@ export class EnrolledCourseDetailsPage {
     const isLooking = this.isShown() && !this.enrolment.isAlreadyEnrolled();
     await Promise.all([
       isLooking ? this.joining.getAllBatches() : this.enrolment.getBatchDetails(),
-      this.progress.getContentState(),
+      this.followProgress(),
     ]);
+  }
+
+  /** The platform may know of lessons that were done on another phone: the user's list counts them from then on. */
+  private async followProgress(): Promise<void> {
+    await this.progress.getContentState();
+    await this.enrolment.read();
   }
 
   private openFirstModule(): void {

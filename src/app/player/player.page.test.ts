@@ -5,7 +5,7 @@ import { EventTopics, PreferenceKey, RouterLinks } from '@src/app/constants';
 import type { ContentInfo } from '@src/services/content/content-info';
 import { ContentPlayerHandler } from '@src/services/content/player/content-player-handler';
 import { LinksService } from '@src/services/quorvel-splashscreen/links.service';
-import { button, control, openScreen, see, seeNo, type TestApp } from '@src/testing';
+import { button, control, openScreen, see, seeNo, server, type Situation, type TestApp } from '@src/testing';
 import { platformUrl } from '@src/testing/server';
 import { ContentUtil } from '@src/util/content-util';
 import { firstValueFrom, of, Subject } from 'rxjs';
@@ -34,8 +34,8 @@ function launch(app: TestApp, content: Content, { isStreaming = true, isCourse =
 }
 
 /** A content plays above the tabs. */
-async function playing(options?: Parameters<typeof launch>[2]) {
-  const app = await openScreen(RouterLinks.TABS);
+async function playing(options?: Parameters<typeof launch>[2], user?: Situation['user']) {
+  const app = await openScreen(RouterLinks.TABS, { user });
   await launch(app, await details(app, LINK), options);
   await app.expectRoute(RouterLinks.PLAYER);
   await app.expectTelemetry({ eid: 'START', type: 'content' });
@@ -158,6 +158,16 @@ describe('leaving', () => {
     await app.expectRoute(RouterLinks.TABS);
     await seeNo(question);
     expect(closed).toHaveLength(1);
+  });
+
+  it('comes before the sign-out of a user whose session has run out meanwhile', async () => {
+    const app = await playing({}, 'meera.joshi');
+    server.answer('/auth/v1/refresh/token', { params: { err: 'INVALID_GRANT' } }, 400);
+    await firstValueFrom(app.sdk.authService.refreshSession()).catch(() => undefined);
+    app.pressBack();
+    await question.getByRole('button', { name: 'OK' }).click();
+    await app.expectToast('Your sign-in has run out. Please sign in again.');
+    await app.expectTelemetry({ eid: 'END', type: 'content' }, { subtype: 'logout-initiate' });
   });
 
   it('names the user who was picked in the player', async () => {

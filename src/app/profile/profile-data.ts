@@ -57,7 +57,7 @@ export class ProfileData {
     try {
       const userId = await this.refreshProfileData();
       if (!userId || isOutdated()) return true;
-      void this.getEnrolledCourses(userId);
+      void this.getEnrolledCourses(userId, true);
       void this.searchContent(userId, isOutdated);
       this.events.publish('refresh:profile');
       return true;
@@ -121,25 +121,19 @@ export class ProfileData {
     }
   }
 
-  private async getEnrolledCourses(userId: string): Promise<void> {
+  /** What the device knows comes first. */
+  private async getEnrolledCourses(userId: string, isFresh = false): Promise<void> {
     const isOutdated = this.beginTrainings();
+    const show = (courses: EnrolledCourse[]) =>
+      isOutdated() || this.mappedTrainingCertificates.set(mapTrainingsToCertificates(courses));
     try {
-      const courses = await this.readCourses(userId);
-      if (!isOutdated()) this.mappedTrainingCertificates.set(mapTrainingsToCertificates(courses));
+      const known = await firstValueFrom(this.courses.getKnownCourses(userId));
+      if (known) show(known);
+      if (known && !isFresh && !known.some(isJustFinished)) return;
+      show(await firstValueFrom(this.courses.getEnrolledCourses({ userId, returnFreshCourses: true })));
     } catch (error) {
       logFailure('error while loading enrolled courses', error);
     }
-  }
-
-  /** The device counts lessons by itself, but only the platform closes a course and issues its certificate. */
-  private async readCourses(userId: string): Promise<EnrolledCourse[]> {
-    const stored = await firstValueFrom(this.courses.getEnrolledCourses({ userId }));
-    const isJustFinished = stored.some(
-      ({ completionPercentage, status }) => Number(completionPercentage) === 100 && status !== LearningStatus.COMPLETED,
-    );
-    return isJustFinished
-      ? firstValueFrom(this.courses.getEnrolledCourses({ userId, returnFreshCourses: true }))
-      : stored;
   }
 
   private async searchContent(userId: string, isOutdated: () => boolean): Promise<void> {
@@ -158,3 +152,7 @@ export class ProfileData {
     }
   }
 }
+
+/** The device counts lessons by itself, but only the platform closes a course and issues its certificate. */
+const isJustFinished = ({ completionPercentage, status }: EnrolledCourse) =>
+  Number(completionPercentage) === 100 && status !== LearningStatus.COMPLETED;

@@ -1,3 +1,4 @@
+import { CourseRequests } from '@sdk/course/course-requests';
 import { RouterLinks } from '@src/app/constants';
 import { AppHeaderService } from '@src/services/app-header.service';
 import { Events } from '@src/services/events.service';
@@ -72,12 +73,15 @@ test('without a connection the copy on the device is shown', async () => {
   await see('Board: Vasantpur State Board');
 });
 
-describe('a course that was finished on this phone is among the trainings, with its certificate,', () => {
+describe('a course that was finished is among the trainings, with its certificate,', () => {
+  const course = { courseId: 'water-lessons', batchId: 'water-lessons-now' };
+  const lessons = ['well-depth', 'water-cycle', 'water-exam'];
+
   async function finishCourse({ courseService, profileService }: TestApp['sdk']): Promise<void> {
     const { uid: userId } = await firstValueFrom(profileService.getActiveProfileSession());
-    const enrolment = { userId, courseId: 'water-lessons', batchId: 'water-lessons-now' };
+    const enrolment = { userId, ...course };
     await firstValueFrom(courseService.enrollCourse(enrolment));
-    for (const contentId of ['well-depth', 'water-cycle', 'water-exam'])
+    for (const contentId of lessons)
       await firstValueFrom(courseService.updateContentState({ ...enrolment, contentId, status: 2 }));
   }
 
@@ -94,6 +98,19 @@ describe('a course that was finished on this phone is among the trainings, with 
     await seeNo('District: Sonbarsa');
     await finishCourse(app.sdk);
     await control('tab', 'Profile').click();
+    await see('Teaching about Water');
+    await see(button('Download'));
+  });
+
+  test('when the user pulls the page down, though it was finished on another phone', async () => {
+    const app = await openScreen(PROFILE_TAB, { user: 'suresh.pillai' });
+    await see('District: Sonbarsa');
+    const { courseService, sdkConfig, apiService } = app.sdk;
+    const enrolment = { userId: app.userId, ...course };
+    await firstValueFrom(courseService.enrollCourse(enrolment));
+    const updates = lessons.map((contentId) => ({ ...enrolment, contentId, status: 2 }));
+    await new CourseRequests(sdkConfig.courseServiceConfig, apiService).updateContentStates(app.userId, updates);
+    document.querySelector('app-profile ion-refresher')!.dispatchEvent(new CustomEvent('ionRefresh'));
     await see('Teaching about Water');
     await see(button('Download'));
   });

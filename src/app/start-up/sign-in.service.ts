@@ -113,6 +113,8 @@ export class SignInService {
   private readonly endExpiredSession = oneAtATime(async () => {
     // The first screen of a start must not open over the tabs.
     await this.navigation.settled();
+    // Leaving a quiz in the middle would lose its answers. Those of one that has ended wait for the next sign-in.
+    await this.navigation.outOf(RouterLinks.PLAYER);
     // While somebody else plays, the phone is theirs already, and the play goes on.
     await this.phoneUser.settle();
     if (!(await signedInUserId(this.auth))) return;

@@ -14,7 +14,8 @@ import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { appName } from '@platform/app-version';
 import { backButton, BackPriority } from '@platform/back-button';
-import { HttpClientError, type ServerProfile } from '@sdk';
+import type { ServerProfile } from '@sdk';
+import { isRefusedForGood } from '@sdk/api/refused-for-good';
 import { ownPopover } from '@src/app/components/popups/own-popover';
 import { Environment, InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
 import { AUTH_SERVICE, PROFILE_SERVICE } from '@src/config/sdk-tokens';
@@ -107,9 +108,9 @@ export class TermsAndConditionsPage implements OnInit {
     const version = this.userProfileDetails()?.tncLatestVersion ?? '';
     try {
       const accepted = firstValueFrom(this.profiles.acceptTermsAndConditions({ version }));
-      if (!(await this.loaders.withLoader(accepted))) return await this.signOut();
+      if (!(await this.loaders.withLoader(accepted))) return await this.refuse();
     } catch (error) {
-      if (error instanceof HttpClientError) return this.signOut();
+      if (isRefusedForGood(error)) return this.refuse();
       console.error('The terms were not accepted', error);
       this.toasts.showToast(this.network.explains(error) ? 'INTERNET_CONNECTIVITY_NEEDED' : 'SOMETHING_WENT_WRONG');
       return this.disableSubmitButton.set(false);
@@ -134,6 +135,11 @@ export class TermsAndConditionsPage implements OnInit {
     this.isWarned = true;
     const parameters = { app_name: await appName() };
     this.toasts.showToast(this.texts.translateMessage('TNC_BACK_NAVIGATION_MESSAGE', parameters));
+  }
+
+  private async refuse(): Promise<void> {
+    await this.signOut();
+    this.toasts.showToast('ERROR_WHILE_LOGIN');
   }
 
   /** Without a connection the user stays signed in, and is asked again at the next start. */

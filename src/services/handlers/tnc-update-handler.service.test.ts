@@ -114,7 +114,19 @@ describe('new terms', () => {
     const app = await openScreen(RouterLinks.TABS, { user });
     await accept();
     await seeNo(agreement);
+    await app.expectToast('You could not be signed in. Please try again.');
     expect(await session(app)).toBeUndefined();
+  });
+
+  test('stay for another try when the platform has too much to do', async () => {
+    const mend = server.fail(ACCEPT, 429);
+    const app = await openScreen(RouterLinks.TABS, { user });
+    await accept();
+    await app.expectToast('Something went wrong. Please try again.');
+    mend();
+    await button('Continue').click();
+    await checksEnded(app);
+    expect(await session(app)).toBeDefined();
   });
 
   test('stay for another try when the connection is lost', async () => {
