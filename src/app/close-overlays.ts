@@ -4,7 +4,8 @@ import { firstValueFrom, fromEvent, merge } from 'rxjs';
 type Overlay = HTMLElement & { backdropDismiss: boolean; dismiss(data?: unknown, role?: string): Promise<boolean> };
 
 const CLOSABLE = ['Alert', 'Popover', 'Modal', 'ActionSheet'];
-const SHOWN = ['alert', 'popover', 'modal', 'action-sheet', 'loading']
+/** Selects the popups and loaders that are on the screen. */
+export const SHOWN = ['alert', 'popover', 'modal', 'action-sheet', 'loading']
   .map((kind) => `ion-${kind}:not(.overlay-hidden)`)
   .join();
 /** An answer may lead to the next question: that opens within this time. */

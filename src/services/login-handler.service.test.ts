@@ -16,6 +16,7 @@ import { AppGlobalService } from './app-global.service';
 import { ContainerService } from './container.service';
 import { LogoutHandlerService } from './handlers/logout-handler.service';
 import { LoginHandlerService, type SignInOptions } from './login-handler.service';
+import { LinksService } from './quorvel-splashscreen/links.service';
 import { TextService } from './text.service';
 
 const FAILED = 'You could not be signed in. Please try again.';
@@ -105,6 +106,25 @@ describe('a sign-in', () => {
     await expectWhole(app, 'guest', guest);
     expect(app.inject(AppGlobalService).getCurrentUser()?.handle).toBe('Guest1');
     expect(await app.preference(PreferenceKey.SELECTED_LANGUAGE_CODE)).toBe('en');
+    expect(app.toasts).toEqual(['Welcome back, Meera!']);
+  });
+
+  test.each([
+    ['/play/content/birds', RouterLinks.CONTENT_DETAILS],
+    ['/explore-course/course/storytelling', RouterLinks.ENROLLED_COURSE_DETAILS],
+    ['/play/quiz/quiz-week', RouterLinks.PLAYER],
+  ] as const)('keeps what a link has opened meanwhile: %s', async (path, route) => {
+    const app = await openScreen(RouterLinks.LIBRARY_TAB);
+    await willLogIn('meera.joshi');
+    const release = server.hold(READ_USER);
+    const outcome = signIn(app);
+    await expect.poll(() => server.requests(READ_USER)).not.toEqual([]);
+    await app.inject(LinksService).openLink(`https://learn.example${path}`);
+    release();
+    expect(await outcome).toBe('signed-in');
+    // The screens are built anew for the user, and the link's page with them.
+    await expect.poll(() => app.routes.filter((opened) => opened.path === 'tabs/resources')).toHaveLength(2);
+    await app.expectRoute(route);
   });
 
   test('takes a record with gaps', async () => {

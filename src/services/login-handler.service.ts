@@ -197,7 +197,8 @@ export class LoginHandlerService {
 
   private async skipFirstStart(): Promise<void> {
     if (this.appGlobal.limitedShareQuizContent()) this.appGlobal.skipCoachScreenForDeeplink.set(true);
-    if (!(await this.stored(PreferenceKey.SELECTED_LANGUAGE_CODE))) this.texts.changeAppLanguage('English');
+    if (!(await this.stored(PreferenceKey.SELECTED_LANGUAGE_CODE)))
+      this.texts.changeAppLanguage(this.texts.languageWithoutAnswer().name);
     if (!(await this.stored(PreferenceKey.SELECTED_USER_TYPE))) {
       await this.store(PreferenceKey.SELECTED_USER_TYPE, ProfileType.TEACHER);
     }

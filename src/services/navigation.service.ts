@@ -22,6 +22,8 @@ interface OpenOptions<State> {
   replace?: boolean;
   /** With `replace`: nothing lies below it any more. */
   alone?: boolean;
+  /** The link that leads there. When the page in front has come of the same one, the new page takes its place. */
+  link?: string;
   query?: Record<string, string>;
   /** The members of the state that are too big for the browser's history, like a table of contents. Gone after a reload. */
   inMemory?: readonly (keyof State)[];
@@ -54,7 +56,8 @@ export class NavigationService {
    */
   open<Route extends RoutePath>(route: Route, ...rest: OpenArguments<RouteStates[Route]>): Promise<boolean>;
   open(route: RoutePath, state: object = {}, options: OpenOptions<Record<string, unknown>> = {}): Promise<boolean> {
-    const { replace = false, alone = false, query, inMemory = [] } = options;
+    const { alone = false, link, query, inMemory = [] } = options;
+    const replace = options.replace || (!!link && link === this.link);
     const path = pathOf(route);
     const isTab = isInTabs(path);
     const isRoot = isTab || alone;
@@ -64,7 +67,7 @@ export class NavigationService {
     const url = (isTab ? path : this.asNewPage(path)) + (query ? `?${new URLSearchParams(query)}` : '');
     this.controller.setDirection(isRoot ? 'root' : 'forward');
     return this.router.navigateByUrl(url, {
-      state: { ...Object.fromEntries(small), pagesBelow, ...(!isRoot && { pageBelow }) },
+      state: { ...Object.fromEntries(small), pagesBelow, ...(!isRoot && { pageBelow, link }) },
       info: state,
       replaceUrl: replace,
     });
@@ -84,6 +87,11 @@ export class NavigationService {
   watchPage(): () => boolean {
     const { url } = this;
     return () => this.url !== url;
+  }
+
+  /** The link that has led to the page in front. */
+  get link(): string | undefined {
+    return this.history().link;
   }
 
   /**
@@ -126,7 +134,7 @@ export class NavigationService {
   state<T extends object>(): Partial<T> {
     const { state, info } = this.router.currentNavigation()?.extras ?? {};
     const given: Record<string, unknown> = { ...state, ...(info as object) };
-    for (const name of ['pagesBelow', 'pageBelow']) delete given[name];
+    for (const name of ['pagesBelow', 'pageBelow', 'link']) delete given[name];
     return given as Partial<T>;
   }
 
@@ -161,7 +169,7 @@ export class NavigationService {
   }
 
   /** Kept in the browser's history, as it must survive a reload. */
-  private history(): { pagesBelow?: number; pageBelow?: string } {
+  private history(): { pagesBelow?: number; pageBelow?: string; link?: string } {
     return this.location.getState() ?? {};
   }
 }

@@ -1,6 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import { appLanguages, PreferenceKey } from '@src/app/constants';
+import { type AppLanguage, appLanguages, PreferenceKey } from '@src/app/constants';
 import { SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import type { TextKey } from '@src/texts';
 
@@ -24,6 +24,16 @@ export class TextService {
     } catch {
       return defaultValue;
     }
+  }
+
+  /**
+   * For who is led past the question for the language: what they have tapped there already, else the `suggested` code's
+   * language, else English.
+   */
+  languageWithoutAnswer(suggested?: string | null): AppLanguage {
+    const shown = this.translate.getCurrentLang();
+    const wanted = shown === 'en' ? suggested : shown;
+    return [wanted, 'en'].flatMap((code) => appLanguages.filter((language) => language.code === code))[0]!;
   }
 
   /** Takes a language by its English name, or by its code. */

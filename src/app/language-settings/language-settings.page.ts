@@ -62,17 +62,20 @@ export class LanguageSettingsPage {
     if (this.isFromSettings) this.header.showHeaderWithBackButton();
     else this.header.hideHeader();
     this.isConfirmed = false;
-    const stored = await firstValueFrom(this.preferences.getString(PreferenceKey.SELECTED_LANGUAGE_CODE));
+    const stored = await this.storedLanguage();
     this.previousLanguage = stored ?? '';
-    // The user may have been quicker.
-    if (!stored || this.isLanguageSelected()) return;
+    // The user has been quicker, or comes back from what had covered the page.
+    if (this.isLanguageSelected()) return void this.translate.use(this.language());
+    if (!stored) return;
     this.language.set(stored);
     // A user who comes back to this step of the first start may go on with the same language.
     if (!this.isFromSettings) this.isLanguageSelected.set(true);
   }
 
-  ionViewWillLeave(): void {
-    if (this.isLanguageSelected() && !this.isConfirmed) void this.translate.use(this.previousLanguage || 'en');
+  async ionViewWillLeave(): Promise<void> {
+    if (!this.isLanguageSelected() || this.isConfirmed) return;
+    // A link that leads past the first start has stored what was tapped.
+    void this.translate.use(this.previousLanguage || (await this.storedLanguage()) || 'en');
   }
 
   protected onLanguageSelected(code: string): void {
@@ -96,6 +99,10 @@ export class LanguageSettingsPage {
     if (this.isFromSettings) await this.navigation.back();
     else await this.navigation.open(RouterLinks.USER_TYPE_SELECTION);
   });
+
+  private storedLanguage(): Promise<string | undefined> {
+    return firstValueFrom(this.preferences.getString(PreferenceKey.SELECTED_LANGUAGE_CODE));
+  }
 
   private goBack(isNavBack: boolean): void {
     if (!this.isFromSettings) {

@@ -97,13 +97,14 @@ export class ResultOpener {
       ...opening.scan,
     };
     const route = detailsRouteOf(content);
+    const options = { replace, link: replace ? this.navigation.link : undefined };
     if (route === RouterLinks.ENROLLED_COURSE_DETAILS) {
-      await this.navigation.open(route, { ...state, content: enrolment ?? content, isOnboardingSkipped }, { replace });
+      await this.navigation.open(route, { ...state, content: enrolment ?? content, isOnboardingSkipped }, options);
     } else if (route === RouterLinks.COLLECTION_DETAIL_QRX && parentContent) {
       const ofCode = { ...state, isProfileUpdated, isAvailableLocally };
-      await this.navigation.open(RouterLinks.QRCODERESULT, ofCode, { replace });
+      await this.navigation.open(RouterLinks.QRCODERESULT, ofCode, options);
     } else {
-      await this.navigation.open(route, state, { replace });
+      await this.navigation.open(route, state, options);
     }
   }
 

@@ -12,6 +12,7 @@ import { AppGlobalService } from '@src/services/app-global.service';
 import { Events } from '@src/services/events.service';
 import { LogoutHandlerService } from '@src/services/handlers/logout-handler.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { LinksService } from '@src/services/quorvel-splashscreen/links.service';
 import { ToastService } from '@src/services/toast.service';
 import type { TabAfterSignIn } from '@src/services/topics';
 import { PhoneUserService } from '@src/services/user-groups/phone-user.service';
@@ -128,6 +129,7 @@ export class SignInService {
   /** Builds every screen anew for the new user, unless a course or a quiz waits on the present one. */
   private async reloadScreens(tab: TabAfterSignIn | typeof RouterLinks.TABS): Promise<void> {
     const batch = await firstValueFrom(this.preferences.getString(PreferenceKey.BATCH_DETAIL_KEY));
+    const { link } = this.navigation;
     if (!batch) await this.navigation.open(tab, undefined, { replace: true });
     this.events.publish(AppGlobalService.USER_INFO_UPDATED);
     if (!batch && !this.appGlobal.limitedShareQuizContent()) {
@@ -135,6 +137,8 @@ export class SignInService {
       // The old screens must be gone before there are new ones.
       this.app.tick();
       this.toggleRouterOutlet.set(true);
+      // It has come while the user was at the login pages.
+      if (link) void this.injector.get(LinksService).openLink(link);
     }
     this.events.publish('UPDATE_TABS');
   }

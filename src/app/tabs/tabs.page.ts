@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, signal, viewChild } from '@angular/core';
+import { ChangeDetectionStrategy, Component, DestroyRef, inject, signal, viewChild } from '@angular/core';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonTabBar } from '@ionic/angular/ion-tab-bar';
 import { IonTabButton } from '@ionic/angular/ion-tab-button';
@@ -43,6 +43,7 @@ export class TabsPage {
   private readonly texts = inject(TextService);
   private readonly toasts = inject(ToastService);
   private readonly webView = inject(WebViewService);
+  private readonly lifetime = inject(DestroyRef);
   private readonly tabControl = viewChild.required(IonTabs);
 
   protected readonly tabs = signal(this.container.getAllTabs());
@@ -107,7 +108,9 @@ export class TabsPage {
 
   /** Once after each sign-in. */
   private async welcome({ userToken }: OAuthSession): Promise<void> {
-    if ((await firstValueFrom(this.preferences.getString(PreferenceKey.SHOW_WELCOME_TOAST))) !== 'true') return;
+    const isDue = (await firstValueFrom(this.preferences.getString(PreferenceKey.SHOW_WELCOME_TOAST))) === 'true';
+    // The tabs of a first sign-in are built twice.
+    if (!isDue || this.lifetime.destroyed) return;
     this.preferences.putString(PreferenceKey.SHOW_WELCOME_TOAST, 'false').subscribe();
     const { firstName } = await serverProfile(this.profiles, userToken);
     if (firstName) this.toasts.showToast(this.texts.translateMessage('WELCOME_BACK', firstName));

@@ -76,7 +76,10 @@ export class TermsAndConditionsPage implements OnInit {
   private isWarned = false;
 
   constructor() {
-    inject(DestroyRef).onDestroy(backButton.subscribeWithPriority(BackPriority.BARRIER, () => void this.onBackPress()));
+    const stop = backButton.subscribeWithPriority(BackPriority.BARRIER, (next) =>
+      this.overlay.isCovered() ? next() : void this.onBackPress(),
+    );
+    inject(DestroyRef).onDestroy(stop);
     // The session may run out while the user reads.
     onTopic(AppGlobalService.USER_INFO_UPDATED, async () => {
       if (!(await firstValueFrom(this.auth.getSession()))) await this.overlay.dismiss();

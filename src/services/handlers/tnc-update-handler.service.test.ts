@@ -6,6 +6,7 @@ import { firstValueFrom } from 'rxjs';
 import { describe, expect, test } from 'vitest';
 import { AppGlobalService } from '../app-global.service';
 import { ExternalIdVerificationService } from '../externalid-verification.service';
+import { ScanAlertsService } from '../scan/scan-alerts.service';
 import { LogoutHandlerService } from './logout-handler.service';
 import { TncUpdateHandlerService } from './tnc-update-handler.service';
 
@@ -104,6 +105,18 @@ describe('new terms', () => {
     app.pressBack();
     await seeNo(agreement);
     expect(await session(app)).toBeUndefined();
+  });
+
+  test('leave the back button to a popup above them', async () => {
+    const app = await openScreen(RouterLinks.TABS, { user });
+    await see(agreement);
+    const notice = control('dialog', 'No content yet');
+    await app.inject(ScanAlertsService).showContentComingSoonAlert();
+    await see(notice);
+    app.pressBack();
+    await seeNo(notice);
+    expect(app.toasts).toEqual([]);
+    await see(agreement);
   });
 
   test.each([

@@ -50,7 +50,7 @@ export class ChannelLinks {
     const content = courseId ? await this.opener.getContentData(courseId) : undefined;
     if (!(await this.landing.makeWay(isOutdated))) return;
     // The screen of the first start has nothing left to ask.
-    const options = { replace: isFirstStart };
+    const options = { replace: isFirstStart, link: link.href };
     if (content && isCourse(content)) {
       const state = { content, isFromChannelDeeplink: true, corRelation: getCorrelationList(link.href) };
       await this.navigation.open(RouterLinks.ENROLLED_COURSE_DETAILS, state, options);

@@ -75,10 +75,13 @@ export class SplaschreenDeeplinkActionHandlerDelegate {
     const courseId = match?.kind === 'courseId' ? match.id : undefined;
     if (await this.channels.checkCourseChannelSlug(address, courseId, isOutdated)) return this.drop(isOutdated);
     if (match || zorvCode) return this.follow({ url, zorvCode, match, isOutdated });
-    // The courses as a whole, where a certificate's page leads: whoever has opened that shows them.
-    if (/\/explore-course\/?$/.test(address.pathname)) return;
+    if (/\/explore-course\/?$/.test(address.pathname)) {
+      // The courses as a whole, where a certificate's page leads: whoever has opened that shows them.
+      if (address.searchParams.has('channel')) this.toasts.showToast(this.unreadText());
+      return;
+    }
     if (hasPatterns) this.drop(isOutdated);
-    this.toasts.showToast(hasPatterns ? 'UNKNOWN_LINK' : this.withoutPatternsText());
+    this.toasts.showToast(hasPatterns ? 'UNKNOWN_LINK' : this.unreadText());
   }
 
   /** Finds what the link names, and reports that it has come. */
@@ -129,7 +132,7 @@ export class SplaschreenDeeplinkActionHandlerDelegate {
     await this.onboarding.setDefaultLanguageAndUserType({ userType: ProfileType.OTHER });
     if (!(await this.landing.makeWay(isOutdated))) return;
     const state = { content, isOnboardingSkipped: true, corRelation: getCorrelationList(url) };
-    await this.navigation.open(RouterLinks.ENROLLED_COURSE_DETAILS, state);
+    await this.navigation.open(RouterLinks.ENROLLED_COURSE_DETAILS, state, { link: url });
   }
 
   private async showLoginWithoutOnboardingPopup(quizId: string): Promise<void> {
@@ -159,7 +162,7 @@ export class SplaschreenDeeplinkActionHandlerDelegate {
     });
   }
 
-  private withoutPatternsText(): TextKey {
+  private unreadText(): TextKey {
     const { isNetworkAvailable } = this.network.networkInfo();
     return isNetworkAvailable ? 'ERROR_FETCHING_DATA' : 'NEED_INTERNET_FOR_DEEPLINK_CONTENT';
   }

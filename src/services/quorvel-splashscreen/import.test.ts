@@ -5,12 +5,13 @@ import { noteOriginal, type Original } from '@platform/splash/originals';
 import { INBOX } from '@platform/splash/received';
 import { ContentEventType, EventNamespace } from '@sdk';
 import { RouterLinks } from '@src/app/constants';
-import { button, control, located, openScreen, see, seeNo, type TestApp } from '@src/testing';
+import { button, control, located, openScreen, see, seeNo, server, type TestApp } from '@src/testing';
 import { platformUrl } from '@src/testing/server';
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
 import { firstValueFrom, from, switchMap } from 'rxjs';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { SplashScreenService } from '../splash-screen.service';
+import { LinksService } from './links.service';
 
 const LOADED = 'The file has been loaded';
 const FAILED = 'The file could not be loaded';
@@ -110,6 +111,21 @@ it('offers packages one after the other; one that is declined or left opens noth
   await expectNoCopy();
   expect(app.sdk.contentService.importVkar).toHaveBeenCalledOnce();
   expect(app.routes).toHaveLength(1);
+});
+
+it('back calls off what is loaded above an offered package, and not the offer', async () => {
+  const app = await openScreen(RouterLinks.SETTINGS);
+  await handOver(app, 'lesson.vkar');
+  await see(dialog());
+  server.hold('/api/content/v1/read/birds');
+  void app.inject(LinksService).openLink('https://learn.example/play/content/birds');
+  const loader = control('dialog', 'Loading');
+  await see(loader);
+  app.pressBack();
+  await seeNo(loader);
+  await see(dialog());
+  app.pressBack();
+  await seeNo(dialog());
 });
 
 async function forNewerApp() {

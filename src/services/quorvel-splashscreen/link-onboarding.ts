@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { FrameworkCategoryCode, ProfileSource, ProfileType } from '@sdk';
-import { appLanguages, PreferenceKey } from '@src/app/constants';
+import { PreferenceKey } from '@src/app/constants';
 import { FRAMEWORK_SERVICE, FRAMEWORK_UTIL_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { activeProfile } from '@src/util/active-profile';
 import { readTerms } from '@src/util/framework-categories';
@@ -11,6 +11,7 @@ import { ContainerService, GUEST_TEACHER_TABS, initTabs } from '../container.ser
 import { Events } from '../events.service';
 import { LoginHandlerService } from '../login-handler.service';
 import { PushTopicsService } from '../push-topics.service';
+import { TextService } from '../text.service';
 
 /** What a link says of its reader. A value that the app doesn't know counts as none. */
 export interface DefaultOnboardingParams {
@@ -32,12 +33,13 @@ export class LinkOnboarding {
   private readonly container = inject(ContainerService);
   private readonly events = inject(Events);
   private readonly loginHandler = inject(LoginHandlerService);
+  private readonly texts = inject(TextService);
   private readonly translate = inject(TranslateService);
 
   /** What the user has chosen already stays. The link's language is shown from the next start on. */
   async setDefaultLanguageAndUserType({ userType, langCode }: DefaultOnboardingParams): Promise<void> {
-    const { code = 'en', name = 'English' } = appLanguages.find(({ code }) => code === langCode) ?? {};
-    if (await this.fill(PreferenceKey.SELECTED_LANGUAGE_CODE, code)) void this.translate.use('en');
+    const { code, name } = this.texts.languageWithoutAnswer(langCode);
+    await this.fill(PreferenceKey.SELECTED_LANGUAGE_CODE, code);
     await this.fill(PreferenceKey.SELECTED_LANGUAGE, name);
     const type = Object.values(ProfileType).find((known) => known === userType);
     await this.fill(PreferenceKey.SELECTED_USER_TYPE, type ?? ProfileType.TEACHER);
@@ -86,11 +88,9 @@ export class LinkOnboarding {
     return { category, code: term.code, name: term.name };
   }
 
-  /** Stores a value where there is none, and answers whether it has. */
-  private async fill(key: string, value: string): Promise<boolean> {
-    if (await this.stored(key)) return false;
-    await firstValueFrom(this.preferences.putString(key, value));
-    return true;
+  /** Stores a value where there is none. */
+  private async fill(key: string, value: string): Promise<void> {
+    if (!(await this.stored(key))) await firstValueFrom(this.preferences.putString(key, value));
   }
 
   private stored(key: string): Promise<string | undefined> {

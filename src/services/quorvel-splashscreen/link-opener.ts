@@ -72,7 +72,7 @@ export class LinkOpener {
     this.telemetry.generateAppLaunchTelemetry(LaunchType.DEEPLINK, link);
     if (!(await this.landing.makeWay(isOutdated))) return;
     const state = { zorvCode, source: PageId.HOME, corRelation: getCorrelationList(link) };
-    await this.navigation.open(RouterLinks.SEARCH, state);
+    await this.navigation.open(RouterLinks.SEARCH, state, { link });
   }
 
   async openContent(content: Content, isOutdated: () => boolean, link?: string): Promise<void> {
@@ -89,7 +89,7 @@ export class LinkOpener {
     if (route === RouterLinks.COLLECTION_DETAIL_QRX && this.navigation.isInFront(route)) {
       return this.events.publish(EventTopics.DEEPLINK_COLLECTION_PAGE_OPEN, { content });
     }
-    await this.navigation.open(route, { content, corRelation: getCorrelationList(link) });
+    await this.navigation.open(route, { content, corRelation: getCorrelationList(link) }, { link });
   }
 
   private async navigateQuizContent(content: Content, link?: string): Promise<void> {
@@ -99,9 +99,11 @@ export class LinkOpener {
       return this.appGlobal.limitedShareQuizContent.set(content.identifier);
     }
     const state = { content, autoPlayQuizContent: true };
-    if (this.navigation.isInFront(RouterLinks.CONTENT_DETAILS))
-      this.events.publish(EventTopics.DEEPLINK_CONTENT_PAGE_OPEN, state);
-    else await this.navigation.open(RouterLinks.CONTENT_DETAILS, { ...state, corRelation: getCorrelationList(link) });
+    if (this.navigation.isInFront(RouterLinks.CONTENT_DETAILS)) {
+      return this.events.publish(EventTopics.DEEPLINK_CONTENT_PAGE_OPEN, state);
+    }
+    const corRelation = getCorrelationList(link);
+    await this.navigation.open(RouterLinks.CONTENT_DETAILS, { ...state, corRelation }, { link });
   }
 
   private reportQuizLink(): void {

@@ -1,7 +1,7 @@
 import { splashScreen, takeKeptLink, takeLaunchLink } from '@platform/splash';
 import { passFirstStart } from '@sdk/testing/situations';
 import { PreferenceKey, RouterLinks } from '@src/app/constants';
-import { control, openScreen, see, seeNo, server, type TestApp } from '@src/testing';
+import { control, openScreen, radio, see, seeNo, server, type TestApp } from '@src/testing';
 import type { TextKey } from '@src/texts';
 import { activeProfile } from '@src/util/active-profile';
 import { throwError } from 'rxjs';
@@ -97,6 +97,22 @@ describe('in the library', () => {
     expect(paths(app)).toEqual(['tabs/resources', 'collection-detail-qrx']);
   });
 
+  it.each([
+    ['/play/content/birds', RouterLinks.CONTENT_DETAILS],
+    ['/explore-course/course/storytelling', COURSE],
+    ['/explore-course/course/storytelling?channel=vasantpur', COURSE],
+    ['/zorv/WA7E03', RouterLinks.QRCODERESULT],
+  ] as const)('one step back leads out of %s, however often it was tapped', async (link, route) => {
+    const app = await openScreen(RouterLinks.LIBRARY_TAB);
+    for (let taps = 1; taps <= 2; taps++) {
+      await follow(app, link);
+      await expect.poll(() => paths(app).filter((path) => path === route)).toHaveLength(taps);
+    }
+    await app.expectRoute(route);
+    await app.goBack();
+    await app.expectRoute(RouterLinks.LIBRARY_TAB);
+  });
+
   it('queues a link again for a start that interrupts its look-up, but not once it has opened', async () => {
     const app = await openScreen(RouterLinks.SETTINGS);
     const queuedByStart = async () => {
@@ -133,6 +149,12 @@ describe('in the library', () => {
     await app.expectToast('Connect to the internet to open this content');
     await follow(app, '/play/content/food-groups');
     await app.expectRoute(RouterLinks.CONTENT_DETAILS, { content: { identifier: 'food-groups' } });
+  });
+
+  it("says why an organisation's courses don't open", async () => {
+    const app = await openScreen(RouterLinks.LIBRARY_TAB, { offline: true });
+    await follow(app, '/explore-course?channel=vasantpur');
+    await app.expectToast('Connect to the internet to open this content');
   });
 
   it("keeps a quiz until a signed-in user's checks are done, opens it, and forgets it", async () => {
@@ -188,6 +210,16 @@ describe('before the first start is done', () => {
     await follow(app, '/explore-course/course/storytelling');
     await app.expectRoute(RouterLinks.ENROLLED_COURSE_DETAILS, { isOnboardingSkipped: true, corRelation: FROM_SITE });
     expect(await choicesOf(app)).toEqual(['en', 'English', 'other']);
+  });
+
+  it('a course opens in the language that was just being chosen, which stays', async () => {
+    const app = await firstStart();
+    await radio('اردو').click();
+    await expect.poll(() => document.documentElement.lang).toBe('ur');
+    await follow(app, '/explore-course/course/storytelling');
+    await app.expectRoute(COURSE);
+    expect(await choicesOf(app)).toEqual(['ur', 'Urdu', 'other']);
+    expect(document.documentElement.lang).toBe('ur');
   });
 
   it('a quiz asks to sign in, which needs a connection; a newer link takes the question away', async () => {

@@ -1,5 +1,6 @@
 import { DestroyRef, ElementRef, inject, type Signal, signal } from '@angular/core';
 import { backButton, BackPriority } from '@platform/back-button';
+import { SHOWN } from '@src/app/close-overlays';
 
 const CLOSING = ['ionPopoverWillDismiss', 'ionModalWillDismiss'];
 
@@ -9,6 +10,8 @@ function ignore(tap: Event): void {
   tap.stopImmediatePropagation();
 }
 
+const levelOf = (overlay: Element) => Number(getComputedStyle(overlay).zIndex);
+
 /** The popover or modal that a component stands in. As the component's public member `overlay` it types the result. */
 export interface OwnPopover<Result> {
   /** True once it begins to close: what is still being looked up then must lead to nothing. */
@@ -17,6 +20,8 @@ export interface OwnPopover<Result> {
   whileOpen<T>(work: Promise<T>): Promise<T | void>;
   /** Closes this popover, whatever lies above or below it. */
   readonly dismiss: (result?: Result) => Promise<void>;
+  /** Whether another popup or a loader lies above it: the back button is theirs. */
+  isCovered(): boolean;
   /** Answers the next press of the back button, until the popover begins to close. */
   onBack(answer: () => unknown): void;
 }
@@ -43,8 +48,13 @@ export function ownPopover<Result = never>(): OwnPopover<Result> {
     close();
     for (const type of CLOSING) document.removeEventListener(type, onClosing);
   });
+  const isCovered = () => {
+    const own = overlay();
+    return !!own && [...document.querySelectorAll(SHOWN)].some((other) => levelOf(other) > levelOf(own));
+  };
   return {
     isClosed: isClosed.asReadonly(),
+    isCovered,
     whileOpen: (work) => Promise.race([work, closed]),
     async dismiss(result) {
       // Ionic begins to close a popover only when it has risen, and a press until then is meant for what lies below.
@@ -52,7 +62,8 @@ export function ownPopover<Result = never>(): OwnPopover<Result> {
       await overlay()?.dismiss(result);
     },
     onBack(answer) {
-      const stop = backButton.subscribeWithPriority(BackPriority.POPUP, () => {
+      const stop = backButton.subscribeWithPriority(BackPriority.POPUP, (next) => {
+        if (isCovered()) return next();
         stop();
         answer();
       });
