@@ -16,6 +16,7 @@ import { AppHeaderService } from '@src/services/app-header.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { QuorvelQRScanner } from '@src/services/quorvelqrscanner.service';
 import { appNameSignal } from '@src/util/app-name-signal';
+import { newestOnly } from '@src/util/newest-only';
 import { onBack } from '@src/util/on-back';
 import { onTopic } from '@src/util/on-topic';
 import { oneAtATime } from '@src/util/one-at-a-time';
@@ -67,6 +68,7 @@ export class PermissionComponent {
   private readonly telemetry = screenTelemetry(PageId.PERMISSION, Environment.ONBOARDING);
   private readonly navParams = this.navigation.state<PermissionNavState>();
   private readonly isShown = whileShown();
+  private readonly beginStep = newestOnly();
 
   protected readonly changePermissionAccess = !!this.navParams.changePermissionAccess;
   protected readonly appName = appNameSignal();
@@ -99,13 +101,15 @@ export class PermissionComponent {
   protected readonly grantAccess = oneAtATime(async () => {
     for (const key of Object.values(PermissionAskedEnum)) this.appGlobal.setIsPermissionAsked(key, true);
     this.report(InteractSubtype.GRANT_ACCESS_CLICKED, { permissionAllowed: true });
+    const isOutdated = this.beginStep();
     await this.requestAppPermissions().catch((error) => console.error('The permissions were not asked for', error));
     // A browser's question doesn't lock the page: the user may be far ahead when she answers it.
-    if (this.isShown()) await this.goOn(!!this.navParams.showProfileSettingPage);
+    if (this.isShown() && !isOutdated()) await this.goOn(!!this.navParams.showProfileSettingPage);
   });
 
   protected readonly skipAccess = oneAtATime(async () => {
     this.report(InteractSubtype.SKIP_CLICKED, { permissionAllowed: false });
+    this.beginStep();
     await this.goOn(!!this.navParams.showProfileSettingPage || this.appGlobal.DISPLAY_ONBOARDING_CATEGORY_PAGE());
   });
 
