@@ -10,6 +10,7 @@ import { button, control, heading, openScreen, see, seeNo, server, type Situatio
 import { platformUrl } from '@src/testing/server';
 import { firstValueFrom } from 'rxjs';
 import { describe, expect, it, onTestFinished, vi } from 'vitest';
+import { page } from 'vitest/browser';
 import type { EnrolledCourseDetailsPage } from './enrolled-course-details-page';
 import type { EnrolledCourseDetailsNavState } from './nav-state';
 
@@ -435,6 +436,21 @@ describe('going back', () => {
     await button('Back').click();
     await expect.poll(() => app.routes.at(-1)?.path).toBe(route);
   });
+});
+
+it('has room for the words of its buttons on a small phone with large letters', async () => {
+  const { innerWidth, innerHeight } = window;
+  await page.viewport(320, 568);
+  document.documentElement.style.fontSize = '130%';
+  onTestFinished(async () => {
+    document.documentElement.style.fontSize = '';
+    await page.viewport(innerWidth, innerHeight);
+  });
+  await open('field-trip', DEEPA);
+  const tiles = ['Download', 'Remove', 'Share'].map((name) => button(name));
+  for (const tile of tiles) await see(tile);
+  const cut = tiles.filter((tile) => tile.element().scrollWidth > tile.element().clientWidth);
+  expect(cut.map((tile) => tile.element().textContent)).toEqual([]);
 });
 
 it('shows the credits in a popup, without their empty entries', async () => {
