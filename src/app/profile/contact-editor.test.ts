@@ -99,7 +99,10 @@ describe('a new number or address', () => {
     await submit(phone);
     const lookups = () => server.requests(LOOKUP).filter(({ path }) => path.includes(phone));
     await expect.poll(lookups).toHaveLength(1);
-    await see(control('dialog', 'Loading'));
+    const loader = control('dialog', 'Loading');
+    await see(loader);
+    app.pressBack();
+    await seeNo(loader);
     app.pressBack();
     await seeNo(control('dialog'));
     release();
