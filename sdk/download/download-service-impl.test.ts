@@ -170,16 +170,18 @@ test('all can be cancelled at once; when the device does not let go of the runni
   expect(await queue()).toEqual([]);
 });
 
-test('what two books want is fetched for one of them alone when the other is cancelled', async () => {
+test('what others want, too, is fetched for them alone when a book is cancelled', async () => {
   const { service, add } = start();
   await add(
     request('book'),
     request('shared', { collections: ['book'] }),
     request('shared', { collections: ['other'] }),
+    request('held', { collections: ['book'] }),
   );
   await firstValueFrom(service.cancelEach(['book']));
   expect(await firstValueFrom(service.getActiveDownloadRequests())).toMatchObject([
     { identifier: 'shared', collections: ['other'] },
+    { identifier: 'held', collections: undefined },
   ]);
 });
 

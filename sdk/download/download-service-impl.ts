@@ -182,14 +182,14 @@ export class DownloadServiceImpl implements DownloadService {
     return lastValueFrom(this.cancel(arrival, false));
   }
 
-  /** What other collections want, too, goes on for them alone. */
+  /** What other collections want, too, goes on for them alone, and what is left without any as if it had been ordered alone. */
   private async leaveCollections(cancelled: ReadonlySet<string>): Promise<void> {
     const isCancelled = (collection: string) => cancelled.has(collection);
     if (!(await this.queue.asList()).some(({ collections }) => collections?.some(isCancelled))) return;
-    await this.queue.replaceEach(({ collections, ...request }) => ({
-      ...request,
-      collections: collections?.filter((each) => !isCancelled(each)),
-    }));
+    await this.queue.replaceEach(({ collections, ...request }) => {
+      const others = collections?.filter((each) => !isCancelled(each));
+      return { ...request, collections: others?.length ? others : undefined };
+    });
   }
 
   /** Takes requests out of the queue, and lets the next one begin when the running download is among them. */

@@ -35,7 +35,7 @@ export function outsideAddress(link: string, { url = '' }: Section): string | un
  * Gives the pictures, sounds and style sheets of a chapter their addresses in memory. The library looks for their names in
  * the chapter's text, and finds none that is written in other letters there than in the book's list.
  */
-export async function linkFiles(chapter: Element, { url = '' }: Section, book: Book): Promise<void> {
+export async function linkFiles(chapter: Element, section: Section, book: Book): Promise<void> {
   await book.replacementsReady;
   // The reader has left meanwhile.
   if (!book.resources) return;
@@ -43,21 +43,22 @@ export async function linkFiles(chapter: Element, { url = '' }: Section, book: B
   const files = new Map(urls.map((name, i) => [decodeURIComponent(book.resolve(name)), replacementUrls[i]]));
   for (const element of chapter.querySelectorAll('[src], [poster], link, image')) {
     for (const attribute of element.attributes) {
-      const isAddress = /^(src|poster|(xlink:)?href)$/.test(attribute.name) && !URL.canParse(attribute.value);
-      const file = isAddress && files.get(pathInBook(attribute.value, url).path);
+      const isAddress = /^(src|poster|(xlink:)?href)$/.test(attribute.name);
+      if (!isAddress || outsideAddress(attribute.value, section)) continue;
+      const file = files.get(pathInBook(attribute.value, section).path);
       if (file) attribute.value = file;
     }
   }
 }
 
-function pathInBook(link: string, from: string): { path: string; hash: string } {
-  const { pathname, hash } = new URL(asAddress(link), BOOK + from);
+function pathInBook(link: string, { url = '' }: Section): { path: string; hash: string } {
+  const { pathname, hash } = new URL(asAddress(link), BOOK + url);
   return { path: decodeURIComponent(pathname), hash };
 }
 
 /** Where in the book a link in a chapter leads, as the library's `display` takes it. Nothing if there is no such chapter. */
-export function placeInBook(book: Book, link: string, { url = '' }: Section): string | number | undefined {
-  const { path, hash } = pathInBook(link, url);
+export function placeInBook(book: Book, link: string, from: Section): string | number | undefined {
+  const { path, hash } = pathInBook(link, from);
   const chapter = book.spine.spineItems.find((each) => decodeURIComponent(each.url!) === path && isThere(book, each));
   return chapter && hash ? chapter.href + decodeURIComponent(hash) : chapter?.index;
 }

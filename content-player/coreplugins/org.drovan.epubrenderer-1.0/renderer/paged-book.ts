@@ -226,11 +226,13 @@ function keepPageOrder({ documentElement: root, body }: Document, { packaging: {
 
 /** Styles alone don't keep a table in its page. The frame of a chapter that was just loaded has no width. */
 function shrinkTables({ body }: Document, width: number): void {
-  for (const table of body.querySelectorAll<HTMLElement>('table:not(table table)')) {
-    const share = width / table.offsetWidth;
-    if (share >= 1) continue;
-    table.style.zoom = String(Math.max(share, SMALLEST_TABLE));
-    if (share < SMALLEST_TABLE) table.style.overflowWrap = 'anywhere';
+  const tables = Array.from(body.querySelectorAll<HTMLElement>('table:not(table table)'));
+  // All before the first one changes, or each would have the whole chapter laid out anew.
+  const shares = tables.map((table) => width / table.offsetWidth);
+  for (const [i, table] of tables.entries()) {
+    if (shares[i] >= 1) continue;
+    table.style.zoom = String(Math.max(shares[i], SMALLEST_TABLE));
+    if (shares[i] < SMALLEST_TABLE) table.style.overflowWrap = 'anywhere';
   }
 }
 

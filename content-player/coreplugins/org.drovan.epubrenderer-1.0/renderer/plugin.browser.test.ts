@@ -314,7 +314,9 @@ test.each([(name: string) => name, escaped])(
       .flatMap((name) => [name, `./${escaped(name)}`])
       .map((name) => `<img src="${inMarkup(name)}"/>`);
     const files = names.map((file) => ({ name: inMarkup(listed(file)), type: 'image/png', file, text: 'a picture' }));
-    const app = await play({ content: bookOf([{ name: '1.xhtml', text: chapter(pictures.join('')) }, ...files]) });
+    // An address that can't be one is left alone.
+    const text = chapter(`${pictures.join('')}<audio src="http://"/>`);
+    const app = await play({ content: bookOf([{ name: '1.xhtml', text }, ...files]) });
     await until(() => label(app)).toMatch(/^1/);
     expect([...shownChapters(app)[0]!.images].map(({ src }) => src.split(':')[0])).toEqual(pictures.map(() => 'blob'));
   },

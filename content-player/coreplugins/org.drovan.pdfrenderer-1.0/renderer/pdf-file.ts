@@ -1,4 +1,5 @@
 import { PDFDataRangeTransport } from 'pdfjs-dist/legacy/build/pdf.mjs';
+import { steadyNow } from '../../../core/steady-clock';
 import { isOnline } from '../../../host/page';
 import { PATIENCE } from '../../../host/web-service';
 import { contentAddress } from '../../media/content-address';
@@ -97,19 +98,19 @@ class RemoteFile {
     const { signal, onProgress } = this.reading;
     const headers = { Range: `bytes=${begin}-${end - 1}` };
     const onBytes = (count: number) => onProgress((this.loaded += count));
-    let giveUp = Date.now() + PATIENCE;
+    let giveUp = steadyNow() + PATIENCE;
     for (let pause = 200; ; pause *= 2) {
       try {
         const response = await patientFetch(this.url, { signal, headers, onBytes });
         if (response.status !== 206) throw new Error(`"${this.url}" answers ${response.status} for a part.`);
         return new Uint8Array(await response.arrayBuffer());
       } catch (error) {
-        if (signal.aborted || Date.now() >= giveUp) throw error;
+        if (signal.aborted || steadyNow() >= giveUp) throw error;
         if (isOnline() || contentAddress().from === 'device') {
           await new Promise((goOn) => setTimeout(goOn, pause));
         } else {
           await new Promise<void>((goOn) => waitForLine(goOn, signal));
-          giveUp = Date.now() + PATIENCE;
+          giveUp = steadyNow() + PATIENCE;
         }
       }
     }

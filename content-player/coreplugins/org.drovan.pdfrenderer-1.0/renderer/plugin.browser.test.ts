@@ -136,6 +136,8 @@ test.each([
   const { fetch } = app.window;
   app.window.fetch = () => {
     app.window.fetch = fetch;
+    // Many phones set their clock when they find a network.
+    app.window.Date.now = () => Date.now() + 3_600_000;
     return Promise.reject(new TypeError('Failed to fetch'));
   };
   jump(app, '9');
