@@ -61,13 +61,12 @@ export class NavigationService {
     const path = pathOf(route);
     const isTab = isInTabs(path);
     const isRoot = isTab || alone;
-    const pagesBelow = isRoot ? 0 : this.pagesBelow() + (replace ? 0 : 1);
-    const pageBelow = replace ? this.history().pageBelow : pathOf(this.url);
+    const below = replace ? this.below() : [...this.below(), pathOf(this.url)];
     const small = Object.entries(state).filter(([name]) => !inMemory.includes(name));
     const url = (isTab ? path : this.asNewPage(path)) + (query ? `?${new URLSearchParams(query)}` : '');
     this.controller.setDirection(isRoot ? 'root' : 'forward');
     return this.router.navigateByUrl(url, {
-      state: { ...Object.fromEntries(small), pagesBelow, ...(!isRoot && { pageBelow, link }) },
+      state: { ...Object.fromEntries(small), ...(!isRoot && { below, link }) },
       info: state,
       replaceUrl: replace,
     });
@@ -99,7 +98,7 @@ export class NavigationService {
    * Resolves when that page is shown.
    */
   async back(steps = 1, otherwise: StatelessRoute = RouterLinks.TABS): Promise<void> {
-    if (this.pagesBelow() < steps) {
+    if (this.below().length < steps) {
       await this.open(otherwise, undefined, { replace: true });
       return;
     }
@@ -116,7 +115,7 @@ export class NavigationService {
 
   /** Goes back if this screen is the page before, and answers whether it was. */
   async backTo(route: RoutePath): Promise<boolean> {
-    const isBelow = this.pagesBelow() > 0 && this.history().pageBelow === pathOf(route);
+    const isBelow = this.below().at(-1) === pathOf(route);
     if (isBelow) await this.back();
     return isBelow;
   }
@@ -134,7 +133,7 @@ export class NavigationService {
   state<T extends object>(): Partial<T> {
     const { state, info } = this.router.currentNavigation()?.extras ?? {};
     const given: Record<string, unknown> = { ...state, ...(info as object) };
-    for (const name of ['pagesBelow', 'pageBelow', 'link']) delete given[name];
+    for (const name of ['below', 'link']) delete given[name];
     return given as Partial<T>;
   }
 
@@ -148,9 +147,9 @@ export class NavigationService {
     while (!isInTabs(this.url) && !this.url.startsWith(`/${RouterLinks.RESOURCES}`)) await this.nextPage();
   }
 
-  /** Resolves when this screen isn't in front, or no more. */
+  /** Resolves when this screen is neither in front nor below the page that is, or no more. */
   async outOf(route: RoutePath): Promise<void> {
-    while (pathOf(this.url) === pathOf(route)) await this.nextPage();
+    while ([...this.below(), pathOf(this.url)].includes(pathOf(route))) await this.nextPage();
   }
 
   /** Ionic finds its pages by their address, so each one gets its own: also after a reload, or within one millisecond. */
@@ -163,13 +162,13 @@ export class NavigationService {
     return firstValueFrom(this.router.events.pipe(filter(isLastEvent)));
   }
 
-  /** How many pages lie between this one and the tabs, or the start of the app. */
-  private pagesBelow(): number {
-    return this.history().pagesBelow ?? 0;
+  /** The paths of the pages below this one, down to the tabs or the start of the app. */
+  private below(): string[] {
+    return this.history().below ?? [];
   }
 
   /** Kept in the browser's history, as it must survive a reload. */
-  private history(): { pagesBelow?: number; pageBelow?: string; link?: string } {
+  private history(): { below?: string[]; link?: string } {
     return this.location.getState() ?? {};
   }
 }

@@ -1,4 +1,4 @@
-import { inject, Injectable } from '@angular/core';
+import { inject, Injectable, signal } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { type AppLanguage, appLanguages, PreferenceKey } from '@src/app/constants';
 import { SHARED_PREFERENCES } from '@src/config/sdk-tokens';
@@ -9,6 +9,9 @@ import type { TextKey } from '@src/texts';
 export class TextService {
   private readonly preferences = inject(SHARED_PREFERENCES);
   private readonly translate = inject(TranslateService);
+
+  /** The code of the language that the user has tapped last, though she may not have confirmed it. */
+  readonly tappedLanguage = signal('');
 
   /** `fields` are the parameters by name, or the one value for a text with the placeholder "%s". */
   translateMessage(messageConst: TextKey, fields?: object | string | number | null): string {
@@ -31,9 +34,8 @@ export class TextService {
    * language, else English.
    */
   languageWithoutAnswer(suggested?: string | null): AppLanguage {
-    const shown = this.translate.getCurrentLang();
-    const wanted = shown === 'en' ? suggested : shown;
-    return [wanted, 'en'].flatMap((code) => appLanguages.filter((language) => language.code === code))[0]!;
+    const codes = [this.tappedLanguage(), suggested, 'en'];
+    return codes.flatMap((code) => appLanguages.filter((language) => language.code === code))[0]!;
   }
 
   /** Takes a language by its English name, or by its code. */

@@ -72,7 +72,7 @@ export class TestApp extends Journal {
     });
     if (situation.offline) setOnline(false);
     // Not in the first entry: from there Angular's history keeps the pages that the user has gone back from.
-    app.history.pushState({ ...(situation.state as object), pagesBelow: 0 }, '', `/${route.replace(/^\//, '')}`);
+    app.history.pushState(situation.state ?? {}, '', `/${route.replace(/^\//, '')}`);
     await app.run.show(app);
     return app;
   }

@@ -15,6 +15,7 @@ import { Events } from '@src/services/events.service';
 import { ExitPopupService } from '@src/services/exit-popup.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { NotificationService } from '@src/services/notification.service';
+import { TextService } from '@src/services/text.service';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
@@ -40,6 +41,7 @@ export class LanguageSettingsPage {
   private readonly exitPopup = inject(ExitPopupService);
   private readonly events = inject(Events);
   private readonly notifications = inject(NotificationService);
+  private readonly texts = inject(TextService);
 
   protected readonly isFromSettings = inject(ActivatedRoute).snapshot.paramMap.has('isFromSettings');
   private readonly env = this.isFromSettings ? Environment.SETTINGS : Environment.ONBOARDING;
@@ -80,6 +82,7 @@ export class LanguageSettingsPage {
 
   protected onLanguageSelected(code: string): void {
     this.language.set(code);
+    this.texts.tappedLanguage.set(code);
     this.isLanguageSelected.set(true);
     void this.translate.use(code);
   }

@@ -160,10 +160,18 @@ describe('leaving', () => {
     expect(closed).toHaveLength(1);
   });
 
-  it('comes before the sign-out of a user whose session has run out meanwhile', async () => {
+  it.each([
+    ['in front', false],
+    ['below what a link has opened', true],
+  ])('%s comes before the sign-out of a user whose session has run out meanwhile', async (_, isCovered) => {
     const app = await playing({}, 'meera.joshi');
+    if (isCovered) {
+      await app.inject(LinksService).openLink('https://learn.example/play/collection/evs3');
+      await app.expectRoute(RouterLinks.COLLECTION_DETAIL_QRX);
+    }
     server.answer('/auth/v1/refresh/token', { params: { err: 'INVALID_GRANT' } }, 400);
     await firstValueFrom(app.sdk.authService.refreshSession()).catch(() => undefined);
+    if (isCovered) await app.goBack();
     app.pressBack();
     await question.getByRole('button', { name: 'OK' }).click();
     await app.expectToast('Your sign-in has run out. Please sign in again.');
@@ -189,7 +197,7 @@ describe('leaving', () => {
     host.onContentNotFound(content.identifier, content.hierarchyInfo);
     host.onContentNotFound('a-second-tap');
     expect(next).toEqual([{ content, course: undefined }]);
-    const state = { content, corRelation: correlationList, shouldNavigateBack: true, pagesBelow: 1 };
+    const state = { content, corRelation: correlationList, shouldNavigateBack: true, below: ['/tabs/resources'] };
     await app.expectRoute(RouterLinks.CONTENT_DETAILS, state);
   });
 

@@ -212,14 +212,18 @@ describe('before the first start is done', () => {
     expect(await choicesOf(app)).toEqual(['en', 'English', 'other']);
   });
 
-  it('a course opens in the language that was just being chosen, which stays', async () => {
+  it.each([
+    ['اردو', '/explore-course/course/storytelling', ['ur', 'Urdu', 'other']],
+    ['English', `${CHANNEL_COURSE}&lang=hi`, ['en', 'English', 'teacher']],
+  ])('a course opens in the language that was just being chosen, which stays: %s', async (name, link, choices) => {
     const app = await firstStart();
-    await radio('اردو').click();
-    await expect.poll(() => document.documentElement.lang).toBe('ur');
-    await follow(app, '/explore-course/course/storytelling');
+    await radio(name).click();
+    await expect.element(radio(name)).toBeChecked();
+    await expect.poll(() => document.documentElement.lang).toBe(choices[0]);
+    await follow(app, link);
     await app.expectRoute(COURSE);
-    expect(await choicesOf(app)).toEqual(['ur', 'Urdu', 'other']);
-    expect(document.documentElement.lang).toBe('ur');
+    expect(await choicesOf(app)).toEqual(choices);
+    expect(document.documentElement.lang).toBe(choices[0]);
   });
 
   it('a quiz asks to sign in, which needs a connection; a newer link takes the question away', async () => {
