@@ -148,6 +148,12 @@ test('sizes agree with the files', async () => {
   const sizeOf = async (id: string) => (await device.rows())[id].size_on_device;
   const settled = (id: string, ...parts: string[]) =>
     vi.waitFor(async () => expect(await sizeOf(id)).toBe(await onDevice(id, ...parts)), 5000);
+  const paths = [device.home, '/device/elsewhere/', device.home.slice('file://'.length)];
+  const expectUsage = async (...ids: string[]) => {
+    const usage = await firstValueFrom(device.contents.getContentSpaceUsageSummary({ paths }));
+    const all = await onDevice(...ids);
+    expect(usage).toEqual([all, 0, all].map((sizeOnDevice, i) => ({ path: paths[i], sizeOnDevice })));
+  };
 
   await device.import(book('maths', ['sums', 'shared']));
   await device.import(book('games', ['shared', 'dice']));
@@ -155,15 +161,12 @@ test('sizes agree with the files', async () => {
   expect(await sizeOf('sums')).toBe(await onDevice('sums'));
   await device.import(lesson('dice', 2, { name: 'A longer name than before' }).package, true);
   await settled('games', 'shared', 'dice');
+  await expectUsage('maths', 'games', 'sums', 'shared', 'dice');
   await device.delete('maths');
   await device.delete('dice', true);
   await settled('games', 'shared');
   expect([await sizeOf('maths'), await sizeOf('dice')]).toEqual([0, 0]);
-
-  const paths = [device.home, '/device/elsewhere/', device.home.slice('file://'.length)];
-  const usage = await firstValueFrom(device.contents.getContentSpaceUsageSummary({ paths }));
-  const all = await onDevice('games', 'shared');
-  expect(usage).toEqual([all, 0, all].map((sizeOnDevice, i) => ({ path: paths[i], sizeOnDevice })));
+  await expectUsage('games', 'shared');
 });
 
 it('describes a lesson by its own manifest, whatever its files are called', async () => {

@@ -9,14 +9,17 @@ import { toStoredPath } from '../util/paths';
 
 const { KEY_IS_UPDATE_SIZE_ON_DEVICE_SUCCESSFUL } = ContentKeys;
 
-/** What is shown on its own and has children, with the bytes of those that are on the device. */
-const COLLECTIONS = `
-  SELECT identifier, path, (
+/** The bytes of a collection's children that are on the device. */
+const CHILDREN = `(
     SELECT TOTAL(child.size_on_device) FROM content child
     WHERE child.ref_count > 0 AND child.identifier IN (SELECT value FROM json_each(content.local_data, '$.childNodes'))
-  ) AS children
-  FROM content
-  WHERE ref_count > 0 AND visibility = ? AND json_type(nullif(local_data, ''), '$.childNodes') = 'array'`;
+  )`;
+
+const IS_COLLECTION = `visibility = ? AND json_type(nullif(local_data, ''), '$.childNodes') = 'array'`;
+
+/** What is shown on its own and has children. */
+const COLLECTIONS = `
+  SELECT identifier, path, ${CHILDREN} AS children FROM content WHERE ref_count > 0 AND ${IS_COLLECTION}`;
 
 /** Keeps the sizes of collections: their own files and those of their children. */
 export class SizeOnDeviceUpdateTask {
@@ -88,8 +91,10 @@ export class ContentUsageQuery {
   /** Answers in the order of the paths. */
   async getContentUsageSummary(paths: string[]): Promise<ContentSpaceUsageSummaryResponse[]> {
     const rows = await this.db.execute<ContentSpaceUsageSummaryResponse>(
+      // The size of a collection holds its children, and books and courses share lessons: each counts once.
       `SELECT folder.value AS path, (
-         SELECT TOTAL(size_on_device) FROM content WHERE visibility = ? AND instr(path, folder.value) = 1
+         SELECT TOTAL(max(0, size_on_device - iif(${IS_COLLECTION}, ${CHILDREN}, 0)))
+         FROM content WHERE ref_count > 0 AND instr(path, folder.value) = 1
        ) AS sizeOnDevice
        FROM json_each(?) folder ORDER BY folder.key`,
       false,

@@ -69,7 +69,7 @@ export class Inspection {
   async findUntoldBytes(): Promise<number> {
     const rows = await this.page.device.rows();
     // The picture that is left of a lesson in a book isn't counted.
-    const counted = this.held
+    const counted = [...this.held]
       .flatMap((id) => rows[id] ?? [])
       .filter((row) => row.content_state === State.ARTIFACT_AVAILABLE || row.size_on_device);
     const sizes = await this.page.files.sizes(counted.flatMap(({ path }) => path || []));
@@ -78,12 +78,14 @@ export class Inspection {
     return sum(sizes) - sum(summary.map(({ sizeOnDevice }) => sizeOnDevice));
   }
 
-  /** Names each content once for every entry of the list to which it belongs. */
-  private get held(): string[] {
-    return this.listed.flatMap(({ identifier }) => [
-      identifier,
-      ...SdkContentUtil.getChildNodes(this.rows[identifier].local_data),
-    ]);
+  /** What is in the list, with its parts. */
+  private get held(): Set<string> {
+    return new Set(
+      this.listed.flatMap(({ identifier }) => [
+        identifier,
+        ...SdkContentUtil.getChildNodes(this.rows[identifier].local_data),
+      ]),
+    );
   }
 
   private async openAll(): Promise<void> {

@@ -69,7 +69,7 @@ it('tells what the books take without a lesson that was deleted', async () => {
     await lessons({ a: 3 })(sdk);
     for (const id of ['x', 'y']) await importPackage(sdk, book(id, ['a']));
   });
-  await see(/Used by Quorvel:\s+9\.00 MB/);
+  await see(/Used by Quorvel:\s+3\.00 MB/);
   await card('a').getByRole('button', { name: 'Delete' }).click();
   await button('Remove').click();
   await see(/Used by Quorvel:\s+\d\.\d\d KB/);
