@@ -3,7 +3,7 @@ import { Events } from '@src/services/events.service';
 import { ExitPopupService } from '@src/services/exit-popup.service';
 import { QuestionService } from '@src/services/question.service';
 import { button, control, openScreen, see, seeNo } from '@src/testing';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 
 test('a screen with the menu but without the tabs closes the menu on back, and offers an upgrade', async () => {
   const app = await openScreen(RouterLinks.RESOURCES);
@@ -59,4 +59,16 @@ test('back takes back the tap on what is still loading, and no question to leave
   await app.expectTelemetry({ subtype: 'no-clicked' });
   await seeNo(button('No'));
   await see(button(/^Data sync/));
+});
+
+test('the splash stays until the first page hears taps', async () => {
+  const splash = Object.assign(document.createElement('div'), { id: 'splash' });
+  document.body.append(splash);
+  const unheard: number[] = [];
+  vi.spyOn(splash, 'remove').mockImplementation(() => {
+    unheard.push(document.querySelectorAll('.ion-page-invisible').length);
+    splash.parentNode!.removeChild(splash);
+  });
+  await openScreen(RouterLinks.TABS);
+  await expect.poll(() => unheard).toEqual([0]);
 });
