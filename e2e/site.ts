@@ -1,4 +1,5 @@
 import { execFileSync, spawn } from 'node:child_process';
+import { createHash, X509Certificate } from 'node:crypto';
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
@@ -24,6 +25,14 @@ async function freePort(): Promise<number> {
   await new Promise((closed) => server.close(closed));
   return port;
 }
+
+/** By this the browser trusts the site. Were it told to trust every certificate, it would keep nothing in its cache. */
+const keyHash = (folder: string): string => {
+  const { publicKey } = new X509Certificate(readFileSync(join(folder, 'fullchain.pem')));
+  return createHash('sha256')
+    .update(publicKey.export({ type: 'spki', format: 'der' }))
+    .digest('base64');
+};
 
 /** The sample platform on a host of its own, as a real one is. */
 const platformSite = (port: number, url: string, folder: string) => `server {
@@ -71,7 +80,7 @@ export class Site {
     const folder = mkdtempSync(join(tmpdir(), 'site-'));
     const platform = await startServer({ port: 0, appRoot: undefined, testControls: true });
     const ports: [number, number] = [await freePort(), await freePort()];
-    const names = 'subjectAltName=DNS:*.example.org';
+    const names = 'subjectAltName=DNS:*.example.org,DNS:*.example.net';
     const key = ['-newkey', 'ec', '-pkeyopt', 'ec_paramgen_curve:prime256v1', '-nodes', '-keyout', 'privkey.pem'];
     const certificate = ['req', '-x509', '-days', '2', '-subj', '/CN=example.org', '-addext', names, ...key];
     execFileSync('openssl', [...certificate, '-out', 'fullchain.pem'], { cwd: folder, stdio: 'ignore' });
@@ -120,8 +129,8 @@ export class Site {
         '--no-sandbox',
         '--remote-debugging-pipe',
         `--user-data-dir=${profile}`,
-        '--ignore-certificate-errors',
-        `--host-resolver-rules=MAP *.example.org 127.0.0.1:${this.port}`,
+        `--ignore-certificate-errors-spki-list=${keyHash(this.folder)}`,
+        `--host-resolver-rules=MAP *.example.org 127.0.0.1:${this.port}, MAP *.example.net 127.0.0.1:${this.port}`,
         'about:blank',
       ],
     });
