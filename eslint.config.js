@@ -11,7 +11,13 @@ const downOnly = (...folders) => ({
 });
 const forbid = (...folders) => ({ 'no-restricted-imports': ['error', { patterns: [downOnly(...folders)] }] });
 /** Pages stand above the services; these know of a page what `nav-state.ts` beside it says. */
-const PAGES = { regex: '/app/.*\\.page$', message: 'Services know no pages: share a type in its `nav-state.ts`.' };
+const NO_PAGES = {
+  target: ['src/services/**', 'src/util/**'],
+  from: 'src/app/**/*.page.ts',
+  // Services open these two as popups, though they have an address as well. They don't know who has opened them.
+  except: ['**/{qrscanner-alert,terms-and-conditions}.page.ts'],
+  message: 'Services know no pages: open its route, and share a type in its `nav-state.ts`.',
+};
 
 const TESTS = ['**/*.test.ts', '**/testing/**', '**/testing{,-page}.ts'];
 
@@ -99,7 +105,8 @@ export default tseslint.config(
       '@typescript-eslint/no-misused-promises': ['error', { checksVoidReturn: false }],
       '@typescript-eslint/return-await': ['error', 'in-try-catch'],
       'rxjs/no-floating-observables': 'error',
-      'import-x/no-cycle': ['error', { ignoreExternal: true, allowUnsafeDynamicCyclicDependency: true }],
+      'import-x/no-cycle': ['error', { ignoreExternal: true }],
+      'import-x/no-restricted-paths': ['error', { zones: [NO_PAGES] }],
       '@angular-eslint/prefer-on-push-component-change-detection': 'error',
     },
   },
@@ -119,11 +126,6 @@ export default tseslint.config(
     },
   },
   { files: ['src/**/*.ts'], rules: { ...forbid('content-player', 'sample-platform'), ...without(ALL_OF_IONIC) } },
-  {
-    files: ['src/{services,util}/**/*.ts'],
-    ignores: TESTS,
-    rules: { 'no-restricted-imports': ['error', { patterns: [downOnly('content-player', 'sample-platform'), PAGES] }] },
-  },
   {
     files: ['src/**/*.ts'],
     ignores: [...TESTS, 'src/services/popover.service.ts', 'src/pipes/translate.pipe.ts'],

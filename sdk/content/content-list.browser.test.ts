@@ -38,7 +38,7 @@ beforeEach(async () => {
       { local_last_updated_on: '2024-01-02T00:00:00+05:30', size_on_device: 30 },
     ),
     contentRow(
-      { identifier: 'physics', ...book, board: 'CBSE Board', medium: ['Hindi'], pragma: ['ads'] },
+      { identifier: 'physics', ...book, board: 'CBSE Board', medium: ['Hindi'], pragma: ['ads', 'external'] },
       { local_last_updated_on: '2024-01-03T00:00:00+05:30', size_on_device: 10 },
     ),
     contentRow(
@@ -56,7 +56,9 @@ test.each<[string, ContentRequest, string[]]>([
   ['one type', { contentTypes: ['Course'] }, ['course']],
   ['an audience in other letters', { audience: ['instructor'] }, ['film']],
   ['any of two pragmas', { pragma: ['external', 'ads'] }, ['maths', 'physics']],
-  ['none of two pragmas', { exclPragma: ['external', 'ads'], pragma: ['ads'] }, ['film']],
+  ['what lacks a pragma', { exclPragma: ['ads'], pragma: ['ads'] }, ['film', 'maths']],
+  ['what lacks one of two pragmas', { exclPragma: ['external', 'ads'] }, ['film', 'maths']],
+  ['everything, with no pragma to exclude', { exclPragma: [], pragma: ['ads'] }, ['film', 'maths', 'physics']],
   ['a whole board name, blanks aside', { board: [' cbse '] }, ['maths']],
   ['a board in one of two mediums', { board: ['CBSE'], medium: ['Urdu', 'Hindi'] }, ['maths']],
   ['a board of another medium', { board: ['CBSE'], medium: ['Urdu'] }, []],

@@ -58,6 +58,10 @@ class Conditions {
     if (texts?.length) this.add(`(${texts.map(() => contains(column)).join(' OR ')})`, ...texts.map(containing));
   }
 
+  addNotAll(column: string, texts: string[]): void {
+    if (texts.length) this.add(`NOT (${texts.map(() => contains(column)).join(' AND ')})`, ...texts.map(containing));
+  }
+
   get text(): string {
     return this.clauses.join(' AND ');
   }
@@ -73,11 +77,8 @@ function addBaseConditions(where: Conditions, request: ContentRequest): void {
     where.add(oneOf(CONTENT_TYPE), JSON.stringify(types.map((type) => type.toLowerCase())));
   }
   where.addAny('c.audience', request.audience);
-  if (request.exclPragma) {
-    for (const pragma of request.exclPragma) where.add(`NOT ${contains('c.pragma')}`, containing(pragma));
-  } else {
-    where.addAny('c.pragma', request.pragma);
-  }
+  if (request.exclPragma) where.addNotAll('c.pragma', request.exclPragma);
+  else where.addAny('c.pragma', request.pragma);
   for (const [field, column] of Object.entries(LIST_COLUMNS)) {
     const values = request[field as keyof typeof LIST_COLUMNS];
     where.addAny(

@@ -21,7 +21,7 @@ export interface ContentRequest {
   /** Any of these. */
   audience?: string[];
   pragma?: string[];
-  /** None of these; when given, `pragma` isn't read. */
+  /** Leaves out what has all of these; when given, `pragma` isn't read. */
   exclPragma?: string[];
   /** Everything but collections, the lessons of downloaded books too. */
   resourcesOnly?: boolean;

@@ -16,6 +16,7 @@ import {
   type FrameworkDetailsRequest,
   type FrameworkService,
   NoActiveChannelFoundError,
+  NoFrameworkFoundError,
   type Organization,
   type OrganizationSearchCriteria,
 } from './types';
@@ -72,7 +73,7 @@ export class FrameworkServiceImpl implements FrameworkService {
     return defer(async () => {
       if (request.frameworkId) return this.readFramework(request.frameworkId, request);
       const { identifier, defaultFramework } = await this.readDefaultChannel();
-      if (!defaultFramework) throw new Error(`The channel ${identifier} has no default framework`);
+      if (!defaultFramework) throw new NoFrameworkFoundError(`The channel ${identifier} has no default framework`);
       return this.readFramework(defaultFramework, request);
     });
   }

@@ -10,7 +10,7 @@ import { CachedItemRequestSourceFrom } from '../store/types';
 import { FrameworkServiceImpl } from './framework-service-impl';
 import { FrameworkUtilServiceImpl } from './framework-util-service-impl';
 import { memoryCache } from './testing/memory-cache';
-import { type Channel, type Framework, NoActiveChannelFoundError } from './types';
+import { type Channel, type Framework, NoActiveChannelFoundError, NoFrameworkFoundError } from './types';
 
 const HOUR = 3_600_000;
 const { SERVER } = CachedItemRequestSourceFrom;
@@ -149,5 +149,10 @@ describe('the frameworks to choose from', () => {
     expect(await suggested()).toEqual(['State']);
     const same = await firstValueFrom(frameworks.getFrameworkDetails({ requiredCategories: ['board'] }));
     expect(same.identifier).toBe('state');
+  });
+
+  it('are said to be missing where the channel has no default framework either', async () => {
+    files['/data/channel/channel-default.json'] = channel('default');
+    await expect(suggested()).rejects.toThrow(NoFrameworkFoundError);
   });
 });

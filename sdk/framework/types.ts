@@ -134,7 +134,10 @@ export interface FrameworkService {
 
 export interface FrameworkUtilService {
   getActiveChannel(request?: Pick<ChannelDetailsRequest, 'from'>): Observable<Channel>;
-  /** The frameworks that the current user can choose from: a guest's are those of the default channel. */
+  /**
+   * The frameworks that the current user can choose from: a guest's are those of the default channel. Fails with
+   * `NoFrameworkFoundError` when there are none.
+   */
   getActiveChannelSuggestedFrameworkList(request: GetSuggestedFrameworksRequest): Observable<Framework[]>;
   /** One category's terms in display order, narrowed by what was chosen in the category before. */
   getFrameworkCategoryTerms(request: GetFrameworkCategoryTermsRequest): Observable<CategoryTerm[]>;
@@ -143,5 +146,11 @@ export interface FrameworkUtilService {
 export class NoActiveChannelFoundError extends SdkError {
   constructor(message: string) {
     super(message, 'NO_ACTIVE_CHANNEL_FOUND_ERROR');
+  }
+}
+
+export class NoFrameworkFoundError extends SdkError {
+  constructor(message: string) {
+    super(message, 'NO_FRAMEWORK_FOUND_ERROR');
   }
 }

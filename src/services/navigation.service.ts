@@ -77,6 +77,11 @@ export class NavigationService {
     return this.router.url;
   }
 
+  /** Fetches the program of a screen that is likely to be opened next. */
+  async prefetch(route: RoutePath): Promise<void> {
+    await this.router.config.find(({ path }) => path === route)?.loadComponent?.();
+  }
+
   /** Whether the page in front is of this screen. */
   isInFront(route: RoutePath): boolean {
     return this.url.startsWith(pathOf(route));

@@ -1,3 +1,4 @@
+import { type Route, Router } from '@angular/router';
 import { PageId, RouterLinks } from '@src/app/constants';
 import { button, control, openScreen, see, seeNo, server, type TestApp } from '@src/testing';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -39,6 +40,17 @@ test('a link that the app has shared opens its lesson', async () => {
     { subtype: 'qr-code-scan-success', values: { action: 'ContentDetail', compatibile: 1, networkAvailable: 'Y' } },
     { eid: 'IMPRESSION', subtype: 'qr-code-valid' },
   );
+});
+
+test('the page that most codes lead to is fetched while the user aims', async () => {
+  useCamera().show();
+  const app = await openBoardScreen();
+  const search = app.inject(Router).config.find(({ path }) => path === RouterLinks.SEARCH)!;
+  const fetched = vi.spyOn(search as Required<Route>, 'loadComponent');
+  onTestFinished(() => fetched.mockRestore());
+  await button('Tap to scan').click();
+  await see(scannerView);
+  expect(fetched).toHaveBeenCalled();
 });
 
 test.each([

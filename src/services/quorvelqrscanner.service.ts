@@ -75,7 +75,7 @@ export class QuorvelQRScanner {
   private async startQRScanner(showButton: boolean): Promise<string | undefined> {
     this.isScannerActive = true;
     // Fetched while the user aims: most codes lead there.
-    import('@src/app/search/search.page').catch((error) => console.warn(error));
+    this.navigation.prefetch(RouterLinks.SEARCH).catch((error) => console.warn(error));
     const stopWatching = onPause(() => this.stopScanner());
     try {
       return await scanner.start({

@@ -8,6 +8,7 @@ import {
   TelemetryObject,
 } from '@sdk';
 import {
+  CorReleationDataType,
   Environment,
   ID,
   type ImpressionSubtype,
@@ -17,17 +18,19 @@ import {
   type LaunchType,
   type LogLevel,
   MimeType,
+  Mode,
   PageId,
 } from '@src/app/constants';
 import { TELEMETRY_SERVICE } from '@src/config/sdk-tokens';
 import { type ContentLike, ContentUtil } from '@src/util/content-util';
 import { plainFileSize } from '@src/util/file-size';
-import * as telemetryutil from '@src/util/telemetryutil';
-import type { ValueMap } from '@src/util/telemetryutil';
 import type { Observable } from 'rxjs';
 
 const { TOUCH, OTHER } = InteractType;
 const { HOME } = Environment;
+
+/** What an interaction tells besides its fixed fields. */
+export type ValueMap = Record<string, unknown>;
 
 /** Records what users do. Every operation returns at once: nobody waits for an event to be stored. */
 @Injectable({ providedIn: 'root' })
@@ -35,69 +38,42 @@ export class TelemetryGeneratorService {
   private readonly telemetry = inject(TELEMETRY_SERVICE);
 
   generateInteractTelemetry(
-    interactType: InteractType,
-    interactSubtype: InteractSubtype | '',
+    type: InteractType,
+    subType: InteractSubtype | '',
     env: Environment,
     pageId: PageId,
     object?: TelemetryObject,
-    values?: ValueMap,
+    valueMap?: ValueMap,
     rollup?: Rollup,
-    corRelationList?: CorrelationData[],
+    correlationData?: CorrelationData[],
     id?: ID,
   ): void {
-    const request = telemetryutil.generateInteractTelemetry(
-      interactType,
-      interactSubtype,
-      env,
-      pageId,
-      values,
-      rollup,
-      corRelationList,
-    );
-    this.interact({ ...request, id: id || pageId }, object);
+    this.interact({ type, subType, env, pageId, valueMap, rollup, correlationData, id: id || pageId }, object);
   }
 
   generateImpressionTelemetry(
     type: ImpressionType,
-    subtype: ImpressionSubtype | '',
+    subType: ImpressionSubtype | '',
     pageId: PageId,
     env: Environment,
     objectId?: string,
     objectType?: string,
     objectVersion?: string | number,
     rollup?: Rollup,
-    corRelationList?: CorrelationData[],
+    correlationData?: CorrelationData[],
   ): void {
-    store(
-      this.telemetry.impression(
-        telemetryutil.generateImpressionTelemetry(
-          type,
-          subtype,
-          pageId,
-          env,
-          objectId ?? '',
-          objectType ?? '',
-          String(objectVersion ?? ''),
-          rollup,
-          corRelationList,
-        ),
-      ),
-    );
+    const object = { objId: objectId ?? '', objType: objectType ?? '', objVer: String(objectVersion ?? '') };
+    store(this.telemetry.impression({ type, subType, pageId, env, ...object, rollup, correlationData }));
   }
 
   generateStartTelemetry(
     pageId: PageId,
     object: TelemetryObject,
     rollup?: Rollup,
-    corRelationList?: CorrelationData[],
+    correlationData?: CorrelationData[],
   ): void {
-    const { objId, objType, objVer } = objectFields(object);
-    store(
-      this.telemetry.start({
-        ...telemetryutil.generateStartTelemetry(pageId, objId, objType, objVer, rollup, corRelationList),
-        env: undefined,
-      }),
-    );
+    const fields = objectFields(object);
+    store(this.telemetry.start({ type: fields.objType, mode: Mode.PLAY, pageId, ...fields, rollup, correlationData }));
   }
 
   generateEndTelemetry(
@@ -107,15 +83,9 @@ export class TelemetryGeneratorService {
     env: Environment,
     object?: TelemetryObject,
     rollup?: Rollup,
-    corRelationList?: CorrelationData[],
+    correlationData?: CorrelationData[],
   ): void {
-    const { objId, objType, objVer } = objectFields(object);
-    store(
-      this.telemetry.end({
-        ...telemetryutil.generateEndTelemetry(type, mode, pageId, objId, objType, objVer, rollup, corRelationList),
-        env,
-      }),
-    );
+    store(this.telemetry.end({ type, mode, pageId, env, ...objectFields(object), rollup, correlationData }));
   }
 
   genererateAppStartTelemetry(deviceSpecification: DeviceSpecification): void {
@@ -200,13 +170,13 @@ export class TelemetryGeneratorService {
       env,
       pageId,
       valueMap: { board: profile.board?.[0], medium: profile.medium, grade: profile.grade, mode },
-      correlationData: telemetryutil.profileCorrelation(profile),
+      correlationData: profileCorrelation(profile),
     });
   }
 
   /** `source` is the address that opened the app. */
   generateAppLaunchTelemetry(type: (typeof LaunchType)[keyof typeof LaunchType], source: string): void {
-    const correlationData = [telemetryutil.sourceOf(source)];
+    const correlationData = [sourceOf(source)];
     const request = { type, subType: '', env: HOME, pageId: PageId.HOME, valueMap: { source }, correlationData };
     this.interact({ ...request, id: ID.APP_LAUNCH });
   }
@@ -257,3 +227,17 @@ function objectFields(object?: TelemetryObject) {
 
 const objectOf = ({ identifier, contentId, contentType, pkgVersion }: ContentLike): TelemetryObject =>
   new TelemetryObject(identifier || contentId || '', contentType ?? '', String(pkgVersion ?? ''));
+
+/** The site that an address belongs to: where a user has come from. */
+export const sourceOf = (address?: string): CorrelationData => ({
+  id: ContentUtil.extractBaseUrl(address),
+  type: CorReleationDataType.SOURCE,
+});
+
+/** What events tell about the user: the categories by their codes, and the kind of user. */
+export const profileCorrelation = (profile: Profile): CorrelationData[] => [
+  { id: profile.board?.join() ?? '', type: CorReleationDataType.BOARD },
+  { id: profile.medium?.join() ?? '', type: CorReleationDataType.MEDIUM },
+  { id: profile.grade?.join() ?? '', type: CorReleationDataType.CLASS },
+  { id: profile.profileType, type: CorReleationDataType.USERTYPE },
+];

@@ -9,8 +9,7 @@ import {
   InteractType,
   type PageId,
 } from '@src/app/constants';
-import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
-import type { ValueMap } from './telemetryutil';
+import { TelemetryGeneratorService, type ValueMap } from '@src/services/telemetry-generator.service';
 
 /** What an event is about. */
 export interface EventContext {

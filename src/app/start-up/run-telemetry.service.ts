@@ -6,7 +6,6 @@ import {
   CorReleationDataType,
   Environment,
   EventTopics,
-  ImpressionType,
   InteractSubtype,
   InteractType,
   PageId,
@@ -17,9 +16,9 @@ import { ActivePageService } from '@src/services/active-page.service';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { Events } from '@src/services/events.service';
 import { NetworkService } from '@src/services/network.service';
-import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
+import { profileCorrelation, TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
 import { UtilityService } from '@src/services/utility.service';
-import { profileCorrelation } from '@src/util/telemetryutil';
+import { screenTelemetry } from '@src/util/screen-telemetry';
 import { firstValueFrom } from 'rxjs';
 
 const SYNC_INTERVAL = 30_000;
@@ -28,6 +27,7 @@ const SYNC_INTERVAL = 30_000;
 @Injectable({ providedIn: 'root' })
 export class RunTelemetryService {
   private readonly telemetry = inject(TelemetryGeneratorService);
+  private readonly tabs = screenTelemetry(PageId.HOME, Environment.HOME);
   private readonly telemetryAutoSync = inject(TELEMETRY_SERVICE).autoSync;
   private readonly preferences = inject(SHARED_PREFERENCES);
   private readonly utility = inject(UtilityService);
@@ -78,18 +78,7 @@ export class RunTelemetryService {
     const correlation = await this.correlationOf(pageId);
     if (!correlation) return;
     const env = pageId === PageId.PROFILE ? Environment.USER : Environment.HOME;
-    const none = undefined;
-    this.telemetry.generateImpressionTelemetry(
-      ImpressionType.VIEW,
-      '',
-      pageId,
-      env,
-      none,
-      none,
-      none,
-      none,
-      correlation,
-    );
+    this.tabs.viewed({ pageId, env, correlation });
   }
 
   /** What decides which content a tab shows. Nothing for the library while there is no profile. */

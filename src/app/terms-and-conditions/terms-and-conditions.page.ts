@@ -22,9 +22,7 @@ import { AUTH_SERVICE, PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { AppHeaderService } from '@src/services/app-header.service';
-import { ExternalIdVerificationService } from '@src/services/externalid-verification.service';
 import { LogoutHandlerService } from '@src/services/handlers/logout-handler.service';
-import { TncUpdateHandlerService } from '@src/services/handlers/tnc-update-handler.service';
 import { LoaderService } from '@src/services/loader.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { NetworkService } from '@src/services/network.service';
@@ -50,17 +48,16 @@ export class TermsAndConditionsPage implements OnInit {
   private readonly auth = inject(AUTH_SERVICE);
   private readonly profiles = inject(PROFILE_SERVICE);
   private readonly sanitizer = inject(DomSanitizer);
-  private readonly checks = inject(TncUpdateHandlerService);
   private readonly loaders = inject(LoaderService);
   private readonly texts = inject(TextService);
   private readonly network = inject(NetworkService);
   private readonly toasts = inject(ToastService);
-  private readonly externalId = inject(ExternalIdVerificationService);
   private readonly header = inject(AppHeaderService);
   private readonly logoutHandler = inject(LogoutHandlerService);
   private readonly navigation = inject(NavigationService);
   private readonly telemetry = screenTelemetry(PageId.TERMS_N_CONDITIONS, Environment.HOME);
-  readonly overlay = ownPopover();
+  /** Answers whether the terms are accepted. */
+  readonly overlay = ownPopover<boolean>();
 
   /** The record that asks for the acceptance: the stored one may still name the former terms. */
   readonly profile = input<ServerProfile>();
@@ -118,8 +115,7 @@ export class TermsAndConditionsPage implements OnInit {
       this.toasts.showToast(this.network.explains(error) ? 'INTERNET_CONNECTIVITY_NEEDED' : 'SOMETHING_WENT_WRONG');
       return this.disableSubmitButton.set(false);
     }
-    await this.close();
-    await this.checks.continueAfterTerms();
+    await this.close(true);
   }
 
   private async load(): Promise<void> {
@@ -148,14 +144,13 @@ export class TermsAndConditionsPage implements OnInit {
   /** Without a connection the user stays signed in, and is asked again at the next start. */
   private async signOut(): Promise<void> {
     this.disableSubmitButton.set(true);
-    const isSignedOut = await this.logoutHandler.onLogout();
+    await this.logoutHandler.onLogout();
     await this.close();
-    if (!isSignedOut) await this.externalId.resumePending();
   }
 
-  private async close(): Promise<void> {
+  private async close(isAccepted = false): Promise<void> {
     if (this.isRouted()) await this.navigation.open(RouterLinks.TABS, undefined, { replace: true });
-    else await this.overlay.dismiss();
+    else await this.overlay.dismiss(isAccepted);
   }
 
   /** The app shows the page as a modal, but it has an address too. */

@@ -107,6 +107,18 @@ describe('new terms', () => {
     expect(await session(app)).toBeUndefined();
   });
 
+  test('let a user without a connection go on, who can neither accept nor sign out', async () => {
+    const app = await openScreen(RouterLinks.TABS, { user });
+    await see(agreement);
+    app.setOnline(false);
+    app.pressBack();
+    await app.expectToast('Accept the terms to use Quorvel. Press back again to sign out.');
+    app.pressBack();
+    await seeNo(agreement);
+    await checksEnded(app);
+    expect(await session(app)).toBeDefined();
+  });
+
   test('leave the back button to a popup above them', async () => {
     const app = await openScreen(RouterLinks.TABS, { user });
     await see(agreement);

@@ -17,7 +17,7 @@ import { NetworkService } from '../network.service';
 import { PopoverService } from '../popover.service';
 import { SplashScreenService } from '../splash-screen.service';
 
-/** What the checks lead to. The terms and the district screen go on with them when the user is done there. */
+/** What the checks lead to. The district screen goes on with them when the user is done there. */
 type Step = { termsOf: ServerProfile } | 'district' | 'teacher id' | 'nothing';
 
 /** Finds out what a signed-in user still owes the platform, after a sign-in and at each start, and leads there. */
@@ -41,16 +41,12 @@ export class TncUpdateHandlerService {
   /** Settles when the user is where the checks lead. One that fails shows nothing: the next start tries again. */
   async checkForTncUpdate(): Promise<void> {
     this.appGlobal.isSignInOnboardingCompleted.set(false);
+    // They have an address too: who came by it answers them first.
+    await this.navigation.outOf(RouterLinks.TERMS_AND_CONDITIONS);
     if (await firstValueFrom(this.preferences.getString(PreferenceKey.BATCH_DETAIL_KEY))) {
       await this.localCourses.checkCourseRedirect();
     }
     await this.goOn((userId) => this.firstStep(userId));
-  }
-
-  /** Goes on with the checks once the terms are accepted. */
-  async continueAfterTerms(): Promise<void> {
-    await this.goOn((userId) => this.loaders.withLoader(this.stepAfterTerms(userId)));
-    void this.splashScreen.handleQuorvelSplashScreenActions();
   }
 
   /** True for a user of a state's organisation. Rejects when the platform's own one can't be found out. */
@@ -103,27 +99,35 @@ export class TncUpdateHandlerService {
   }
 
   private async take(step: Step): Promise<unknown> {
-    // After a reload the screen may be in front already.
     switch (step) {
       case 'district':
+        // After a reload it may be in front already.
         return this.navigation.isInFront(RouterLinks.DISTRICT_MAPPING) || this.navigateToDistrictMapping();
       case 'teacher id':
         return this.externalId.showExternalIdVerificationPopup();
       case 'nothing':
         return this.externalId.resumePending();
       default:
-        return this.navigation.isInFront(RouterLinks.TERMS_AND_CONDITIONS) || this.presentTncPage(step.termsOf);
+        return this.presentTncPage(step.termsOf);
     }
   }
 
   private async presentTncPage(profile: ServerProfile): Promise<void> {
     const { TermsAndConditionsPage } = await import('@src/app/terms-and-conditions/terms-and-conditions.page');
     const userId = await signedInUserId(this.auth);
-    await this.popovers.openUnasked(async () => {
+    const shown = await this.popovers.openUnasked(async () => {
       // She may have signed out meanwhile.
-      if ((await signedInUserId(this.auth)) !== userId) return;
-      await this.popovers.showModal(TermsAndConditionsPage, { profile }, { backdropDismiss: false });
+      if ((await signedInUserId(this.auth)) !== userId) return undefined;
+      return this.popovers.showModal(TermsAndConditionsPage, { profile }, { backdropDismiss: false });
     });
+    void shown?.closed.then((isAccepted) => this.continueAfterTerms(isAccepted));
+  }
+
+  /** Who could neither accept nor sign out is asked again at the next start. */
+  private async continueAfterTerms(isAccepted = false): Promise<void> {
+    if (!isAccepted) return this.goOn(async () => 'nothing');
+    await this.goOn((userId) => this.loaders.withLoader(this.stepAfterTerms(userId)));
+    void this.splashScreen.handleQuorvelSplashScreenActions();
   }
 
   private navigateToDistrictMapping(): Promise<boolean> {

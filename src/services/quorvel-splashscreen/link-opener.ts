@@ -14,7 +14,6 @@ import {
 import { AUTH_SERVICE, CONTENT_SERVICE } from '@src/config/sdk-tokens';
 import { detailsRouteOf } from '@src/util/details-route';
 import { screenTelemetry } from '@src/util/screen-telemetry';
-import { sourceOf } from '@src/util/telemetryutil';
 import { firstValueFrom } from 'rxjs';
 import { AppGlobalService } from '../app-global.service';
 import { Events } from '../events.service';
@@ -22,7 +21,7 @@ import { LandingService } from '../landing.service';
 import { LoaderService } from '../loader.service';
 import { NavigationService } from '../navigation.service';
 import { NetworkService } from '../network.service';
-import { TelemetryGeneratorService } from '../telemetry-generator.service';
+import { sourceOf, TelemetryGeneratorService } from '../telemetry-generator.service';
 import { ToastService } from '../toast.service';
 
 /** Tells a screen from which site the link came. */

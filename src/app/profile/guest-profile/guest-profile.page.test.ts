@@ -59,6 +59,16 @@ test('a pull that finds no names for the class says so, and keeps what is shown'
   await app.expectTelemetry({ pageId: 'guest-profile', subtype: 'pull-to-refresh' });
 });
 
+test('says so when the channel has nothing to choose from any more', async () => {
+  const app = await openScreen(GUEST_PROFILE_TAB, {
+    preferences: { 'ttl_channel--sample-channel': String(Date.now()) },
+    arrange: ({ keyValueStore }) =>
+      keyValueStore.setValue('channel--sample-channel', JSON.stringify({ identifier: 'sample-channel' })),
+  });
+  await app.expectToast('Nothing was found. Please try again later.');
+  await see(button(/^Board Vasantpur State Board/i));
+});
+
 test.each([
   ['guest', 'DISPLAY_SIGNIN_FOOTER_CARD_IN_PROFILE_TAB_FOR_TEACHER', false],
   ['guest', 'DISPLAY_SIGNIN_FOOTER_CARD_IN_PROFILE_TAB_FOR_STUDENT', true],

@@ -6,12 +6,12 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslateService } from '@ngx-translate/core';
-import { type DeviceLocation, type FrameworkCategory, type Profile, ProfileType } from '@sdk';
+import { type DeviceLocation, type FrameworkCategory, NoFrameworkFoundError, type Profile, ProfileType } from '@sdk';
 import { parseRecord } from '@sdk/util/parse-record';
 import { RqFooterComponent } from '@src/app/components/rq-footer/rq-footer.component';
 import { SignInCardComponent } from '@src/app/components/sign-in-card/sign-in-card.component';
 import { Environment, InteractSubtype, PageId, PreferenceKey, RouterLinks } from '@src/app/constants';
-import { FRAMEWORK_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import { FRAMEWORK_SERVICE, FRAMEWORK_UTIL_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { LoaderService } from '@src/services/loader.service';
@@ -19,7 +19,7 @@ import { NavigationService } from '@src/services/navigation.service';
 import { TextService } from '@src/services/text.service';
 import { ToastService } from '@src/services/toast.service';
 import { activeProfile, isAccessibleForNonStudentRole } from '@src/util/active-profile';
-import { readCategories } from '@src/util/framework-categories';
+import { readCategories, readSuggestedFrameworks } from '@src/util/framework-categories';
 import { newestOnly } from '@src/util/newest-only';
 import { onTopic } from '@src/util/on-topic';
 import { oneAtATime } from '@src/util/one-at-a-time';
@@ -60,6 +60,7 @@ const CATEGORIES = [
 export class GuestProfilePage {
   private readonly profiles = inject(PROFILE_SERVICE);
   private readonly frameworks = inject(FRAMEWORK_SERVICE);
+  private readonly frameworkUtil = inject(FRAMEWORK_UTIL_SERVICE);
   private readonly preferences = inject(SHARED_PREFERENCES);
   private readonly appGlobal = inject(AppGlobalService);
   private readonly loaders = inject(LoaderService);
@@ -69,6 +70,10 @@ export class GuestProfilePage {
   private readonly language = inject(TranslateService).currentLang;
   private readonly telemetry = screenTelemetry(PageId.GUEST_PROFILE, Environment.HOME);
   private readonly beginLoad = newestOnly();
+  private readonly isShown = whileShown((visit) => {
+    visit.keepHeader((header) => header.showHeaderWithHomeButton(['download']));
+    visit.onHeader(({ name }) => name === 'download' && this.redirectToActiveDownloads());
+  });
 
   protected readonly profile = signal<Profile | undefined>(undefined);
   private readonly deviceLocation = signal<Partial<DeviceLocation>>({});
@@ -106,18 +111,13 @@ export class GuestProfilePage {
   constructor() {
     onTopic('refresh:profile', () => this.refreshProfileData());
     onTopic('user-profile-changed', () => this.refreshProfileData());
-    whileShown((visit) => {
-      visit.keepHeader((header) => header.showHeaderWithHomeButton(['download']));
-      visit.onHeader(({ name }) => name === 'download' && this.redirectToActiveDownloads());
-    });
     void this.loaders.withLoader(this.refreshProfileData());
     this.appGlobal.generateConfigInteractEvent(PageId.GUEST_PROFILE);
   }
 
   protected async pullToRefresh({ target }: RefresherCustomEvent): Promise<void> {
     this.telemetry.touched(InteractSubtype.PULL_TO_REFRESH);
-    const isRead = await this.loaders.withLoader(this.refreshProfileData());
-    if (!isRead) this.toasts.showToast('NO_DATA_FOUND');
+    await this.loaders.withLoader(this.refreshProfileData(true));
     await target.complete();
   }
 
@@ -140,21 +140,23 @@ export class GuestProfilePage {
     void this.navigation.open(RouterLinks.ACTIVE_DOWNLOADS);
   }
 
-  /** What can't be read stays as it is shown; the answer is false then. */
-  private async refreshProfileData(): Promise<boolean> {
+  /** What can't be read stays as it is shown. She is told when she has asked, or when there is nothing to choose from. */
+  private async refreshProfileData(isAsked = false): Promise<void> {
     const isOutdated = this.beginLoad();
     try {
       const profile = await activeProfile(this.profiles);
       const location = await firstValueFrom(this.preferences.getString(PreferenceKey.DEVICE_LOCATION));
-      if (isOutdated()) return true;
+      if (isOutdated()) return;
       this.profile.set(profile);
       this.deviceLocation.set(parseRecord(location) ?? {});
       const categories = await readCategories(this.frameworks, profile.syllabus?.[0]);
       if (!isOutdated()) this.categories.set(categories);
-      return true;
+      // Fails when there is no board to choose any more.
+      await readSuggestedFrameworks(this.frameworkUtil, { language: this.language() ?? '' });
     } catch (error) {
       console.error("The guest's profile was not read", error);
-      return false;
+      const isWorthTelling = isAsked || error instanceof NoFrameworkFoundError;
+      if (isWorthTelling && this.isShown() && !isOutdated()) this.toasts.showToast('NO_DATA_FOUND');
     }
   }
 
