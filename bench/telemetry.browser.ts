@@ -1,6 +1,6 @@
 import { firstValueFrom } from 'rxjs';
 import { DbServiceImpl } from '@sdk/db/db-service-impl';
-import { migrations } from '@sdk/db/migrations';
+import { DB_VERSION, migrations } from '@sdk/db/migrations';
 import { telemetryServiceFor, TelemetrySurroundings } from '@sdk/telemetry/testing';
 import { time } from './measuring';
 
@@ -25,7 +25,7 @@ const eventText = (i: number) =>
  * near 1 means that a full device is as quick as an empty one.
  */
 export async function benchTelemetry(): Promise<Record<string, number>> {
-  const db = new DbServiceImpl({ dbName: 'telemetry-bench.db' }, 26, migrations);
+  const db = new DbServiceImpl({ dbName: 'telemetry-bench.db' }, DB_VERSION, migrations);
   await db.init();
   await db.execute('DELETE FROM telemetry');
   await db.execute('DELETE FROM processed_telemetry');

@@ -3,12 +3,10 @@ import { ApiAuthenticator, SessionAuthenticator } from './api/authenticators';
 import { bindServices } from './bindings';
 import type { SdkConfig } from './config';
 import { Container, type Token } from './container';
-import { migrations } from './db/migrations';
+import { DB_VERSION, migrations } from './db/migrations';
 import { NativeSharedPreferences } from './preferences/native-shared-preferences';
 import { WebSharedPreferences } from './preferences/web-shared-preferences';
 import * as tokens from './tokens';
-
-const DB_VERSION = 26;
 
 /** The one entry to the SDK: the app calls `init` once, before any screen exists, and then asks the getters for services. */
 export class QuorvelSdk {

@@ -39,7 +39,10 @@ export interface VersionChange {
 }
 
 export interface Database extends Statements {
-  /** Opens the app's database and waits for `change` when the file is new or older than `version`. Fails when that work fails. */
+  /**
+   * Opens the app's database and waits for `change` when the file is new or older than `version`. Fails when that work fails.
+   * A file of a newer version is opened as it is.
+   */
   init(name: string, version: number, change: (event: VersionChange) => Promise<void>): Promise<void>;
   beginTransaction(): Promise<Transaction>;
   /** Writes a consistent copy of the whole database to a path of the device's files. */

@@ -10,7 +10,7 @@ import type { SdkConfig } from '../config';
 import { Container } from '../container';
 import type { ContentRow } from '../content-upkeep/content-rows';
 import { type ContentData, type ContentImportResponse, MimeType, State } from '../content/types';
-import { migrations } from '../db/migrations';
+import { DB_VERSION, migrations } from '../db/migrations';
 import type { EventsBusEvent } from '../events/types';
 import type { SharedPreferences } from '../preferences/types';
 import * as tokens from '../tokens';
@@ -96,7 +96,7 @@ export class Device {
       ...sdkConfig,
       dbConfig: { dbName: `${name}.db` },
     });
-    container.bindValue(tokens.DB_VERSION, 26);
+    container.bindValue(tokens.DB_VERSION, DB_VERSION);
     container.bindValue(tokens.DB_MIGRATION_LIST, migrations);
     container.bindValue(tokens.SHARED_PREFERENCES, preferencesOf(name));
     container.bindValue(tokens.APP_INFO, { getAppName: () => 'Quorvel' } as never);

@@ -1,7 +1,7 @@
 import { of } from 'rxjs';
 import type { ContentRow } from '../content-upkeep/content-rows';
 import { DbServiceImpl } from '../db/db-service-impl';
-import { migrations } from '../db/migrations';
+import { DB_VERSION, migrations } from '../db/migrations';
 import type { DbService } from '../db/types';
 import type { ProfileService } from '../profile/types';
 import { SdkContentUtil } from './content-util';
@@ -10,7 +10,7 @@ import { MimeType, State, Visibility } from './values';
 
 /** An empty database of its own. */
 export async function openDatabase(): Promise<DbService> {
-  const db = new DbServiceImpl({ dbName: `contents-${crypto.randomUUID()}.db` }, 26, migrations);
+  const db = new DbServiceImpl({ dbName: `contents-${crypto.randomUUID()}.db` }, DB_VERSION, migrations);
   await db.init();
   return db;
 }

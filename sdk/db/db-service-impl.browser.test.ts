@@ -3,14 +3,15 @@ import { files } from '@platform/files';
 import { beforeEach, describe, expect, it, test, vi } from 'vitest';
 import { KeyValueStoreImpl } from '../store/key-value-store-impl';
 import { DbServiceImpl } from './db-service-impl';
-import { migrations } from './migrations';
+import { DB_VERSION, migrations, SchemaMigration } from './migrations';
 import { mainTables } from './schema';
+import { tablesAt26 } from './testing/tables-at-26';
 import { type DbStatements, Migration } from './types';
 
 let names = 0;
 const newName = () => `test-${Date.now()}-${names++}.db`;
 
-async function open(dbName = newName(), version = 26, list = migrations) {
+async function open(dbName = newName(), version = DB_VERSION, list = migrations) {
   const db = new DbServiceImpl({ dbName }, version, list);
   await db.init();
   return db;
@@ -24,15 +25,27 @@ const tables = async (db: DbStatements) =>
 const columns = async (db: DbStatements, table: string) =>
   (await db.execute<{ name: string }>(`SELECT name FROM pragma_table_info('${table}')`)).map((column) => column.name);
 
-/** Creates a database as an old version of the app left it: the tables as they were then, the others as they still are. */
-async function oldDatabase(version: number, old: Record<string, string>, missing: string[], rows: string[]) {
+/** Creates a database as an old version of the app left it: the tables as they were then, the others as they were at 26. */
+async function oldDatabase(
+  version = 26,
+  old: Record<string, string> = {},
+  missing: string[] = [],
+  rows: string[] = [],
+) {
   const name = newName();
-  const today = mainTables.filter((table) => !(table.TABLE_NAME in old) && !missing.includes(table.TABLE_NAME));
+  const removed = [...Object.keys(old), ...missing].map((table) => `DROP TABLE ${table}`);
   await database.init(name, version, async () => {
-    const statements = [...Object.values(old), ...today.map((table) => table.getCreateEntry()), ...rows];
-    for (const statement of statements) await database.execute(statement);
+    const statements = [...tablesAt26, ...removed, ...Object.values(old), ...rows];
+    await Promise.all(statements.map((statement) => database.execute(statement)));
   });
   return name;
+}
+
+/** What each table and index is made of. A column that came by a migration stands behind the others. */
+async function structure(db: DbStatements) {
+  const parts = await db.execute<{ name: string; sql: string }>("SELECT name, sql FROM sqlite_master WHERE sql <> ''");
+  const declarations = (sql: string) => /^CREATE TABLE \w+ \((.*)\)$/s.exec(sql)?.[1].split(/,\s+(?![^(]*\))/);
+  return Object.fromEntries(parts.map(({ name, sql }) => [name, declarations(sql)?.sort() ?? sql]));
 }
 
 /** The tables that have changed since, as they were at version 20. */
@@ -48,14 +61,9 @@ const at20 = {
 const newTables = ['error_stack', 'search_history', 'course_assessment'];
 
 describe('a new database', () => {
-  it('has every table and index, and is opened as it is from then on', async () => {
+  it('finds texts by an index, and is opened as it is from then on', async () => {
     const name = newName();
     const db = await open(name);
-    expect(await tables(db)).toEqual(
-      `content content_access content_marker course_assessment error_stack event_priority feedback group_profile groups
-      imported_metadata learner_assessments learner_content_summary no_sql notifications partners processed_telemetry
-      profiles search_history telemetry telemetry_tags users`.split(/\s+/),
-    );
     const [{ detail }] = await db.execute("EXPLAIN QUERY PLAN SELECT value FROM no_sql WHERE key = 'a'");
     expect(detail).toContain('INDEX');
 
@@ -82,6 +90,13 @@ describe('a new database', () => {
 });
 
 describe('an old database', () => {
+  it('gets all that a new one has', async () => {
+    const upgraded = await structure(await open(await oldDatabase()));
+    const message =
+      'Phones that have the app get other tables than new ones: follow "Change a table" in CONTRIBUTING.md';
+    expect(upgraded, message).toEqual(await structure(await open()));
+  });
+
   it('comes from version 20 to the present tables, its new columns filled from its rows', async () => {
     const content = (identifier: string, type: string, state: number, local: string, server: string) =>
       `INSERT INTO content (identifier, content_type, content_state, local_data, server_data)
@@ -188,13 +203,80 @@ describe('an old database', () => {
     });
 
     it('by the end of the app repeats no finished step', async () => {
-      const name = await oldDatabase(20, {}, [], []);
+      const name = await oldDatabase(20);
       // The first statement outside the steps' own transactions.
       const afterStep = vi.spyOn(database, 'execute').mockRejectedValueOnce(new Error('killed'));
       await expect(open(name, 23, steps)).rejects.toThrow('killed');
       afterStep.mockRestore();
       expect(await users(await open(name, 23, steps))).toEqual(['21', '22', '23']);
     });
+  });
+});
+
+describe('the former version, on tables that a newer one has changed,', () => {
+  const next = (statement: string) => new SchemaMigration(0, DB_VERSION + 1, { statements: [statement] });
+  const since26 = migrations.filter((migration) => migration.required(26, DB_VERSION));
+
+  /** Fails when the version before a migration doesn't find in its tables any more what it writes there. */
+  async function check(migration: Migration) {
+    // Open already: `init` would bring the tables to the present version.
+    const db = new DbServiceImpl({ dbName: await oldDatabase() }, DB_VERSION, migrations);
+    for (const earlier of since26) {
+      if (earlier.targetDbVersion < migration.targetDbVersion) await earlier.apply(db);
+    }
+    const known = await db.execute<{ name: string; columns: string }>(
+      `SELECT tables.name, group_concat(columns.name) AS columns
+      FROM sqlite_master AS tables JOIN pragma_table_info(tables.name) AS columns
+      WHERE tables.type = 'table' AND columns.name <> '_id' GROUP BY tables.name`,
+    );
+    const read = () => Promise.all(known.map(({ name, columns }) => db.execute(`SELECT ${columns} FROM ${name}`)));
+    // Each row twice, since only some tables refuse the second.
+    const write = () =>
+      Promise.all(
+        known.flatMap(({ name, columns }) => {
+          const row = `(${columns.replace(/\w+/g, '1')})`;
+          const insertion = `INSERT OR IGNORE INTO ${name} (${columns}) VALUES ${row}, ${row}`;
+          return [db.execute(`DELETE FROM ${name}`), db.execute(insertion)];
+        }),
+      );
+    await write();
+    const rows = await read();
+    const afterwards = async () => {
+      await migration.apply(db);
+      return [await read(), await write().then(read)];
+    };
+    const message = `Migrations only add: follow "Change a table" in CONTRIBUTING.md. This one doesn't: ${migration.queries()}`;
+    expect(await afterwards().catch(String), message).toEqual([rows, rows]);
+  }
+
+  it.each([
+    ...since26,
+    next("ALTER TABLE users ADD COLUMN name TEXT NOT NULL DEFAULT ''"),
+    next('CREATE TABLE marks (_id INTEGER PRIMARY KEY, name TEXT NOT NULL)'),
+  ])('finds what it knows after the step to version $targetDbVersion', check);
+
+  it.each([
+    'ALTER TABLE users RENAME COLUMN uid TO id',
+    'ALTER TABLE search_history DROP COLUMN namespace',
+    'ALTER TABLE users ADD COLUMN name TEXT NOT NULL',
+    'DROP TABLE users',
+    'CREATE UNIQUE INDEX users_by_uid ON users (uid)',
+    'UPDATE learner_content_summary SET total_ts = total_ts * 1000',
+  ])('would be broken by %s', async (statement) => {
+    await expect(check(next(statement))).rejects.toThrow('Change a table');
+  });
+
+  it('adds its rows, and the newer one finds them and goes on without a migration', async () => {
+    const name = await oldDatabase(26, {}, [], ["INSERT INTO users (uid) VALUES ('before')"]);
+    const list = [...migrations, next("ALTER TABLE users ADD COLUMN name TEXT DEFAULT ''")];
+    const newer = () => open(name, DB_VERSION + 1, list);
+    await (await newer()).insert({ table: 'users', modelJson: { uid: 'newer', name: 'Asha' } });
+    await (await open(name)).insert({ table: 'users', modelJson: { uid: 'former' } });
+    expect(await (await newer()).read({ table: 'users', columns: ['uid', 'name'], orderBy: '_id' })).toEqual([
+      { uid: 'before', name: '' },
+      { uid: 'newer', name: 'Asha' },
+      { uid: 'former', name: '' },
+    ]);
   });
 });
 

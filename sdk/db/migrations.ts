@@ -22,7 +22,7 @@ interface Steps {
   rewrite?: (db: DbStatements) => Promise<void>;
 }
 
-class SchemaMigration extends Migration {
+export class SchemaMigration extends Migration {
   constructor(
     migrationNumber: number,
     targetDbVersion: number,
@@ -106,7 +106,7 @@ const ContentZorvCodeMigration = new SchemaMigration(11, 26, {
   rewrite: fillZorvCodes,
 });
 
-/** In the order in which they are applied. */
+/** In the order in which they are applied. Phones have run these: whatever changes next is a new one at the end. */
 export const migrations: Migration[] = [
   ProfileSyllabusMigration,
   GroupProfileMigration,
@@ -119,6 +119,8 @@ export const migrations: Migration[] = [
   CourseAssessmentMigration,
   ContentZorvCodeMigration,
 ];
+
+export const DB_VERSION = migrations.at(-1)!.targetDbVersion;
 
 async function fillContentAttributes(db: DbStatements): Promise<void> {
   const rows = await db.read<{ identifier: string; local_data: string | null }>({

@@ -3,7 +3,7 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { NetworkError, type Request } from '../api/types';
 import type { SdkConfig } from '../config';
 import { DbServiceImpl } from '../db/db-service-impl';
-import { migrations } from '../db/migrations';
+import { DB_VERSION, migrations } from '../db/migrations';
 import type { DbService } from '../db/types';
 import { NetworkStatus } from '../device/types';
 import { ErrorLoggerServiceImpl } from './error-logger-service-impl';
@@ -18,7 +18,7 @@ interface Log {
   log: string;
 }
 
-const db: DbService = new DbServiceImpl({ dbName: 'error-log.db' }, 26, migrations);
+const db: DbService = new DbServiceImpl({ dbName: 'error-log.db' }, DB_VERSION, migrations);
 let service: ErrorLoggerServiceImpl;
 let lastAttempt: string;
 let network: NetworkStatus;

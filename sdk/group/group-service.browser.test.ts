@@ -2,7 +2,7 @@ import { firstValueFrom, of } from 'rxjs';
 import { beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { MemoryPreferences } from '../api/testing/memory-preferences';
 import { DbServiceImpl } from '../db/db-service-impl';
-import { migrations } from '../db/migrations';
+import { DB_VERSION, migrations } from '../db/migrations';
 import type { DbService } from '../db/types';
 import type { ProfileService } from '../profile/types';
 import type { SdkTelemetryService } from '../telemetry/types';
@@ -14,7 +14,7 @@ let groups: GroupServiceImpl;
 let audits: object[];
 
 beforeAll(async () => {
-  db = new DbServiceImpl({ dbName: `groups-${Math.random()}.db` }, 26, migrations);
+  db = new DbServiceImpl({ dbName: `groups-${Math.random()}.db` }, DB_VERSION, migrations);
   await db.init();
 });
 beforeEach(async () => {

@@ -3,7 +3,7 @@ import { afterEach, beforeAll, beforeEach, describe, expect, it, test, vi } from
 import { MemoryPreferences } from '../api/testing/memory-preferences';
 import type { SdkConfig } from '../config';
 import { DbServiceImpl } from '../db/db-service-impl';
-import { migrations } from '../db/migrations';
+import { DB_VERSION, migrations } from '../db/migrations';
 import type { DbService } from '../db/types';
 import type { FrameworkService } from '../framework/types';
 import type { SdkTelemetryService } from '../telemetry/types';
@@ -84,7 +84,7 @@ const activeSession = () => firstValueFrom(service.getActiveProfileSession());
 const allProfiles = () => firstValueFrom(service.getAllProfiles());
 
 beforeAll(async () => {
-  db = new DbServiceImpl({ dbName: `profiles-${Math.random()}.db` }, 26, migrations);
+  db = new DbServiceImpl({ dbName: `profiles-${Math.random()}.db` }, DB_VERSION, migrations);
   await db.init();
 });
 beforeEach(async () => {

@@ -2,7 +2,7 @@ import { files } from '@platform/files';
 import { firstValueFrom } from 'rxjs';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { DbServiceImpl } from '../db/db-service-impl';
-import { migrations } from '../db/migrations';
+import { DB_VERSION, migrations } from '../db/migrations';
 import { MetaDataEntry } from '../db/schema';
 import { telemetryServiceFor, TelemetrySurroundings } from './testing';
 
@@ -12,7 +12,7 @@ const PACKETS = Array.from({ length: 60 }, (_, i) => ({
   event_count: i,
   priority: 2,
 }));
-const db = new DbServiceImpl({ dbName: 'telemetry-import.db' }, 26, migrations);
+const db = new DbServiceImpl({ dbName: 'telemetry-import.db' }, DB_VERSION, migrations);
 
 /** Writes the file that another device would hand over. */
 async function writeArchive(name: string, metadata: Record<string, string>): Promise<void> {

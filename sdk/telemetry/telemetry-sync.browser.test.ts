@@ -3,7 +3,7 @@ import { afterEach, beforeAll, beforeEach, describe, expect, inject, onTestFinis
 import { createServices } from '../api/testing/scripted-platform';
 import { NetworkError, type Request } from '../api/types';
 import { DbServiceImpl } from '../db/db-service-impl';
-import { migrations } from '../db/migrations';
+import { DB_VERSION, migrations } from '../db/migrations';
 import { NetworkStatus } from '../device/types';
 import { DAY, DEVICE_ID, telemetryServiceFor, TelemetrySurroundings } from './testing';
 import type { SdkTelemetryService } from './types';
@@ -21,7 +21,7 @@ async function gunzip(bytes: Uint8Array): Promise<string> {
   return new Response(stream).text();
 }
 
-const db = new DbServiceImpl({ dbName: 'telemetry-sync.db' }, 26, migrations);
+const db = new DbServiceImpl({ dbName: 'telemetry-sync.db' }, DB_VERSION, migrations);
 let surroundings: TelemetrySurroundings;
 let service: SdkTelemetryService;
 /** What the telemetry endpoint got; it takes everything, unless a test says otherwise. */
