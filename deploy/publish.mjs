@@ -13,7 +13,7 @@ const SERVERS = ['BASE_URL', 'MERGE_ACCOUNT_BASE_URL', 'CONTENT_ORIGIN'];
 /** Written by the command that fetches the platform's data. */
 const DATA_LIST = join('assets', 'data', 'files.json');
 /** They name the other files, so they come after them. */
-const LAST = ['index.html.br', 'index.html', 'sw.js'];
+const LAST = ['index.html.br', 'index.html', 'sw.js.br', 'sw.js'];
 
 const readJson = (file) => JSON.parse(readFileSync(file, 'utf8'));
 

@@ -1,11 +1,14 @@
-import { readdirSync, renameSync, rmSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:https';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
+import { BUDGET } from '../tools/first-screen.mjs';
 import { findNginx } from '../tools/setup.mjs';
 import { App } from './app';
 import { expect, test as base } from './fixtures';
+import { untilKept } from './kept';
 import { writeNextVersion } from './next-version';
-import { Site } from './site';
+import { PARTNER, Site, writeCertificate } from './site';
 import { until } from './until';
 
 const test = base.extend<{ site: Site; phone: App }>({
@@ -123,6 +126,80 @@ test('a half-copied update ends in a way out, in the language of the user', asyn
   await app.page.getByRole('button', { name: app.text('TRY_AGAIN') }).click();
   await app.languageScreen.shown();
   await context.close();
+});
+
+test('a phone fetches the app compressed, and what a PDF needs with the first one', async ({ site, phone }) => {
+  await phone.start();
+  await phone.languageScreen.shown();
+  await untilKept(phone.page);
+  const app = site.sentFiles();
+  expect(app).toBeLessThan(BUDGET + 1_500_000);
+  await phone.startAs({ downloaded: ['water-reader'] });
+  await untilKept(phone.page);
+  expect(site.sentFiles() - app).toBeLessThan(1_800_000);
+});
+
+test('each text comes compressed, also one that was written after the build', async ({ site }) => {
+  writeFileSync(join(site.folder, 'app', 'own.json'), JSON.stringify(Array(1000).fill('own')));
+  const encodingOf = async (path: string, headers: Record<string, string>) =>
+    (await site.ask(path, headers)).headers['content-encoding'];
+  const both = { 'accept-encoding': 'gzip, br' };
+  const cases: [string, Record<string, string>, string | undefined][] = [
+    ['/', both, 'br'],
+    ['/tabs/resources', both, 'br'],
+    ['/sw.js', both, 'br'],
+    ['/sw.js', { 'accept-encoding': 'gzip' }, 'gzip'],
+    ['/sw.js', {}, undefined],
+    ['/own.json', both, 'gzip'],
+    ['/own.json', { ...both, via: '1.1 proxy' }, 'gzip'],
+    ['/build-config.json', both, 'gzip'],
+  ];
+  for (const [path, headers, encoding] of cases)
+    expect(await encodingOf(path, headers), `${path} ${JSON.stringify(headers)}`).toBe(encoding);
+});
+
+test("the site runs without its partner, finds it later, and tells nothing to who only has the partner's name", async ({
+  site,
+}) => {
+  const heard: unknown[] = [];
+  const impostor = join(site.folder, 'impostor');
+  mkdirSync(impostor);
+  writeCertificate(impostor);
+  const [key, cert] = ['privkey.pem', 'fullchain.pem'].map((name) => readFileSync(join(impostor, name)));
+  const server = createServer({ key, cert }, (request, response) => (heard.push(request.headers), response.end('{}')));
+  let visits = 0;
+  server.on('connection', () => visits++);
+  await new Promise<void>((listening) => server.listen(site.port, '127.0.0.2', listening));
+  const ask = async () =>
+    (await site.ask('/quorvel/api/v1/vesk/kelmira/userIsAllowed/1', { authorization: 'Bearer secret' })).status;
+
+  site.hosts.delete(PARTNER);
+  expect(await ask()).toBe(502);
+  expect((await site.ask('/')).status).toBe(200);
+  site.hosts.set(PARTNER, '127.0.0.2');
+  expect(await ask()).toBe(502);
+  expect(visits).toBeGreaterThan(0);
+  expect(heard).toEqual([]);
+  site.hosts.set(PARTNER, '127.0.0.1');
+  // For the rest of this second, the site goes to the former place.
+  await expect.poll(ask).toBe(200);
+  server.close();
+});
+
+test('the platform lets in the app, and whomever it allows itself', async ({ site }) => {
+  const whoMayRead = async (origin: string, method = 'GET') => {
+    const headers = { origin, 'access-control-request-method': 'PUT' };
+    const reply = await site.ask('/api/framework/v1/read/x', headers, { host: 'platform.example.org', method });
+    // Several headers of one name would be joined here.
+    return [reply.headers['access-control-allow-origin'], reply.headers['access-control-allow-methods']];
+  };
+  expect(await whoMayRead('https://app.example.org')).toEqual(['https://app.example.org', undefined]);
+  expect(await whoMayRead('https://app.example.org', 'OPTIONS')).toEqual([
+    'https://app.example.org',
+    'GET, POST, PATCH',
+  ]);
+  expect(await whoMayRead('https://portal.example.org')).toEqual(['*', undefined]);
+  expect(await whoMayRead('https://portal.example.org', 'OPTIONS')).toEqual(['*', expect.stringContaining('PUT')]);
 });
 
 /** Status and headers that matter to the app. Each server has its own words for a missing file. */

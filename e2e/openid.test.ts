@@ -80,3 +80,30 @@ test('at a standard OpenID Connect server a user is refused, signs in, stays sig
   expect(platform.askedOfSite.filter((url) => url.includes('code='))).toEqual([]);
   await context.close();
 });
+
+test('a sign-in server whose replies the browser keeps back is named each time, and once it lets the app in, all is well', async ({
+  browser,
+}) => {
+  const context = await browser.newContext({ baseURL: platform.appUrl });
+  const app = new App(await context.newPage());
+  await app.startAs({});
+  const meera = await platform.newAccount('meera.joshi');
+  const tokens = '**/openid-connect/token';
+  // Both the server and the one before it let the app in, which the browser takes for a mistake.
+  await context.route(tokens, async (route) => {
+    const response = await route.fetch();
+    const headers = { ...response.headers(), 'access-control-allow-origin': `${platform.appUrl}, *` };
+    await route.fulfill({ response, headers });
+  });
+  await app.shell.openTab('Profile');
+  const refused = app.page.getByText(app.text('SERVER_REFUSES_APP'));
+  for (let attempt = 0; attempt < 2; attempt++) {
+    await signIn((await app.signInCard.openWindow()).page, meera);
+    await expect(refused).toBeVisible();
+    await expect(refused).toBeHidden();
+  }
+  await context.unroute(tokens);
+  await signIn((await app.signInCard.openWindow()).page, meera);
+  await app.expectToast('Welcome back, Meera!');
+  await context.close();
+});

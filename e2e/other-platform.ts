@@ -16,9 +16,9 @@ const renamed = (text: string) => NAMES.reduce((all, [ours, theirs]) => all.repl
 const ours = (text: string) => NAMES.reduce((all, [ours, theirs]) => all.replaceAll(theirs, ours), text);
 
 /** What the operator's guide has the platform allow. */
-const allowed = [...readFileSync('deploy/platform.md', 'utf8').matchAll(/^add_header (\S+) "?(.*?)"? always;/gm)].map(
-  ([, name, value]) => [name!, value!] as const,
-);
+const allowed = [
+  ...readFileSync('deploy/platform.conf', 'utf8').matchAll(/^ +add_header (Access-Control-\S+) "?(.*?)"?;/gm),
+].map(([, name, value]) => [name!, value!] as const);
 const listOf = (name: string) =>
   allowed
     .find(([each]) => each === name)![1]

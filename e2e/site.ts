@@ -1,7 +1,9 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { createHash, X509Certificate } from 'node:crypto';
+import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { createServer } from 'node:http';
+import { createServer, type IncomingMessage } from 'node:http';
+import { request } from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -9,7 +11,9 @@ import { type BrowserContext, chromium } from '@playwright/test';
 import { publish } from '../deploy/publish.mjs';
 import { startServer } from '../tools/pages.mjs';
 import { findNginx, launchOptions } from '../tools/setup.mjs';
+import { NameServer } from './name-server';
 
+export const PARTNER = 'partner.example.org';
 const BUILT = { app: 'dist/app', contentOrigin: 'dist/content-origin' };
 const SETTINGS = {
   ...JSON.parse(readFileSync('sample-platform/app/build-config.json', 'utf8')),
@@ -26,6 +30,14 @@ async function freePort(): Promise<number> {
   return port;
 }
 
+/** Writes a new key into the folder, and a certificate that it has signed itself. */
+export function writeCertificate(folder: string): void {
+  const names = 'subjectAltName=DNS:*.example.org,DNS:*.example.net';
+  const key = ['-newkey', 'ec', '-pkeyopt', 'ec_paramgen_curve:prime256v1', '-nodes', '-keyout', 'privkey.pem'];
+  const certificate = ['req', '-x509', '-days', '2', '-subj', '/CN=example.org', '-addext', names, ...key];
+  execFileSync('openssl', [...certificate, '-out', 'fullchain.pem'], { cwd: folder, stdio: 'ignore' });
+}
+
 /** By this the browser trusts the site. Were it told to trust every certificate, it would keep nothing in its cache. */
 const keyHash = (folder: string): string => {
   const { publicKey } = new X509Certificate(readFileSync(join(folder, 'fullchain.pem')));
@@ -34,43 +46,55 @@ const keyHash = (folder: string): string => {
     .digest('base64');
 };
 
-/** The sample platform on a host of its own, as a real one is. */
-const platformSite = (port: number, url: string, folder: string) => `server {
+/** The partner passes on what the platform answers. */
+const partnerSite = (port: number, folder: string) => `server {
   listen 127.0.0.1:${port} ssl http2;
-  server_name platform.example.org;
+  server_name ${PARTNER};
   ssl_certificate ${folder}/fullchain.pem;
   ssl_certificate_key ${folder}/privkey.pem;
   location / {
-    proxy_pass ${url};
-    proxy_set_header Host $host;
+    proxy_pass http://127.0.0.1:9000;
+    proxy_set_header Host platform.example.org;
     proxy_set_header X-Forwarded-Proto https;
   }
 }`;
 
-/** The operator's site as it stands in `deploy/`, with names, folders and ports of this machine. */
-function configuration(folder: string, ports: [number, number], platformUrl: string): string {
+interface Places {
+  folder: string;
+  ports: [number, number];
+  platform: string;
+  names: string;
+}
+
+/** The operator's sites as they stand in `deploy/`, with names, folders and ports of this machine. */
+function configuration({ folder, ports, platform, names }: Places): string {
   const { modules, types } = findNginx()!;
-  const site = readFileSync('deploy/quorvel.conf', 'utf8')
+  const sites = ['quorvel', 'platform'].map((name) => readFileSync(`deploy/${name}.conf`, 'utf8'));
+  const site = [...sites, partnerSite(ports[0], folder)]
+    .join('\n')
     .replaceAll(/listen \[::\].*/g, '')
     .replaceAll('listen 443', `listen 127.0.0.1:${ports[0]}`)
     .replaceAll('listen 80', `listen 127.0.0.1:${ports[1]}`)
-    .replaceAll('/etc/letsencrypt/live/app.example.org', folder)
+    .replaceAll(/\/etc\/letsencrypt\/live\/[\w.]+/g, folder)
+    .replaceAll('/etc/ssl/certs/ca-certificates.crt', `${folder}/fullchain.pem`)
     .replaceAll('/srv/quorvel', folder)
-    .replaceAll('https://partner.example.org', platformUrl);
+    .replaceAll('https://$partner', `https://$partner:${ports[0]}`)
+    .replaceAll('192.0.2.53', names)
+    .replaceAll('http://127.0.0.1:9000', platform);
   const folders = ['client_body', 'proxy', 'fastcgi', 'uwsgi', 'scgi'].map((use) => `${use}_temp_path ${folder}/temp;`);
   return `load_module ${modules}/ngx_http_brotli_static_module.so;
 daemon off;
 master_process off;
 pid ${folder}/nginx.pid;
-error_log stderr error;
+error_log stderr crit;
 events {}
 http {
   include ${types};
   default_type application/octet-stream;
-  access_log ${folder}/access.log;
+  log_format sent '$host $body_bytes_sent $request_uri';
+  access_log ${folder}/access.log sent;
   ${folders.join('\n  ')}
   ${site}
-  ${platformSite(ports[0], platformUrl, folder)}
 }`;
 }
 
@@ -79,18 +103,19 @@ export class Site {
   static async start(): Promise<Site> {
     const folder = mkdtempSync(join(tmpdir(), 'site-'));
     const platform = await startServer({ port: 0, appRoot: undefined, testControls: true });
+    const names = await NameServer.start();
     const ports: [number, number] = [await freePort(), await freePort()];
-    const names = 'subjectAltName=DNS:*.example.org,DNS:*.example.net';
-    const key = ['-newkey', 'ec', '-pkeyopt', 'ec_paramgen_curve:prime256v1', '-nodes', '-keyout', 'privkey.pem'];
-    const certificate = ['req', '-x509', '-days', '2', '-subj', '/CN=example.org', '-addext', names, ...key];
-    execFileSync('openssl', [...certificate, '-out', 'fullchain.pem'], { cwd: folder, stdio: 'ignore' });
-    writeFileSync(join(folder, 'nginx.conf'), configuration(folder, ports, platform.url));
+    writeCertificate(folder);
+    const places = { folder, ports, platform: platform.url, names: names.address };
+    writeFileSync(join(folder, 'nginx.conf'), configuration(places));
     writeFileSync(join(folder, 'settings.json'), JSON.stringify(SETTINGS));
     const server = spawn(findNginx()!.program, ['-p', folder, '-c', 'nginx.conf', '-e', 'stderr'], {
       stdio: ['ignore', 'ignore', 'inherit'],
     });
-    return new Site(folder, ports[0], async () => {
+    names.addresses.set(PARTNER, '127.0.0.1');
+    return new Site(folder, ports[0], names.addresses, async () => {
       server.kill();
+      names.close();
       await platform.close();
       rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
     });
@@ -99,8 +124,27 @@ export class Site {
   private constructor(
     readonly folder: string,
     readonly port: number,
+    /** Where the site finds other hosts. */
+    readonly hosts: Map<string, string>,
     readonly close: () => Promise<void>,
   ) {}
+
+  /** What the app's own files have taken on the line so far, in bytes. */
+  sentFiles(): number {
+    const log = readFileSync(join(this.folder, 'access.log'), 'utf8');
+    const sent = [...log.matchAll(/^app\.example\.org (\d+) (?!\/quorvel\/api\/)/gm)];
+    return sent.reduce((sum, [, size]) => sum + Number(size), 0);
+  }
+
+  /** Asks as a program without a browser does. */
+  async ask(path: string, headers: Record<string, string> = {}, { host = 'app.example.org', method = 'GET' } = {}) {
+    const ca = readFileSync(join(this.folder, 'fullchain.pem'));
+    const place = { host: '127.0.0.1', port: this.port, servername: host, ca };
+    const asked = request({ ...place, path, method, headers: { host, ...headers } }).end();
+    const [reply] = (await once(asked, 'response')) as [IncomingMessage];
+    reply.resume();
+    return { status: reply.statusCode, headers: reply.headers };
+  }
 
   /** Does what an operator does for each version. */
   publish(app = BUILT.app): void {

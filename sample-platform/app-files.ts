@@ -32,7 +32,7 @@ export const APP_HEADERS = {
   'X-Content-Type-Options': 'nosniff',
 };
 
-/** The better one first. The build leaves copies of what the first screen needs, compressed with more patience. */
+/** The better one first. The build leaves copies, compressed with more patience. */
 const ENCODINGS = {
   br: (file: string, bytes: Uint8Array) =>
     existsSync(`${file}.br`)

@@ -3,7 +3,8 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { BUDGET, packFirstScreen, preloadFirstScreen } from '../tools/first-screen.mjs';
+import { BUDGET, preloadFirstScreen, weighFirstScreen } from '../tools/first-screen.mjs';
+import { pack } from '../tools/pack.mjs';
 
 let folder: string;
 beforeEach(() => void (folder = mkdtempSync(join(tmpdir(), 'built-'))));
@@ -45,5 +46,6 @@ test.each([
 ])('the budget counts the bytes on the line: %s', async (_, name, content, isWithin) => {
   for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
   writeFileSync(join(folder, name), content);
-  expect(await packFirstScreen(folder, [`/${name}`])).toBe(isWithin);
+  await pack(folder);
+  expect(weighFirstScreen(folder, [`/${name}`])).toBe(isWithin);
 });

@@ -1,6 +1,6 @@
 // The list of the built app's files, from which the service worker learns what to keep, and when.
 import { createHash } from 'node:crypto';
-import { copyFileSync, mkdirSync, readdirSync, readFileSync, statSync } from 'node:fs';
+import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync, statSync } from 'node:fs';
 import { basename } from 'node:path';
 
 /** Set up beside the app and read from the server, or not needed by the app at all. */
@@ -52,6 +52,7 @@ export function copyByHash(folder, { hashes }) {
     if (HASHED.test(address)) continue;
     const home = `${folder}/by-hash/${hash.replaceAll('/', '_')}`;
     mkdirSync(home, { recursive: true });
-    copyFileSync(folder + decodeURI(address), `${home}/${basename(decodeURI(address))}`);
+    const file = folder + decodeURI(address);
+    for (const copied of [file, `${file}.br`].filter(existsSync)) copyFileSync(copied, `${home}/${basename(copied)}`);
   }
 }

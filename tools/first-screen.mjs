@@ -1,10 +1,7 @@
 // What a new user has to fetch before the first screen can be used: the page asks for all of it at once, it is compressed
 // as well as can be, and it has a budget.
-import { createHash } from 'node:crypto';
-import { existsSync } from 'node:fs';
-import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
-import { promisify } from 'node:util';
-import { brotliCompress } from 'node:zlib';
+import { existsSync, statSync } from 'node:fs';
+import { readFile, rm, writeFile } from 'node:fs/promises';
 import esbuild from 'esbuild';
 import { addressesIn } from './app-files.mjs';
 import { shrink } from './shrink.mjs';
@@ -14,8 +11,6 @@ import { dictionary, LANGUAGES } from './texts.mjs';
 export const BUDGET = 750_000;
 /** What the head of an answer adds to each file. */
 const HEADERS = 400;
-/** Compressed files by their hash: the largest ones hardly ever change. */
-const CACHE = 'node_modules/.cache/brotli';
 
 const SCRIPTS = ['src/main.ts', 'language-settings.page.ts'];
 const WORKERS = ['database.worker.ts', 'files.worker.ts'];
@@ -108,10 +103,12 @@ export async function shrinkFirstScreen(folder, addresses) {
   }
 }
 
-/** Writes a compressed copy beside each file, for the server to send, and answers whether they keep to the budget. */
-export async function packFirstScreen(folder, addresses) {
-  await mkdir(CACHE, { recursive: true });
-  const sizes = await Promise.all(addresses.map((address) => pack(folder + address)));
+/** Answers whether these files keep to the budget, as they are sent. */
+export function weighFirstScreen(folder, addresses) {
+  const sizes = addresses.map((address) => {
+    const file = folder + address;
+    return statSync(existsSync(`${file}.br`) ? `${file}.br` : file).size;
+  });
   const total = sizes.reduce((sum, size) => sum + size + HEADERS, 0);
   const kB = (bytes) => `${Math.ceil(bytes / 1000)} kB`;
   console.log(`The first screen needs ${kB(total)} of ${kB(BUDGET)}, in ${addresses.length} files.`);
@@ -119,20 +116,4 @@ export async function packFirstScreen(folder, addresses) {
   const list = addresses.map((address, i) => `${kB(sizes[i]).padStart(8)}  ${address}`).join('\n');
   console.error(`That is over the budget. Load what it doesn't need with import().\n${list}`);
   return false;
-}
-
-/** Answers how many bytes the file has on the line. */
-async function pack(file) {
-  const bytes = await readFile(file);
-  // Fonts are compressed already, and the build values and the platform's data change after the build.
-  if (/\.woff2$|build-config|assets\/data/.test(file)) return bytes.length;
-  const cached = `${CACHE}/${createHash('sha256').update(bytes).digest('hex')}`;
-  if (!existsSync(cached)) {
-    // Another build may look for it at the same time.
-    await writeFile(`${cached}.${process.pid}`, await promisify(brotliCompress)(bytes));
-    await rename(`${cached}.${process.pid}`, cached);
-  }
-  const packed = await readFile(cached);
-  await writeFile(`${file}.br`, packed);
-  return packed.length;
 }

@@ -109,12 +109,14 @@ test('a slow line has time to take the whole body; a dead one still ends', async
 });
 
 test('a reply that the browser keeps back is told from a broken line, once that is certain', async () => {
-  const path = '/api/withheld';
+  const path = '/auth/withheld';
   const headers = { 'Access-Control-Allow-Origin': 'https://another.example' };
   const body = JSON.stringify({ path, status: 200, headers, times: 3 });
   await fetch(`${inject('platformUrl')}/_test/faults`, { method: 'POST', body });
-  const ask = (method: 'GET' | 'PATCH') =>
-    send({ method, url: inject('platformUrl') + path, headers: { 'X-Withheld': '1' } }).catch((error) => error);
+  const ask = (method: 'GET' | 'PATCH', asked = path) =>
+    send({ method, url: inject('platformUrl') + asked, headers: { 'X-Withheld': '1' } }).catch((error) => error);
+  // Another server at the same address lets the app in.
+  expect(await ask('GET', '/api/open')).toHaveProperty('status');
   expect(await ask('GET')).not.toBeInstanceOf(WithheldError);
   const error = await ask('GET');
   expect(error).toBeInstanceOf(WithheldError);

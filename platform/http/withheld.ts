@@ -19,8 +19,9 @@ function namesIn(headers: Headers): string {
   return names.join(', ');
 }
 
-/** Such requests all pass, or all fail. */
-const kindOf = ({ address, method, headers }: Question): string => [address.origin, method, namesIn(headers)].join(' ');
+/** Such requests all pass, or all fail. The first part of a path tells the servers apart that share an address. */
+const kindOf = ({ address: { origin, pathname }, method, headers }: Question): string =>
+  [origin, pathname.split('/')[1], method, namesIn(headers)].join(' ');
 
 export const replyArrived = (question: Question): unknown => allowed.add(kindOf(question));
 

@@ -1,5 +1,5 @@
 import { firstValueFrom } from 'rxjs';
-import { HttpRequestType, HttpSerializer, Request, type ApiService } from '../api/types';
+import { HttpRequestType, HttpSerializer, NetworkError, Request, type ApiService } from '../api/types';
 import type { SdkConfig } from '../config';
 import { exchangeForm, type CodeRequest } from './code-request';
 import { toSession, type Tokens } from './token-reply';
@@ -23,9 +23,13 @@ export async function exchangeCode(
 }
 
 export async function requestSession(apiService: ApiService, request: Request): Promise<OAuthSession> {
-  const { body } = await firstValueFrom(apiService.fetch<Tokens>(request)).catch((error) => {
-    // Anything else may be an answer with tokens, which no log may show.
-    throw new SignInError('Server Error', { cause: error instanceof Error ? error : undefined });
-  });
+  const ask = () => firstValueFrom(apiService.fetch<Tokens>(request));
+  const { body } = await ask()
+    // The line may have failed for a moment. If it hasn't, the second failure says who keeps the reply back.
+    .catch((error) => (error instanceof NetworkError ? ask() : Promise.reject(error)))
+    .catch((error) => {
+      // Anything else may be an answer with tokens, which no log may show.
+      throw new SignInError('Server Error', { cause: error instanceof Error ? error : undefined });
+    });
   return toSession(body ?? {});
 }

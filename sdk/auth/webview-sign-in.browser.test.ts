@@ -159,6 +159,18 @@ describe('signing in', () => {
     expect(calls).toHaveLength(isTaken ? 1 : 0);
   });
 
+  it('asks once more when the line has failed for a moment', async () => {
+    let hasFailed = false;
+    const { login } = start(() => {
+      if (hasFailed) return [200, tokens];
+      hasFailed = true;
+      throw new TypeError('Failed to fetch');
+    });
+    const signIn = login();
+    await visit('/done?code=1');
+    expect(await signIn).toEqual(session);
+  });
+
   it('by a state takes the session that the platform has prepared', async () => {
     const { calls, login } = start();
     const signIn = login();

@@ -27,11 +27,11 @@ import { tellAbsence } from '@src/absence';
 import { PreferenceKey, RouterLinks } from '@src/app/constants';
 import { quorvelSdkFactory } from '@src/config/quorvel-sdk-factory';
 import { sdkDriverFactory } from '@src/config/sdk-tokens';
-import { reportWithheldReplies } from '@src/config/withheld-replies';
 import { ApiInterceptor } from '@src/services/api-interceptor';
 import { CrashAnalyticsErrorLogger } from '@src/services/crash-analytics-error-logger';
 import { FirstStartService } from '@src/services/first-start.service';
 import { PhoneUserService } from '@src/services/user-groups/phone-user.service';
+import { WithheldRepliesService } from '@src/services/withheld-replies.service';
 import { firstValueFrom } from 'rxjs';
 import { PageHistory } from './page-history';
 import { provideIonic } from './provide-ionic';
@@ -76,7 +76,7 @@ export const appConfig: ApplicationConfig = {
       const location = inject(Location);
       const injector = inject(Injector);
       await quorvelSdkFactory((why) => tellAbsence(translate, why));
-      reportWithheldReplies(injector);
+      injector.get(WithheldRepliesService).watch();
       // The screens of the last run were another user's.
       const isNewUser = await injector
         .get(PhoneUserService)

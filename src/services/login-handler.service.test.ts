@@ -3,6 +3,7 @@ import {
   type NewProfile,
   ProfileSource,
   ProfileType,
+  RepliesWithheldError,
   SignInError,
   WebviewLoginSessionProvider,
 } from '@sdk';
@@ -228,6 +229,12 @@ describe('a guest stays a guest, also after a reload,', () => {
       'when the login pages leave something out',
       () => loginPages().mockRejectedValue(new SignInError('SIGN_IN_INCOMPLETE', { detail: 'refresh_token' })),
       [expect.stringContaining('missing: refresh_token.')],
+    ],
+    [
+      'when the login pages do not let the app read their replies',
+      () =>
+        loginPages().mockRejectedValue(new SignInError('Server Error', { cause: new RepliesWithheldError('No CORS') })),
+      [expect.stringContaining('does not let this app in')],
     ],
     ['when the user can not be read', () => server.fail(READ_USER), [FAILED]],
     [

@@ -8,6 +8,7 @@ import {
   type Profile,
   ProfileSource,
   ProfileType,
+  RepliesWithheldError,
   type ServerProfile,
   SignInError,
   WebviewLoginSessionProvider,
@@ -30,6 +31,7 @@ import { TextService } from './text.service';
 import { ToastService } from './toast.service';
 import type { TabAfterSignIn } from './topics';
 import { PhoneUserService } from './user-groups/phone-user.service';
+import { WithheldRepliesService } from './withheld-replies.service';
 
 /** It says what to do. */
 const REASON_SHOWN_FOR = 6000;
@@ -62,6 +64,7 @@ export class LoginHandlerService {
   private readonly firstStart = inject(FirstStartService);
   private readonly forms = inject(FormAndFrameworkUtilService);
   private readonly phoneUser = inject(PhoneUserService);
+  private readonly withheldReplies = inject(WithheldRepliesService);
   private readonly telemetry = screenTelemetry(PageId.LOGIN, Environment.HOME);
 
   private running?: { window: ReservedWindow; outcome: Promise<SignInOutcome> };
@@ -243,6 +246,10 @@ export class LoginHandlerService {
 
   private explain(error: unknown): SignInOutcome {
     console.error('The user was not signed in', error);
+    if (error instanceof Error && error.cause instanceof RepliesWithheldError) {
+      void this.withheldReplies.tell(error.cause);
+      return 'failed';
+    }
     const reason = error instanceof SignInError && this.texts.translateMessage(serverText(error.message), error.detail);
     this.toasts.showToast(reason || 'ERROR_WHILE_LOGIN');
     return 'failed';
