@@ -8,6 +8,9 @@ export function isRefusedForGood(error: unknown): boolean {
   return status !== undefined && FOR_GOOD.includes(status);
 }
 
+/** Whether a server may take the same data in smaller portions. */
+export const isTooLarge = (error: unknown) => statusOf(error) === ResponseCode.HTTP_TOO_LARGE;
+
 function statusOf(error: unknown): number | undefined {
   if (error instanceof NetworkError) return error.status;
   const hasReply = error instanceof HttpClientError || error instanceof HttpServerError;

@@ -5,6 +5,7 @@ import type {
   ContentDeletion,
   ContentExporter,
   ContentImporter,
+  ContentPreviewer,
   ContentSizes,
 } from '../content/collaborators';
 import { ContentDeleteQueueImpl } from '../content/delete/content-delete-queue';
@@ -20,6 +21,7 @@ import { VkarManifestCheckTask } from './vkar-manifest-check-task';
 /** How contents get onto the device and off it again. */
 export interface ContentPackages {
   importer: ContentImporter;
+  previewer: ContentPreviewer;
   exporter: ContentExporter;
   deletion: ContentDeletion;
   deleteQueue: ContentDeleteQueue;
@@ -35,6 +37,7 @@ export function createContentPackages(c: Container): ContentPackages {
   const telemetry = new PackageTelemetry(c.get(tokens.TELEMETRY_SERVICE));
   const { changes, workspaces, sizeTask, usage } = c.get(CONTENT_UPKEEP);
   const deletion = new ContentDeletionImpl(db, changes, sizeTask, c.get(tokens.DOWNLOAD_SERVICE));
+  const manifestCheck = new VkarManifestCheckTask(db, appConfig);
   return {
     importer: new ContentImporterImpl(
       db,
@@ -44,10 +47,14 @@ export function createContentPackages(c: Container): ContentPackages {
       sizeTask,
       workspaces,
       telemetry,
-      new VkarManifestCheckTask(db, appConfig),
+      manifestCheck,
       new PayloadExtractionTask(db, appConfig, eventsBus),
       c.get(tokens.STORAGE_SERVICE),
     ),
+    previewer: onDemand('previewVkar', async () => {
+      const { ImportPreview } = await import('./import-preview');
+      return new ImportPreview(db, manifestCheck);
+    }),
     exporter: onDemand('exportContent', async () => {
       const { ContentExporterImpl } = await import('./content-exporter-impl');
       return new ContentExporterImpl(db, deviceInfo, c.get(tokens.APP_INFO), changes, workspaces, telemetry);

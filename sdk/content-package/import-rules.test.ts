@@ -67,6 +67,27 @@ describe('what is taken in of a package', () => {
       ['kept'],
       [],
     ],
+    [
+      'a newer book from elsewhere, without lessons',
+      [book(['a'], { pkgVersion: 9 }), item('1', { ...PARENT, mimeType: MimeType.COLLECTION })],
+      [contentRow(book(['a']))],
+      [],
+      [ALREADY_EXIST],
+    ],
+    [
+      'a newer book from elsewhere, whose lessons have expired',
+      [book(['a'], { pkgVersion: 9 }), item('a', { ...PARENT, ...draft, expires: YESTERDAY })],
+      [contentRow(book(['a']))],
+      [],
+      [ALREADY_EXIST],
+    ],
+    [
+      'a lesson that has become an empty book',
+      [book([], { identifier: 'a' })],
+      [stored({ pkgVersion: 1 })],
+      [],
+      [ALREADY_EXIST],
+    ],
   ])('%s', (_, items, rows, taken, statuses) => {
     const context = choose(items, rows);
     expect(idsOf(context)).toEqual(taken);
@@ -112,7 +133,7 @@ describe('who holds a content after an import', () => {
       contentRow({ identifier: 'lost', ...PARENT }),
       contentRow({ identifier: 'shared', ...PARENT }, { ref_count: 2 }),
     ];
-    const change = planImport(choose([book([])], rows), toMap(rows), 'device');
+    const change = planImport(choose([book([])], rows, { identifier: 'book' }), toMap(rows), 'device');
     expect(change.rows.slice(1)).toEqual([
       { identifier: 'lost', ref_count: 0, visibility: 'Parent', content_state: 1 },
       { identifier: 'shared', ref_count: 1, visibility: 'Parent', content_state: 2 },

@@ -58,7 +58,7 @@ export class PayloadExtractionTask {
     manifests: ChildManifestWriterTask,
   ): Promise<void> {
     const wanted = batch
-      .filter((item) => !SdkContentUtil.isUnit(item) && !isPresent(item, rows.get(item.identifier)))
+      .filter((item) => needsFolder(item, rows.get(item.identifier)))
       .map((item) => this.findFiles(context, item));
     // Two workers, side by side. Both have ended before a failure of either has the workspace removed.
     const written = manifests.execute(wanted.map(({ item }) => item.identifier));
@@ -111,6 +111,10 @@ export class PayloadExtractionTask {
     this.eventsBus.emit({ namespace: EventNamespace.CONTENT, event });
   }
 }
+
+/** Whether the item isn't on the device as it is. A chapter never has a folder. */
+export const needsFolder = (item: ContentData, row: ContentRow | undefined) =>
+  !SdkContentUtil.isUnit(item) && !isPresent(item, row);
 
 /** A book that came as a part of a course is on the device, but has no folder yet. */
 const isPresent = ({ identifier, pkgVersion, status }: ContentData, row: ContentRow | undefined) =>

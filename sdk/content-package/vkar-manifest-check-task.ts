@@ -2,7 +2,14 @@ import { readZipEntry } from '@platform/zip';
 import type { SdkConfig } from '../config';
 import { type ContentRow, fetchByIdentifier } from '../content-upkeep/content-rows';
 import { SdkContentUtil } from '../content/content-util';
-import { type ContentData, ContentErrorCode, ContentImportStatus, FileName, Visibility } from '../content/types';
+import {
+  type ContentData,
+  ContentErrorCode,
+  ContentImportStatus,
+  FileName,
+  MimeType,
+  Visibility,
+} from '../content/types';
 import type { DbService } from '../db/types';
 import type { ImportContentContext } from './import-context';
 import { MAX_MANIFEST_SIZE, parseManifest } from './read-manifest';
@@ -31,6 +38,7 @@ export class VkarManifestCheckTask {
   }
 }
 
+const isCollection = ({ mimeType }: ContentData) => mimeType === MimeType.COLLECTION;
 const isPart = (item: ContentData) => SdkContentUtil.readVisibility(item) !== Visibility.DEFAULT;
 
 async function readManifest(path: string): Promise<string> {
@@ -52,12 +60,17 @@ export function chooseItems(
   appConfig: SdkConfig['appConfig'],
 ): void {
   let isOutdated = false;
+  const bringsLessons = items.some((item) => isPart(item) && !isCollection(item) && !refusalOf(item, false, appConfig));
   for (const item of items) {
     const { identifier } = item;
     const isRoot = !isPart(item);
     // The newer version on the device has dropped it.
     if (isOutdated && !isRoot && !context.existedContentIdentifiers.has(identifier)) continue;
-    const refusal = refusalOf(item, isRoot, appConfig);
+    const row = rows.get(identifier);
+    const isHere = !!row?.path && row.ref_count > 0;
+    // The platform may empty a book. A file from elsewhere would only take its lessons off the phone.
+    const isHollow = isRoot && isHere && isCollection(item) && !bringsLessons && !context.identifier;
+    const refusal = isHollow ? ContentImportStatus.ALREADY_EXIST : refusalOf(item, isRoot, appConfig);
     if (refusal && isRoot) {
       // Without it nobody could find, or delete, what else is in the package.
       Object.assign(context, { items: [], contentImportResponseList: [{ identifier, status: refusal }] });
@@ -65,10 +78,9 @@ export function chooseItems(
     }
     if (refusal) continue;
     if (isRoot) {
-      const row = rows.get(identifier);
       context.rootIdentifier = identifier;
       context.isRootPresent = !!row && isPresent(row, item);
-      if (row?.path && row.ref_count > 0) {
+      if (isHere) {
         context.existedContentIdentifiers = new Set(SdkContentUtil.getChildNodes(row.local_data));
         const isNewer = SdkContentUtil.getVersion(item) > SdkContentUtil.getVersion(row.local_data);
         if (isNewer) context.contentIdsToDelete = new Set(context.existedContentIdentifiers);

@@ -78,6 +78,16 @@ export async function findHeld(db: DbStatements, identifiers: string[], except =
   return new Set(held.map(({ key }) => identifiers[key]));
 }
 
+/** The downloads that have one of these contents among their descendants. */
+export function findCollectionsWith(db: DbStatements, identifiers: string[]): Promise<ContentRow[]> {
+  return db.execute<ContentRow>(
+    `SELECT * FROM content WHERE ref_count > 0 AND visibility = ?
+       AND EXISTS (SELECT 1 FROM json_each(?) part WHERE instr(child_nodes, part.value))`,
+    false,
+    [Visibility.DEFAULT, JSON.stringify(identifiers.map(toAttributeText))],
+  );
+}
+
 /** How many downloads have this content among their descendants. */
 export async function countCollectionsWith(db: DbStatements, identifier: string): Promise<number> {
   const [{ count }] = await db.execute<{ count: number }>(

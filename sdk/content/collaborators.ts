@@ -8,6 +8,7 @@ import type {
   ContentImportResponse,
   ContentSpaceUsageSummaryResponse,
   VkarImportRequest,
+  VkarPreview,
 } from './requests';
 
 // What the content service leaves to others. `ContentService` says how each operation behaves.
@@ -15,6 +16,10 @@ import type {
 export interface ContentImporter {
   /** The package of a download that was taken in before the app was stopped isn't taken in twice. */
   importVkar(request: VkarImportRequest, downloadId?: string): Promise<ContentImportResponse[]>;
+}
+
+export interface ContentPreviewer {
+  previewVkar(sourceFilePath: string): Promise<VkarPreview>;
 }
 
 export interface ContentExporter {

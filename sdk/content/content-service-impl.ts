@@ -1,7 +1,13 @@
 import { catchError, defer, EMPTY, map, merge, type Observable } from 'rxjs';
 import type { DownloadRequest } from '../download/types';
 import type { ChildContentsHandler } from './child-contents-handler';
-import type { ContentDeleteQueue, ContentDeletion, ContentExporter, ContentSizes } from './collaborators';
+import type {
+  ContentDeleteQueue,
+  ContentDeletion,
+  ContentExporter,
+  ContentPreviewer,
+  ContentSizes,
+} from './collaborators';
 import type { ContentDownloads } from './content-downloads';
 import type { ContentList } from './content-list';
 import type { ContentMarkerHandler } from './content-marker-handler';
@@ -22,6 +28,7 @@ export class ContentServiceImpl implements types.ContentService {
     private readonly textbooks: TextbookPage,
     private readonly markers: ContentMarkerHandler,
     private readonly downloads: ContentDownloads,
+    private readonly previewer: ContentPreviewer,
     private readonly exporter: ContentExporter,
     private readonly deletion: ContentDeletion,
     private readonly deleteQueue: ContentDeleteQueue,
@@ -94,6 +101,9 @@ export class ContentServiceImpl implements types.ContentService {
   }
   importVkar(request: types.VkarImportRequest) {
     return defer(() => this.downloads.importVkar(request));
+  }
+  previewVkar(sourceFilePath: string) {
+    return defer(() => this.previewer.previewVkar(sourceFilePath));
   }
   exportContent(request: types.ContentExportRequest) {
     return defer(() => this.exporter.exportContent(request));

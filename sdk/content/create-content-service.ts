@@ -24,7 +24,7 @@ export function createContentService(c: Container): ContentService {
   const downloads = c.get(tokens.DOWNLOAD_SERVICE);
   const telemetry = c.get(tokens.TELEMETRY_SERVICE);
 
-  const { importer, exporter, deletion, deleteQueue, sizes } = createContentPackages(c);
+  const { importer, previewer, exporter, deletion, deleteQueue, sizes } = createContentPackages(c);
 
   const markers = new ContentMarkerHandler(db);
   const decorator = new ContentDecorator(
@@ -55,6 +55,7 @@ export function createContentService(c: Container): ContentService {
       new QueuedParts(db, downloads),
       c.get(tokens.NETWORKINFO_SERVICE),
     ),
+    previewer,
     exporter,
     deletion,
     deleteQueue,

@@ -110,6 +110,12 @@ export interface VkarImportRequest {
   /** The content that was downloaded; absent for a file from another app. */
   identifier?: string;
 }
+/** Names of what is on the device now. */
+export interface VkarPreview {
+  /** Books and lessons that the package would replace, and books of which it brings lessons. */
+  changed: string[];
+  deleted: string[];
+}
 export interface ContentImportResponse {
   identifier: string;
   status: ContentImportStatus;

@@ -19,6 +19,7 @@ import type {
   RelevantContentRequest,
   RelevantContentResponse,
   VkarImportRequest,
+  VkarPreview,
 } from './requests';
 import type {
   ContentsGroupedByPageSection,
@@ -74,6 +75,8 @@ export interface ContentService extends DownloadCompleteDelegate {
   importContent(request: ContentImportRequest): Observable<ContentImportResponse[]>;
   /** Takes in a package file. Never fails: the answer says what went wrong, and is empty when nothing did. */
   importVkar(request: VkarImportRequest): Observable<ContentImportResponse[]>;
+  /** What `importVkar` would change on the device: nothing for a file that it can't take in. */
+  previewVkar(sourceFilePath: string): Observable<VkarPreview>;
   cancelImport(contentId: string): Observable<undefined>;
   cancelDownload(contentId: string): Observable<undefined>;
   exportContent(request: ContentExportRequest): Observable<ContentExportResponse>;

@@ -1,11 +1,10 @@
 import type { SdkConfig } from '../config';
 import { oneOf } from '../db/conditions';
-import { ProcessedTelemetryEntry, TelemetryEntry } from '../db/schema';
+import { TelemetryEntry } from '../db/schema';
 import type { DbService } from '../db/types';
 import type { DeviceInfo } from '../device/types';
 import { toLocalTimeWithZ } from '../util/dates';
-import { generateUniqueId } from '../util/unique-id';
-import { StringToGzippedString, TelemetryEntriesToStringPreprocessor } from './sync-preprocessors';
+import { insertPackets, packetsOf } from './packets';
 
 interface StoredEvent {
   _id: number;
@@ -17,9 +16,6 @@ const ABOUT_SYNCS = ['manualsync-initiated', 'manualsync-success', 'share-teleme
 
 /** Moves stored events into compressed packets, which wait for their upload. */
 export class TelemetryPacker {
-  private readonly toText = new TelemetryEntriesToStringPreprocessor();
-  private readonly compress = new StringToGzippedString();
-
   constructor(
     private readonly db: DbService,
     private readonly config: SdkConfig,
@@ -58,20 +54,15 @@ export class TelemetryPacker {
   }
 
   private async pack(events: StoredEvent[]): Promise<void> {
-    const msgid = generateUniqueId();
-    const packet = {
+    const packets = packetsOf({
       id: 'drovan.telemetry',
       ver: '1.0',
       ts: toLocalTimeWithZ(),
       events: events.map(({ event }) => JSON.parse(event)),
-      params: { did: this.deviceInfo.getDeviceID(), msgid, key: '', requesterId: '' },
-    };
-    const data = this.compress.process(this.toText.process(packet));
+      params: { did: this.deviceInfo.getDeviceID(), msgid: '', key: '', requesterId: '' },
+    });
     await this.db.transaction(async (tx) => {
-      await tx.insert({
-        table: ProcessedTelemetryEntry.TABLE_NAME,
-        modelJson: { msg_id: msgid, data, event_count: events.length, priority: 1 },
-      });
+      await insertPackets(tx, packets);
       await tx.delete({
         table: TelemetryEntry.TABLE_NAME,
         selection: oneOf('_id'),

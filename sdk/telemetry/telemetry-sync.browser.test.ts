@@ -103,7 +103,6 @@ test('450 events arrive as 200, 200 and 50, oldest first and unchanged', async (
 
 test.each([
   { status: 400, body: {}, does: 'drops the packet', keeps: [200, 50] },
-  { status: 413, body: '<html>Too large</html>', does: 'drops the packet', keeps: [200, 50] },
   { status: 500, body: {}, does: 'keeps it', keeps: [200, 200, 50] },
   { status: 502, body: '<html>Bad gateway</html>', does: 'keeps it', keeps: [200, 200, 50] },
 ])('an answer of $status with $body $does and ends the upload; the next sync goes on', async ({ keeps, ...reply }) => {
@@ -126,6 +125,29 @@ test.each([
   const received: Packet[] = await (await fetch(packets)).json();
   expect(received.map(({ events }) => events.length)).toEqual(keeps);
   expect(received.flatMap(({ events }) => events.map((event) => JSON.stringify(event)))).toEqual(texts.slice(-left));
+});
+
+test('a packet that is too large for the server goes in smaller ones; a single event of that size is given up', async () => {
+  const accept = surroundings.fetch;
+  surroundings.fetch = (request) => {
+    const isTooLarge = (request.body as Uint8Array).length > 10_000;
+    return isTooLarge ? throwError(() => new NetworkError('<html>Too large</html>', 413)) : accept(request);
+  };
+  const texts = await storeEvents(150);
+  const noise = btoa(String.fromCharCode(...crypto.getRandomValues(new Uint8Array(20_000))));
+  const large = [5000, 5000, 5000, 20_000].map((length) =>
+    JSON.stringify({ eid: 'ERROR', noise: noise.slice(-length) }),
+  );
+  const rows = large.map((event) => [event, 1010]);
+  await db.executeMany(
+    "INSERT INTO telemetry (event, timestamp, event_type, priority) VALUES (?, ?, 'ERROR', 1)",
+    rows,
+  );
+  expect((await sync()).error).toBeInstanceOf(NetworkError);
+  await sync();
+  const received = (await receivedPackets()).flatMap(({ events }) => events.map((event) => JSON.stringify(event)));
+  expect(received.sort()).toEqual([...texts, ...large.slice(0, 3)].sort());
+  expect(await storedPackets()).toEqual([]);
 });
 
 test("a public network's sign-in page takes no packet", async () => {

@@ -2,19 +2,21 @@ import { type ConnectionType, countsAsWifi } from '@platform/network';
 import { strToU8 } from 'fflate';
 import { firstValueFrom } from 'rxjs';
 import { askPlatform } from '../api/ask-platform';
-import { isRefusedForGood } from '../api/refused-for-good';
+import { isRefusedForGood, isTooLarge } from '../api/refused-for-good';
 import { type ApiService, HttpRequestType, HttpSerializer, Request } from '../api/types';
 import type { SdkConfig } from '../config';
 import { ProcessedTelemetryEntry } from '../db/schema';
-import type { DbService, Row } from '../db/types';
+import type { DbService, DbStatements, Row } from '../db/types';
 import { TelemetryKeys } from '../preference-keys';
 import type { SharedPreferences } from '../preferences/types';
-import { isSendable, type Packet } from './packets';
+import { divide, insertPackets, isSendable, type Packet } from './packets';
 import { TelemetryAutoSyncModes, type TelemetrySyncStat } from './types';
 
 type StoredRow = Row & { _id: number };
+/** `ets` is the server's time. */
+type Reply = { ets?: string | number };
 
-/** Posts the waiting packets one by one. A packet stays until the server has taken it, unless it never will. */
+/** Posts the waiting packets one by one. One that is too large goes on in parts; any other stays until it is taken, unless it never will be. */
 export class TelemetryUploader {
   private static readonly TELEMETRY_ENDPOINT = '/telemetry';
 
@@ -37,15 +39,15 @@ export class TelemetryUploader {
         if (!ignoreAutoSyncMode) await this.checkAutoSyncMode();
         const packet = await this.nextPacket();
         if (!packet) break;
-        if (!isSendable(packet)) {
-          await this.remove(packet);
+        const reply = isSendable(packet) && (await this.post(packet));
+        if (!reply) {
+          await this.replace(packet, divide(packet));
           continue;
         }
-        const serverTime = await this.post(packet);
         await this.remove(packet);
         stat.syncedEventCount += packet.event_count;
         stat.syncedFileSize += packet.data.length;
-        await onServerTime(serverTime);
+        await onServerTime(reply.ets);
       }
     } catch (error) {
       stat.error = error;
@@ -70,8 +72,8 @@ export class TelemetryUploader {
     return packet;
   }
 
-  /** Answers the server's time. */
-  private async post(packet: StoredRow & Packet): Promise<string | number | undefined> {
+  /** Answers nothing when the server wants it in smaller packets. */
+  private async post(packet: StoredRow & Packet): Promise<Reply | undefined> {
     const { host, apiPath } = this.config.telemetryConfig;
     const request = new Request.Builder()
       .withType(HttpRequestType.POST)
@@ -83,18 +85,22 @@ export class TelemetryUploader {
       .withApiToken(true)
       .build();
     try {
-      return (await askPlatform<{ ets?: string | number } | undefined>(this.api, request))?.ets;
+      return (await askPlatform<Reply | undefined>(this.api, request)) ?? {};
     } catch (error) {
+      if (isTooLarge(error) && packet.event_count > 1) return undefined;
       if (isRefusedForGood(error)) await this.remove(packet);
       throw error;
     }
   }
 
-  private remove(packet: StoredRow): Promise<void> {
-    return this.db.delete({
-      table: ProcessedTelemetryEntry.TABLE_NAME,
-      selection: '_id = ?',
-      selectionArgs: [packet._id],
+  private replace(packet: StoredRow, parts: Packet[]): Promise<void> {
+    return this.db.transaction(async (tx) => {
+      await this.remove(packet, tx);
+      await insertPackets(tx, parts);
     });
+  }
+
+  private remove({ _id }: StoredRow, db: DbStatements = this.db): Promise<void> {
+    return db.delete({ table: ProcessedTelemetryEntry.TABLE_NAME, selection: '_id = ?', selectionArgs: [_id] });
   }
 }

@@ -3,17 +3,22 @@ import { logContentProgress } from '../../player/page-functions';
 import { TelemetryService } from '../../telemetry/telemetry-service';
 import { readReport } from './report';
 
-/** A lesson reports some hundred events. One that never stops must not fill the phone. */
-const MAX_EVENTS = 10_000;
+/** Characters. A lesson reports some hundred events of a few hundred each. One that never stops must not fill the phone. */
+const MAX_LENGTH = 5_000_000;
+/** What the player adds to each event. */
+const ENVELOPE = 500;
 
 /** Makes what one guest reports events of the player's session. */
 export class GuestTelemetry {
-  private count = 0;
+  private room = MAX_LENGTH;
   private hasStarted = false;
 
   report(text: unknown): void {
     const report = readReport(text);
-    if (!report || ++this.count > MAX_EVENTS) return;
+    if (!report) return;
+    const length = JSON.stringify(report).length + ENVELOPE;
+    if (length > this.room) return;
+    this.room -= length;
     if (report.eid === 'START') this.start();
     else TelemetryService.relay(report);
   }

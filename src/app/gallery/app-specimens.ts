@@ -135,6 +135,16 @@ export function popoverSpecimens(words: Words, translate: Translate): Specimen[]
       'qv-popover',
     ),
     specimen(
+      'Import: changes',
+      ImportPopoverComponent,
+      {
+        filename: 'festival-songs.vkar',
+        size: 1_572_864,
+        preview: { changed: ['Exploring Science', 'How plants drink'], deleted: ['Seeds that travel'] },
+      },
+      'qv-popover',
+    ),
+    specimen(
       'Dialog',
       DialogPopupComponent,
       { title: translate('ANDROID_NOT_SUPPORTED'), body: words.answer, buttonText: translate('INSTALL_CROSSWALK') },

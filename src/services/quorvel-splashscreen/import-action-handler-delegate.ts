@@ -116,12 +116,14 @@ export class SplashscreenImportActionHandlerDelegate {
 
   private async offerPackage(sourceFilePath: string, original?: Original): Promise<void> {
     const { size } = await files.getMetadata(sourceFilePath);
+    const preview = await firstValueFrom(this.contents.previewVkar(sourceFilePath));
     let onLoadClicked!: () => void;
     const loadClicked = new Promise<'load'>((resolve) => (onLoadClicked = () => resolve('load')));
     const inputs = {
       filename: sourceFilePath.split('/').pop(),
       size,
       sourceFilePath,
+      preview,
       onLoadClicked,
       askToDelete: original && (async () => (await original.requestPermission({ mode: 'readwrite' })) === 'granted'),
     };

@@ -128,12 +128,24 @@ it('back calls off what is loaded above an offered package, and not the offer', 
   await seeNo(dialog());
 });
 
-async function forNewerApp() {
+/** The sample's lesson, as a stranger has described it. */
+async function lessonWith(claims: object) {
   const entries = unzipSync(await sample('lesson.vkar'));
   const manifest = JSON.parse(strFromU8(entries['manifest.json']));
-  manifest.archive.items[0].compatibilityLevel = 99;
+  Object.assign(manifest.archive.items[0], claims);
   return new Uint8Array(zipSync({ ...entries, 'manifest.json': strToU8(JSON.stringify(manifest)) }));
 }
+const forNewerApp = () => lessonWith({ compatibilityLevel: 99 });
+
+it('names what a package would replace as the phone knows it, and goes on to replace it', async () => {
+  const app = await openScreen(RouterLinks.SETTINGS, { downloaded: ['food-groups'] });
+  await handOver(app, 'festival-songs.vkar', await lessonWith({ name: 'Festival songs', pkgVersion: 9999 }));
+  await see('Will change on your phone:');
+  await see('What Is in My Lunch?');
+  await app.expectAccessible();
+  await button('Load').click();
+  await app.expectToast(LOADED);
+});
 
 it.each([
   ['was cut off', () => sample('truncated.vkar'), [], FAILED],

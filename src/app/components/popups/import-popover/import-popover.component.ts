@@ -2,7 +2,13 @@ import { ChangeDetectionStrategy, Component, computed, inject, input, signal } f
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import type { CheckboxCustomEvent } from '@ionic/angular';
 import { IonCheckbox } from '@ionic/angular/ion-checkbox';
-import { ContentEventType, type ContentImportedEvent, type ContentImportProgressEvent, EventNamespace } from '@sdk';
+import {
+  ContentEventType,
+  type ContentImportedEvent,
+  type ContentImportProgressEvent,
+  EventNamespace,
+  type VkarPreview,
+} from '@sdk';
 import { ID, InteractType, PageId } from '@src/app/constants';
 import { EVENTS_BUS_SERVICE } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
@@ -28,6 +34,8 @@ export class ImportPopoverComponent {
   readonly size = input<number>();
   /** Tells the events of this import from those of downloads. */
   readonly sourceFilePath = input('');
+  /** What the import would change on the phone. */
+  readonly preview = input<VkarPreview>({ changed: [], deleted: [] });
   /** Starts the import. */
   readonly onLoadClicked = input<() => void>();
 
@@ -37,6 +45,15 @@ export class ImportPopoverComponent {
   /** Isolated, or the extension would change sides among right-to-left words. */
   protected readonly fileName = computed(() => `\u2068${this.filename()}\u2069`);
   protected readonly fileSize = computed(() => fileSizeText(this.size()));
+  /** What is lost comes first: the other list can be long. */
+  protected readonly changes = computed(() => {
+    const { changed, deleted } = this.preview();
+    const lists = [
+      { heading: 'FILE_DELETES', names: deleted },
+      { heading: 'FILE_CHANGES', names: changed },
+    ] as const;
+    return lists.filter(({ names }) => names.length);
+  });
   protected readonly deleteChecked = signal(false);
   protected readonly importingAndDisablingButton = signal(false);
   protected readonly progress = signal<{ currentCount: number; totalCount: number } | undefined>(undefined);
