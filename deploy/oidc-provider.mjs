@@ -21,6 +21,10 @@ export const signInSettings = (app, platform) => ({
   routes: { authorization: `${REALM}/auth`, token: `${REALM}/token`, end_session: `${REALM}/logout` },
   clientBasedCORS: (_context, origin) => origin === app,
   issueRefreshToken: () => true,
+  // A phone that has lost the answer to a renewal asks again with the same token.
+  rotateRefreshToken: false,
+  // Who merges two accounts signs in to the second one, which ends the first one's session here.
+  expiresWithSession: () => false,
   features: {
     rpInitiatedLogout: { enabled: true, logoutSource },
     // Access tokens that the platform can read.
@@ -33,13 +37,18 @@ export const signInSettings = (app, platform) => ({
   },
 });
 
-/** Who has signed out in the app isn't asked again: the app shows this page to nobody. */
+/** Who has signed out in the app isn't asked again, unless somebody else has signed in here since. */
 function logoutSource(context, form) {
-  const { session, entities } = context.oidc;
+  const { session, client, entities } = context.oidc;
+  // The client's tokens outlive the session, but not its own sign-out.
+  if (client) session.authorizationFor(client.clientId).persistsLogout = false;
   const isSure = entities.IdTokenHint?.payload.sub === session.accountId;
   context.body = `<!doctype html>
+    <meta name="viewport" content="width=device-width">
     <title>Sign out</title>
+    <body style="margin: 30vh 1rem; font: 1rem system-ui; text-align: center">
     ${form}
+    <p>Somebody is signed in in this browser.</p>
     <button form="op.logoutForm" name="logout" value="yes">Sign out</button>
     ${isSure ? '<script>document.querySelector("button").click()</script>' : ''}`;
 }

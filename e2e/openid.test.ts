@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import { App } from './app';
 import { expect, test } from './fixtures';
+import type { OAuthSession } from '../sdk';
 import { StandardPlatform } from './standard-platform';
 
 let platform: StandardPlatform;
@@ -35,25 +36,34 @@ test('at a standard OpenID Connect server a user is refused, signs in, stays sig
   await app.expectToast(app.text('SIGN_IN_REFUSED'));
   platform.isIsolated = false;
 
+  const signInPage = context.waitForEvent('request', (request) => request.url().includes('/auth?'));
   await signIn((await signInCard.openWindow()).page, meera);
   await app.expectToast('Welcome back, Meera!');
   const first = (await session())!;
   expect(first).toMatchObject({ userToken: meera, id_token: expect.any(String) });
 
-  platform.expired.add(first.access_token);
-  const record = await app.ask(
-    (sdk, userId) =>
-      sdk.profileService.getServerProfilesDetails({ userId, requiredFields: [], from: 'server' as never }),
-    meera,
-  );
-  expect(record.firstName).toBe('Meera');
-  const renewed = (await session())!;
+  /** Asks the platform for the user's record when the session has expired; answers the session afterwards. */
+  const outliveToken = async ({ access_token, userToken }: OAuthSession) => {
+    platform.expired.add(access_token);
+    await app.ask(
+      (sdk, userId) =>
+        sdk.profileService.getServerProfilesDetails({ userId, requiredFields: [], from: 'server' as never }),
+      userToken,
+    );
+    return (await session())!;
+  };
+  platform.losesRenewals = true;
+  expect(await outliveToken(first)).toEqual(first);
+  platform.losesRenewals = false;
+  const renewed = await outliveToken(first);
   expect(renewed.access_token).not.toBe(first.access_token);
 
   const cookies = async () => (await context.cookies()).map(({ name }) => name);
   expect(await cookies()).toContain('_session');
   await app.signOut();
   await expect.poll(cookies).not.toContain('_session');
+  await expect.poll(() => context.pages()).toEqual([page]);
+  expect(await platform.renew(renewed.refresh_token)).toBe(400);
 
   // A phone with little memory drops the app's page while the login window is in front.
   const second = await platform.newAccount('meera.joshi');
@@ -73,7 +83,21 @@ test('at a standard OpenID Connect server a user is refused, signs in, stays sig
   await page.reload();
   await signIn(merging, await platform.newAccount('kavita.rao'));
   await expect(page.getByRole('dialog', { name: 'Accounts merged' })).toBeVisible();
-  expect((await session())!.userToken).toBe(second);
+  const merged = (await session())!;
+  expect(merged.userToken).toBe(second);
+  expect((await outliveToken(merged)).access_token).not.toBe(merged.access_token);
+
+  // Somebody else signs in in the same browser: the server asks before it ends that session.
+  const portal = await context.newPage();
+  await portal.goto((await signInPage).url());
+  await signIn(portal, await platform.newAccount('arjun.verma'));
+  await portal.close();
+  await app.settings.button('OKAY').click();
+  await app.settings.button('BACK').click();
+  const asking = context.waitForEvent('page');
+  await app.signOut();
+  await (await asking).getByRole('button', { name: 'Sign out' }).click({ noWaitAfter: true });
+  await expect.poll(cookies).not.toContain('_session');
 
   const secrets = [first, renewed].flatMap((each) => [each.access_token, each.refresh_token, each.id_token!]);
   expect(logged.filter((text) => /code=/.test(text) || secrets.some((secret) => text.includes(secret)))).toEqual([]);

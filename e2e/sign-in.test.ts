@@ -32,7 +32,7 @@ test('a guest signs in, out and in again, and meets the login form each time', a
 
   await page.context().unrouteAll();
   await app.ask((sdk, uid) => sdk.profileService.deleteProfile(uid), guest);
-  const loggedOut = page.waitForResponse(/logout/);
+  const loggedOut = page.context().waitForEvent('response', (response) => response.url().includes('/logout'));
   await app.signOut();
   await loggedOut;
   expect(await signedInUid(app)).toBeUndefined();

@@ -18,8 +18,11 @@ const SOURCE_TOKEN = 'x-source-user-token';
  */
 export class StandardPlatform {
   appUrl = '';
+  private apiUrl = '';
   /** Access tokens that have expired. */
   readonly expired = new Set<string>();
+  /** Whether the replies to renewals are lost on their way to the phone. */
+  losesRenewals = false;
   /** Whether the login pages cut themselves off from the app that has opened their window. */
   isIsolated = false;
   /** What the app's server was asked for. */
@@ -44,6 +47,12 @@ export class StandardPlatform {
     return userId;
   }
 
+  /** Renews a session past the app; answers the status. */
+  async renew(refresh_token: string): Promise<number> {
+    const body = new URLSearchParams({ refresh_token });
+    return (await fetch(`${this.apiUrl}/auth/v1/refresh/token`, { method: 'POST', body })).status;
+  }
+
   close(): void {
     for (const server of this.servers) server.close().closeAllConnections();
   }
@@ -51,9 +60,9 @@ export class StandardPlatform {
   private async listen(): Promise<void> {
     let [site, api]: RequestListener[] = [];
     this.appUrl = await this.serve((...call) => site(...call));
-    const apiUrl = await this.serve((...call) => api(...call));
-    site = this.site(apiUrl);
-    api = this.api(apiUrl);
+    this.apiUrl = await this.serve((...call) => api(...call));
+    site = this.site(this.apiUrl);
+    api = this.api(this.apiUrl);
   }
 
   private async serve(listener: RequestListener): Promise<string> {
@@ -94,12 +103,14 @@ export class StandardPlatform {
     return async (incoming, response) => {
       const path = incoming.url!;
       if (/^\/(auth\/realms|interaction)\//.test(path)) {
+        response.setHeader('X-Frame-Options', 'DENY');
         if (this.isIsolated) response.setHeader('Cross-Origin-Opener-Policy', 'same-origin');
         return signIn(incoming, response);
       }
       if (incoming.method === 'OPTIONS') return this.forward(incoming, response);
       if (path === '/auth/v1/refresh/token') {
         response.setHeader('Access-Control-Allow-Origin', '*');
+        if (this.losesRenewals) response.end = () => response.destroy();
         return renew(incoming, response);
       }
       const token = String(incoming.headers[TOKEN] ?? '');

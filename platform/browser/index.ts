@@ -27,6 +27,9 @@ export function reserveWindow(waitingText: string): ReservedWindow {
   return PopUp.reserve(waitingText);
 }
 
+/** Whether the user's last tap still lets a window open. */
+export const mayOpenWindow = (): boolean => navigator.userActivation.isActive;
+
 function openOutside(address: string): BrowserWindow {
   if (address.startsWith('http')) openForeign(address);
   else location.href = address;

@@ -22,6 +22,8 @@ if (search) {
   tellApp();
   setTimeout(show, PATIENCE, unheard);
 } else {
+  // The user has signed out, or loaded a page again whose code is gone.
+  close();
   show(unheard);
 }
 

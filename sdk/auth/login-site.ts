@@ -1,4 +1,4 @@
-import { openBrowser } from '@platform/browser';
+import { mayOpenWindow, openBrowser } from '@platform/browser';
 import { RETURN_PATH } from '@platform/browser/return';
 import type { SdkConfig } from '../config';
 import { CLIENT_ID } from './code-request';
@@ -7,15 +7,18 @@ import { CLIENT_ID } from './code-request';
 const PATIENCE = 10_000;
 
 /**
- * Ends the session that the login site at `host` keeps in its cookies, out of sight. With the `idToken` of the sign-in the
- * site needn't ask the user, who couldn't answer.
+ * Ends the session that the login site at `host` keeps in its cookies. After a tap that works on every site, in a window that
+ * closes itself. Otherwise it happens out of sight, where a site may forbid frames, or ask a question that nobody sees: with
+ * the `idToken` of the sign-in it needn't ask.
  */
 export function leaveLoginSite(
   host: string,
   { authUrl, redirectUrl }: SdkConfig['apiConfig']['user_authentication'],
   idToken: string | undefined,
 ): void {
-  const page = openBrowser(`${host}${authUrl}/logout?${logoutQuery(redirectUrl, idToken)}`, '_blank', 'hidden=yes');
+  const address = `${host}${authUrl}/logout?${logoutQuery(redirectUrl, idToken)}`;
+  if (mayOpenWindow()) return void openBrowser(address, '_system');
+  const page = openBrowser(address, '_blank', 'hidden=yes');
   page.onLoadStart((url) => {
     if (new URL(url).pathname === RETURN_PATH) page.close();
   });
