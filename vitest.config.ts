@@ -4,7 +4,7 @@ import angular from '@analogjs/vite-plugin-angular';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { launchOptions } from './tools/setup.mjs';
-import { alias, appFiles, packages, playerFiles, unbundled } from './tools/vite-options.mjs';
+import { alias, allow, appFiles, packages, playerFiles, unbundled } from './tools/vite-options.mjs';
 
 /** For the whole suite, in which many browsers share the processor. */
 const LONG_PATIENCE = 40_000;
@@ -29,9 +29,10 @@ const browser = () => ({
 
 export default defineConfig({
   publicDir: '.gen/public',
-  // Runs side by side in one folder each need their own.
-  cacheDir: process.env['VITE_CACHE'],
+  // Not beside the packages, which working copies may share. Runs side by side in one folder each need their own.
+  cacheDir: process.env['VITE_CACHE'] ?? '.gen/vite',
   resolve: { alias },
+  server: { fs: { allow } },
   plugins: [appFiles, playerFiles],
   test: {
     // Tests reach the sample platform at `inject('platformUrl')`.
@@ -52,7 +53,7 @@ export default defineConfig({
           environment: 'node',
           pool: 'threads',
           isolate: false,
-          include: ['{sdk,platform,content-player,sample-platform,tests,tools}/**/*.test.ts'],
+          include: ['{sdk,platform,content-player,sample-platform,tests,tools,deploy}/**/*.test.ts'],
           exclude: ['**/*.browser.test.ts'],
         },
       },

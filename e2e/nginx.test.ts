@@ -202,12 +202,13 @@ test('the platform lets in the app, and whomever it allows itself', async ({ sit
   expect(await whoMayRead('https://portal.example.org', 'OPTIONS')).toEqual(['*', expect.stringContaining('PUT')]);
 });
 
-/** Status and headers that matter to the app. Each server has its own words for a missing file. */
+/** Status and headers that matter to the app; of a missing file, whether the phone would remember that. */
 const answerTo = (page: Page, address: string) =>
   page.evaluate(async (address) => {
     const { ok, status, headers } = await fetch(address, { cache: 'no-store' });
+    if (!ok) return [status, /max-age/.test(headers.get('cache-control') ?? '')];
     const names = ['cache-control', 'content-security-policy', 'cross-origin-opener-policy', 'x-content-type-options'];
-    return [status, ...(ok ? names.map((name) => headers.get(name)) : [])];
+    return [status, ...names.map((name) => headers.get(name))];
   }, address);
 
 test('the server of "npm start" answers as the site does', async ({ phone, page }) => {
@@ -224,4 +225,12 @@ test('the server of "npm start" answers as the site does', async ({ phone, page 
   await page.goto('/assets/imgs/logo.svg');
   for (const address of addresses)
     expect(await answerTo(page, address), address).toEqual(await answerTo(phone.page, address));
+});
+
+test("the site's log holds no code of a sign-in", async ({ site, phone }) => {
+  await phone.page.goto('/oauth2callback?code=the-code');
+  await phone.page.goto('/assets/imgs/logo.svg');
+  const log = () => readFileSync(join(site.folder, 'access.log'), 'utf8');
+  await expect.poll(log).toContain('logo.svg');
+  expect(log()).not.toContain('the-code');
 });

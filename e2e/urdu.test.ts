@@ -12,9 +12,12 @@ test('in Urdu every screen is the mirror of the English one', async ({ guest: en
   const context = urdu.page.context();
   await context.route('**/sw.js', (route) => route.abort());
   await context.route('**/assets/i18n/ur.json', (route) => route.fulfill({ json: dictionary('en') }));
-  await context.route('**/middleware', (route) =>
-    route.continue({ postData: route.request().postData()?.replace('"languageCode":"ur"', '"languageCode":"en"') }),
-  );
+  await context.route(/\/(middleware|form\/read)$/, async (route) => {
+    const postData = route.request().postData()?.replace('"languageCode":"ur"', '"languageCode":"en"');
+    const response = await route.fetch({ postData });
+    const body = (await response.text()).replaceAll(/\bur(\\*":)/g, 'unread$1');
+    await route.fulfill({ response, body });
+  });
   await urdu.startAs({});
   await urdu.withSdk(prefer, { quorvelselected_language_code: 'ur' });
   await urdu.start();
@@ -36,6 +39,12 @@ test('in Urdu every screen is the mirror of the English one', async ({ guest: en
     await app.search.open();
     await app.search.landmark.pressSequentially('wat');
     await expect(app.search.suggestions.first()).toBeVisible();
+  });
+  await compare('the filters of the courses', async (app) => {
+    await app.start();
+    await app.courses.openTab();
+    await app.courses.button('HEADER_FILTER').click();
+    await expect(app.page.getByRole('button', { name: /^medium/i })).toBeVisible();
   });
   await compare('a book', async (app) => {
     await app.start();

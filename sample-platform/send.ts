@@ -32,8 +32,10 @@ export async function send(
     await new Promise((done) => response.write(bytes.subarray(sent, Math.min(sent + portion, end)), done));
     if (bytesPerSecond) await sleep(50);
   }
-  if (end < bytes.length) response.destroy();
-  else response.end();
+  if (end === bytes.length) return void response.end();
+  // When the line breaks, a browser throws away what its page hasn't read yet.
+  await sleep(200);
+  response.destroy();
 }
 
 /** Lets pages of other origins in. A "*" doesn't cover the authorization header: the names that are asked for are answered. */

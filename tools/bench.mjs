@@ -12,7 +12,7 @@ await ensureChromium();
 await (await import('./pages.mjs')).staticFiles();
 const { createServer } = await import('vite');
 const { chromium } = await import('@playwright/test');
-const { alias, packages, unbundled } = await import('./vite-options.mjs');
+const { alias, allow, packages, unbundled } = await import('./vite-options.mjs');
 
 const wanted = process.argv.slice(2);
 const files = readdirSync('bench')
@@ -26,7 +26,7 @@ const server = await createServer({
   publicDir: '.gen/public',
   resolve: { alias },
   optimizeDeps: { include: packages, exclude: unbundled, entries: ['bench/*.browser.ts'] },
-  server: { host: '127.0.0.1', port: 0, hmr: false, watch: null },
+  server: { host: '127.0.0.1', port: 0, hmr: false, watch: null, fs: { allow } },
   plugins: [emptyPage()],
 });
 await server.listen();

@@ -1,5 +1,5 @@
 // What Vite has to know of this project, for the tests and the benchmarks alike.
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync, readFileSync, realpathSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { lookup } from 'mrmime';
 import { bundlePlayer, PLAYER } from './player.mjs';
@@ -11,6 +11,9 @@ export const alias = [
   { find: /^@sdk$/, replacement: resolve('sdk/index') },
   ...['src', 'sdk', 'widgets', 'platform'].map(folder),
 ];
+
+/** The folders that a page may load files from. The packages may be a link to those of another working copy. */
+export const allow = ['.', realpathSync('node_modules')];
 
 /** Pre-bundled, or Vite finds them in the middle of a run and reloads the page. */
 export const packages = [

@@ -38,7 +38,7 @@ afterEach(() => vi.restoreAllMocks());
 
 test('a download that is cut again and again ends byte for byte in its place', async () => {
   // Whoever doesn't go on where it stopped never gets to the end.
-  const { order, target, size, ...birds } = await offer({ cutAfter: 20_000, bytesPerSecond: 400_000, times: 50 });
+  const { order, target, size, ...birds } = await offer({ cutAfter: 20_000, times: 50 });
   await files.write(target, 'an older file');
   await downloadManager.fetchSpeedLog();
   const id = await downloadManager.enqueue(order);
@@ -50,10 +50,9 @@ test('a download that is cut again and again ends byte for byte in its place', a
 });
 
 test('a download that begins anew and breaks at the same place every time fails in the end', async () => {
-  const { order } = await offer({ status: 200, body: TEXT, cutAfter: 9000, bytesPerSecond: 400_000, times: 50 });
+  const { order } = await offer({ status: 200, body: TEXT, cutAfter: 9000, times: 50 });
   const id = await downloadManager.enqueue(order);
-  // How much of a cut answer arrives is up to the browser.
-  await until(id, { status: DownloadState.Failed, reason: 'The connection was lost.' });
+  await until(id, { status: DownloadState.Failed, reason: 'The connection was lost.', bytesDownloadedSoFar: 9000 });
   await downloadManager.remove(id);
 });
 

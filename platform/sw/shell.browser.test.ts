@@ -4,7 +4,8 @@ vi.stubGlobal('__APP_FILES__', { hashes: {}, first: [], groups: {} });
 const { shell } = await import('./shell');
 
 const readValues = async () => (await shell(new Request('/build-config.json')))!.text();
-const serverAnswers = (body: BodyInit) => vi.spyOn(window, 'fetch').mockResolvedValue(new Response(body));
+const serverAnswers = (body: BodyInit, status = 200) =>
+  vi.spyOn(window, 'fetch').mockResolvedValue(new Response(body, { status }));
 
 afterEach(() => vi.restoreAllMocks());
 
@@ -13,6 +14,9 @@ test('the server’s build values count, also when they can’t be kept, and els
   expect(await readValues()).toBe('"old"');
 
   serverAnswers('<!doctype html><title>Sign in to this network</title>');
+  expect(await readValues()).toBe('"old"');
+
+  serverAnswers('"An error."', 500);
   expect(await readValues()).toBe('"old"');
 
   vi.spyOn(Cache.prototype, 'put').mockRejectedValueOnce(new DOMException('Full', 'QuotaExceededError'));

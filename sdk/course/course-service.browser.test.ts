@@ -114,7 +114,8 @@ test('each completed lesson counts once, also when updates overlap', async () =>
   expect(await states()).toEqual(['why-stories 2', 'story-voice 2', 'grandmother 2', 'story-check 2']);
 });
 
-test('offline each batch of a course keeps its own progress', async () => {
+test('offline each user and each batch of a course keep their own progress', async () => {
+  const meera = { userId, done: await states() };
   userId = await signIn(sdk, inject('platformUrl'), 'kavita.rao');
   const past = 'storytelling-past';
   await firstValueFrom(sdk.courseService.enrollCourse({ userId, courseId, batchId }));
@@ -131,6 +132,8 @@ test('offline each batch of a course keeps its own progress', async () => {
   ]);
   const progress = (await courses()).map((course) => `${course.batchId} ${course.progress}`);
   expect(progress).toEqual(expect.arrayContaining([`${batchId} 2`, `${past} 3`]));
+  userId = meera.userId;
+  expect(await states()).toEqual(meera.done);
 });
 
 test('a batch that begins while there is no connection is a running one', async () => {

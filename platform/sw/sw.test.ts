@@ -3,9 +3,9 @@ import type { AddressInfo } from 'node:net';
 import { readFileSync } from 'node:fs';
 import { chromium, type Browser, type BrowserContext, type Page } from '@playwright/test';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
-import { hashOf } from '../tools/app-files.mjs';
-import { esbuild, serviceWorker } from '../tools/pages.mjs';
-import { launchOptions } from '../tools/setup.mjs';
+import { hashOf } from '../../tools/app-files.mjs';
+import { esbuild, serviceWorker } from '../../tools/pages.mjs';
+import { launchOptions } from '../../tools/setup.mjs';
 
 /** What the server has: a small app in one version, and pages of its own. */
 let served: Map<string, string>;
@@ -285,14 +285,14 @@ test('files of the device are served whole and in parts, and foreign pages can n
       await writer.close();
     };
     await write('film 1#.mp4', '0123456789');
-    await write(
-      'lesson.html',
-      `<script>
-        const tries = [() => parent.document.title, () => localStorage.length, () => document.cookie];
-        const reached = tries.filter((attempt) => { try { attempt(); return true; } catch { return false; } });
-        parent.postMessage({ reached: reached.length }, '*');
-      </script>`,
-    );
+    const script = `<script>
+      const tries = [() => parent.document.title, () => localStorage.length, () => document.cookie];
+      const reached = tries.filter((attempt) => { try { attempt(); return true; } catch { return false; } });
+      parent.postMessage({ reached: reached.length }, '*');
+    </script>`;
+    await write('lesson.html', script);
+    await write('lesson.xhtml', `<html xmlns="http://www.w3.org/1999/xhtml">${script}</html>`);
+    await write('lesson.svg', `<svg xmlns="http://www.w3.org/2000/svg">${script}</svg>`);
   });
   const film = (range?: string) =>
     page.evaluate(async (range) => {
@@ -312,14 +312,16 @@ test('files of the device are served whole and in parts, and foreign pages can n
   expect(await statusOf('/device/internal/files/missing')).toBe(404);
   expect(await statusOf('/device/internal/..%2f..%2fdatabase')).toBe(404);
 
-  const answer = await page.evaluate(() => {
-    const frame = document.createElement('iframe');
-    frame.src = '/_app_file_/device/internal/files/lesson.html';
-    const said = new Promise((resolve) =>
-      addEventListener('message', ({ data, origin }) => resolve([origin, data.reached])),
-    );
-    document.body.append(frame);
-    return said;
-  });
-  expect(answer).toEqual(['null', 0]);
+  const answerOf = (name: string) =>
+    page.evaluate((name) => {
+      const frame = document.createElement('iframe');
+      frame.src = `/_app_file_/device/internal/files/${name}`;
+      const said = new Promise((resolve) =>
+        addEventListener('message', ({ data, origin }) => resolve([origin, data.reached]), { once: true }),
+      );
+      document.body.append(frame);
+      return said;
+    }, name);
+  for (const name of ['lesson.html', 'lesson.xhtml', 'lesson.svg'])
+    expect(await answerOf(name), name).toEqual(['null', 0]);
 });
