@@ -202,6 +202,92 @@ test('the platform lets in the app, and whomever it allows itself', async ({ sit
   expect(await whoMayRead('https://portal.example.org', 'OPTIONS')).toEqual(['*', expect.stringContaining('PUT')]);
 });
 
+/** Ways to come back to an app that didn't start. */
+const returns = {
+  'Try again': (app: App) => app.page.getByRole('button', { name: 'Try again' }).click(),
+  'a reload': (app: App) => app.page.reload(),
+  'a restart': (app: App) => app.restart(),
+};
+type Return = keyof typeof returns;
+
+/** On a phone that has never seen the site: the first start fails, and after `mend` the next one doesn't. */
+async function recover(site: Site, mend: () => unknown, next: Return): Promise<void> {
+  const context = await site.openPhone();
+  const app = new App(context.pages()[0]!);
+  await app.start();
+  await expect(app.page.getByRole('alert')).toHaveText(app.text('APP_NOT_STARTED'));
+  await mend();
+  await returns[next](app);
+  await app.languageScreen.choose();
+  await app.roleScreen.shown();
+  await context.close();
+}
+
+test('SQLite runs whatever type the server names; what needs its type is fetched anew once the server is mended', async ({
+  site,
+  phone,
+}) => {
+  await site.serve('wasm');
+  await phone.start();
+  await phone.languageScreen.shown();
+  for (const [ending, next] of [
+    ['js', 'a restart'],
+    ['css', 'Try again'],
+  ] as const) {
+    await test.step(`${ending}, then ${next}`, async () => {
+      await site.serve(ending);
+      await recover(site, () => site.serve(), next);
+    });
+  }
+});
+
+test('a damaged file of the first screen is told, and fetched anew once the server is mended', async ({ site }) => {
+  const live = join(site.folder, 'app');
+  const names = readdirSync(live, { recursive: true }).map(String);
+  const page = '<!doctype html><title>An error</title>';
+  const half = (content: Buffer) => content.subarray(0, content.length / 2);
+  for (const [name, damage, next] of [
+    [/^main-.*js$/, () => page, 'Try again'],
+    [/^worker-.*js$/, half, 'a reload'],
+    [/^sqlite3.wasm$/, half, 'a restart'],
+    [/^styles-.*css$/, undefined, 'Try again'],
+    [/i18n.en.json$/, half, 'a reload'],
+  ] as [RegExp, ((content: Buffer) => string | Buffer) | undefined, Return][]) {
+    const found = names.filter((file) => name.test(file)).map((file) => join(live, file));
+    const contents = found.map((file) => readFileSync(file));
+    await test.step(`${name}: ${damage ?? 'missing'}, then ${next}`, async () => {
+      for (const [i, file] of found.entries()) {
+        rmSync(file);
+        // The compressed copy is as good as the file.
+        rmSync(`${file}.br`, { force: true });
+        if (damage) writeFileSync(file, damage(contents[i]!));
+      }
+      const mend = () => found.forEach((file, i) => writeFileSync(file, contents[i]!));
+      await recover(site, mend, next);
+    });
+  }
+});
+
+test('by a link or a printed code the app starts from the phone: of one version under an update, and on a line that hangs', async ({
+  site,
+  phone,
+}) => {
+  await phone.startAs({ downloaded: ['water-reader'] });
+  await untilKept(phone.page);
+  await publishNext(site);
+  await phone.start('/play/quiz/quiz-week');
+  await expect(phone.page).toHaveTitle('Quorvel');
+  for (const address of ['/explore-course/course/storytelling', '/zorv/SC6E00', '/play/content/water-reader']) {
+    await phone.start(address);
+    expect(readFileSync(join(site.folder, 'access.log'), 'utf8')).not.toContain(`GET ${address}`);
+  }
+  await phone.lesson.shown();
+
+  site.hang();
+  await phone.start('/play/content/water-reader');
+  await phone.lesson.shown();
+});
+
 /** Status and headers that matter to the app; of a missing file, whether the phone would remember that. */
 const answerTo = (page: Page, address: string) =>
   page.evaluate(async (address) => {

@@ -1,4 +1,4 @@
-import { execFileSync, spawn } from 'node:child_process';
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
 import { createHash, X509Certificate } from 'node:crypto';
 import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
@@ -7,6 +7,7 @@ import { request } from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import { type BrowserContext, chromium } from '@playwright/test';
 import { publish } from '../deploy/publish.mjs';
 import { startServer } from '../tools/pages.mjs';
@@ -21,6 +22,9 @@ const SETTINGS = {
   MERGE_ACCOUNT_BASE_URL: 'https://platform.example.org',
   CONTENT_ORIGIN: 'https://content.example.org',
 };
+
+/** The list of the types that the server names. */
+const TYPES = 'mime.types';
 
 async function freePort(): Promise<number> {
   const server = createServer();
@@ -68,7 +72,7 @@ interface Places {
 
 /** The operator's sites as they stand in `deploy/`, with names, folders and ports of this machine. */
 function configuration({ folder, ports, platform, names }: Places): string {
-  const { modules, types } = findNginx()!;
+  const { modules } = findNginx()!;
   const sites = ['quorvel', 'platform'].map((name) => readFileSync(`deploy/${name}.conf`, 'utf8'));
   const site = [...sites, partnerSite(ports[0], folder)]
     .join('\n')
@@ -89,7 +93,7 @@ pid ${folder}/nginx.pid;
 error_log stderr crit;
 events {}
 http {
-  include ${types};
+  include ${folder}/${TYPES};
   default_type application/octet-stream;
   log_format sent '$host $body_bytes_sent $request_uri';
   access_log ${folder}/access.log sent;
@@ -109,17 +113,18 @@ export class Site {
     const places = { folder, ports, platform: platform.url, names: names.address };
     writeFileSync(join(folder, 'nginx.conf'), configuration(places));
     writeFileSync(join(folder, 'settings.json'), JSON.stringify(SETTINGS));
-    const server = spawn(findNginx()!.program, ['-p', folder, '-c', 'nginx.conf', '-e', 'stderr'], {
-      stdio: ['ignore', 'ignore', 'inherit'],
-    });
     names.addresses.set(PARTNER, '127.0.0.1');
-    return new Site(folder, ports[0], names.addresses, async () => {
-      server.kill();
+    const site = new Site(folder, ports[0], names.addresses, async () => {
+      site.server?.kill('SIGKILL');
       names.close();
       await platform.close();
       rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
     });
+    await site.serve();
+    return site;
   }
+
+  private server?: ChildProcess;
 
   private constructor(
     readonly folder: string,
@@ -149,6 +154,24 @@ export class Site {
   /** Does what an operator does for each version. */
   publish(app = BUILT.app): void {
     publish({ ...BUILT, app }, this.folder);
+  }
+
+  /** Serves from now on, without the right type for files with the ending `untyped`. */
+  async serve(untyped?: string): Promise<void> {
+    const { program, types } = findNginx()!;
+    const known = readFileSync(types, 'utf8');
+    writeFileSync(join(this.folder, TYPES), untyped ? known.replace(` ${untyped};`, ' none;') : known);
+    if (this.server?.kill()) await once(this.server, 'exit');
+    this.server = spawn(program, ['-p', this.folder, '-c', 'nginx.conf', '-e', 'stderr'], {
+      stdio: ['ignore', 'ignore', 'inherit'],
+    });
+    const isUp = () => fetch(`http://127.0.0.1:${this.port}`).then(Boolean, () => false);
+    while (!(await isUp())) await setTimeout(50);
+  }
+
+  /** From now on the server takes each request and answers none. */
+  hang(): void {
+    this.server?.kill('SIGSTOP');
   }
 
   /**

@@ -28,11 +28,9 @@ export async function preloadFirstScreen(folder) {
   const fetched = [...scriptsOf(WORKERS, outputs), ...DATA];
   const all = addressesIn(folder);
   const fonts = all.filter((address) => FONTS.test(address));
-  // They come through the browser's cache, which workers can use, too. What is kept on the device needs no haste: asked for
-  // at once, it would hold up the first frame.
-  const early = JSON.stringify([...scripts, ...fetched, ...fonts]);
-  const tag = `<script>if(!navigator.serviceWorker?.controller)for(const a of ${early})fetch(a).then(r=>r.blob()).catch(()=>{})</script>`;
-  await rewritePage(folder, (page) => page.replace('</head>', `${tag}</head>`));
+  const early = [...scripts, ...fetched, ...fonts];
+  const script = await inlineScript('first-files.ts', { __FIRST_FILES__: JSON.stringify(early) });
+  await rewritePage(folder, (page) => page.replace('</head>', () => `${script}</head>`));
   return [...all.filter((address) => OF_THE_PAGE.test(address)), ...scripts, ...fetched, ...fonts];
 }
 
@@ -47,32 +45,29 @@ export async function drawSplash(folder) {
   const [tag, program] = /<script src="([^"]+)" type="module"><\/script>/.exec(page);
   const script = await bootScript(`/${program}`);
   await rewritePage(folder, (page) =>
-    page
-      .replace(/<img src="assets\/imgs\/logo\.svg"[^>]*>/, () => drawn)
-      .replace(tag, () => `<script>${script}</script>`),
+    page.replace(/<img src="assets\/imgs\/logo\.svg"[^>]*>/, () => drawn).replace(tag, () => script),
   );
 }
 
 /** It speaks before any dictionary is there, and also in a web view that can't read the program. */
-async function bootScript(program) {
+function bootScript(program) {
   const texts = LANGUAGES.map((language) => {
     const { APP_NOT_STARTED: failed, WEBVIEW_UPDATE_TEXT: tooOld, TRY_AGAIN: again } = dictionary(language);
     return [language, { failed, tooOld, again }];
   });
+  const define = { __PROGRAM__: JSON.stringify(program), __TEXTS__: JSON.stringify(Object.fromEntries(texts)) };
+  return inlineScript('boot.ts', define, [program]);
+}
+
+/** A script of `platform/splash` as it stands in the page. Also old web views can read it. */
+async function inlineScript(source, define, external = []) {
   const { outputFiles } = await esbuild.build({
-    entryPoints: ['platform/splash/boot.ts'],
-    define: { __PROGRAM__: JSON.stringify(program), __TEXTS__: JSON.stringify(Object.fromEntries(texts)) },
-    ...{
-      bundle: true,
-      minify: true,
-      write: false,
-      format: 'esm',
-      target: 'chrome63',
-      charset: 'utf8',
-      external: [program],
-    },
+    entryPoints: [`platform/splash/${source}`],
+    define,
+    external,
+    ...{ bundle: true, minify: true, write: false, format: 'esm', target: 'chrome63', charset: 'utf8' },
   });
-  return `(()=>{${outputFiles[0].text.trim()}})()`;
+  return `<script>(()=>{${outputFiles[0].text.trim()}})()</script>`;
 }
 
 async function rewritePage(folder, rewritten) {

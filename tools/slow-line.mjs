@@ -3,20 +3,23 @@ import { connect, createServer } from 'node:net';
 
 const PACKET = 1400;
 
-/** All connections share the line's speed, packet by packet; opening one costs a round trip. `roundTrip` is in ms. */
-export async function slowLine(serverUrl, { bytesPerSecond, roundTrip }) {
+/**
+ * All connections share the line's speed, packet by packet; opening one costs a round trip. `speed` holds `bytesPerSecond` and
+ * `roundTrip`, in ms; both may change meanwhile.
+ */
+export async function slowLine(serverUrl, speed) {
   /** What waits for the line, by the browser's socket. A null ends the connection. */
   const queues = new Map();
   const passed = [];
 
   const proxy = createServer((browser) => {
     const server = connect(Number(new URL(serverUrl).port), '127.0.0.1');
-    const opened = performance.now() + roundTrip;
+    const opened = performance.now() + speed.roundTrip;
     const queue = [];
     queues.set(browser, queue);
     let sent = Promise.resolve();
     browser.setNoDelay().on('data', (request) => {
-      const arrives = Math.max(opened, performance.now()) + roundTrip;
+      const arrives = Math.max(opened, performance.now()) + speed.roundTrip;
       sent = sent
         .then(() => new Promise((resolve) => setTimeout(resolve, arrives - performance.now())))
         .then(() => server.write(request));
@@ -45,7 +48,7 @@ export async function slowLine(serverUrl, { bytesPerSecond, roundTrip }) {
       if (packet) browser.write(packet);
       else browser.end();
       passed.push({ time: Date.now(), bytes: packet?.length ?? 0 });
-      freeAt += (1000 * (packet?.length ?? 0)) / bytesPerSecond;
+      freeAt += (1000 * (packet?.length ?? 0)) / speed.bytesPerSecond;
     }
   }, 5);
 

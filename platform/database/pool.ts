@@ -61,7 +61,27 @@ export function takeStorageFailure(): Error | undefined {
 function loadSqlite(): Promise<Sqlite3Static> {
   const config = { warn: () => undefined, error: (...details: unknown[]) => (lastFailure = details.at(-1)) };
   Object.assign(globalThis, { sqlite3ApiConfig: config });
-  return sqlite3InitModule();
+  return new Promise((resolve, reject) => {
+    const library = {
+      /** The library replaces it. */
+      locateFile: (name: string) => name,
+      // Its own way insists on the type that the server names, and never tells of a failure.
+      get instantiateWasm() {
+        return (imports: WebAssembly.Imports, onReady: (instance: WebAssembly.Instance) => void) =>
+          void instantiate(this.locateFile('sqlite3.wasm'), imports).then(onReady, reject);
+      },
+      set instantiateWasm(_ofLibrary) {
+        // Ours stays.
+      },
+    };
+    sqlite3InitModule(library).then(resolve, reject);
+  });
+}
+
+async function instantiate(address: string, imports: WebAssembly.Imports): Promise<WebAssembly.Instance> {
+  const response = await fetch(address);
+  if (!response.ok) throw new Error(`${address} could not be loaded: ${response.status}.`);
+  return (await WebAssembly.instantiate(await response.arrayBuffer(), imports)).instance;
 }
 
 async function takeFiles() {

@@ -1,6 +1,6 @@
 // The script in the page itself: it has the splash drawn, loads the program, and shows a way out when the app doesn't start.
 import { getCurrentWebViewPackageInfo, OLDEST_WEB_VIEW } from '../web-view';
-import { inLanguage, languageAmong, START_FAILED } from './start';
+import { hasFailed, inLanguage, languageAmong, noteFailure, START_FAILED } from './start';
 
 /** Put in by the build: the program's address. */
 declare const __PROGRAM__: string;
@@ -20,32 +20,32 @@ function add(name: string, textContent: string, lang = language): HTMLElement {
   return element;
 }
 
-function offerNewStart(startAnew = () => location.reload()): void {
+function offerNewStart(): void {
   splash.querySelector('button')?.remove();
-  add('button', again).onclick = startAnew;
+  add('button', again).onclick = () => {
+    noteFailure();
+    location.reload();
+  };
 }
 
-async function tellFailure(error: Error, startAnew?: () => void): Promise<void> {
+async function tellFailure(error: Error): Promise<void> {
   clearTimeout(slow);
   const { versionName } = await getCurrentWebViewPackageInfo();
+  const isTooOld = parseInt(versionName) < OLDEST_WEB_VIEW;
+  if (!isTooOld) noteFailure();
   splash.querySelector('[role=progressbar]')?.remove();
-  add('p', parseInt(versionName) < OLDEST_WEB_VIEW ? tooOld : failed).role = 'alert';
+  add('p', isTooOld ? tooOld : failed).role = 'alert';
   add('small', error.message, 'en');
-  offerNewStart(startAnew);
+  offerNewStart();
 }
 
-/** The browser may have kept a wrong answer, and would give it again. */
-async function startWithFreshScripts(): Promise<void> {
-  const loaded = performance.getEntriesByType('resource').map(({ name }) => name);
-  const scripts = [__PROGRAM__, ...loaded.filter((name) => name.endsWith('.js'))];
-  await Promise.allSettled(scripts.map(async (url) => (await fetch(url, { cache: 'reload' })).blob()));
-  location.reload();
+function run(): void {
+  // Then the files come first, and the page is loaded again.
+  if (!hasFailed()) import(__PROGRAM__).catch(tellFailure);
 }
-
-const run = () => import(__PROGRAM__).catch((error: Error) => tellFailure(error, startWithFreshScripts));
 
 addEventListener(START_FAILED, (event) => void tellFailure((event as CustomEvent<Error>).detail));
 const slow = setTimeout(offerNewStart, PATIENCE);
 // The program would keep the browser from drawing. A page that nobody sees has no frames to wait for.
-if (document.hidden) void run();
+if (document.hidden) run();
 else requestAnimationFrame(() => setTimeout(run));

@@ -22,13 +22,13 @@ export async function keepAppFiles(group: string): Promise<void> {
 
 /**
  * Puts the app on the device, and tries until it is all there. Call it when the first screen stands: it uses the same line.
- * `screens` are the first parts of the addresses that belong to the app; all other pages come from the server.
+ * `addresses` are the first parts of those that belong to the app, and that it answers from the device.
  */
-export async function keepApp(screens: string[]): Promise<void> {
+export async function keepApp(addresses: string[]): Promise<void> {
   for (let pause = RETRY; navigator.serviceWorker; pause *= 2) {
     try {
       const worker = await activeWorker();
-      await ask(worker, 'started', screens);
+      await ask(worker, 'started', addresses);
       return await fetchMissing(() => ask(worker, 'missing'));
     } catch (error) {
       console.warn("The app can't be used without a connection yet:", error);

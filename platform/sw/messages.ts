@@ -1,7 +1,9 @@
 /** What a page says to a service worker, and what it gets back. */
 export interface Messages {
-  /** A page of the app has started; its screens have addresses that begin with these names. */
-  started: (screens: string[]) => void;
+  /** Whether a page that runs this script of the app is of the worker's version. */
+  isOwnPage: (script: string) => boolean;
+  /** A page of the app has started; the app's addresses begin with these names. */
+  started: (addresses: string[]) => void;
   /** To a new version that waits: take over if no other page is open. Answers whether it does. */
   takeOver: () => boolean;
   /** To a new version that waits: fetch the groups that were asked for since it was installed. */

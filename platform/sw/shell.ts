@@ -6,8 +6,13 @@ const COMMON = 'common';
 const BUILD_CONFIG = '/build-config.json';
 const DATA = '/assets/data/';
 const DATA_LIST = `${DATA}files.json`;
-const SCREENS = '/screens.json';
+/** The app's addresses, in place of the list of screens that earlier versions have left there. */
+const ADDRESSES = '/screens.json';
 const APP_PAGE = '/index.html';
+/** By this the app's page is known, in whichever version. */
+const APP_MARK = '<app-root';
+/** Where the sign-in server lies when it shares the app's address. */
+const SIGN_IN = '/auth/';
 /** How long a start waits for the server when it could go on without. */
 const PATIENCE = 3000;
 
@@ -16,10 +21,23 @@ export async function keepBuildValues(): Promise<void> {
   await latest(new Request(BUILD_CONFIG)).catch(() => undefined);
 }
 
-/** Remembers which addresses are screens of the app, by their first part. */
-export async function rememberScreens(screens: string[]): Promise<void> {
-  await (await caches.open(COMMON)).put(SCREENS, Response.json(screens));
+/** Remembers which addresses are the app's, by their first part. */
+export async function rememberAddresses(addresses: string[]): Promise<void> {
+  await (await caches.open(COMMON)).put(ADDRESSES, Response.json(addresses));
 }
+
+async function isOfApp(pathname: string): Promise<boolean> {
+  const known = await (await caches.open(COMMON)).match(ADDRESSES);
+  const addresses: string[] = known ? await known.json() : [];
+  return addresses.includes(pathname.split(/[/;]/)[1]);
+}
+
+/** Files, and the pages of a sign-in: these follow on others of the site, or lie where its server does. */
+const isOfServer = (pathname: string, { referrer }: Request) =>
+  /\.\w+$/.test(pathname) || pathname.startsWith(SIGN_IN) || referrer.startsWith(`${location.origin}/`);
+
+/** Whether a page that runs this script is of this version. In development there is only one. */
+export const isOwnPage = (script: string): boolean => !isAppFile(APP_PAGE) || isAppFile(script);
 
 /**
  * What the site's operator sets up beside the app, and may change without a new version of it: the build values, and the
@@ -49,19 +67,24 @@ export function shell(request: Request): Promise<Response> | undefined {
   return undefined;
 }
 
-/** The app's one page draws all of its screens. Other pages, such as those of a sign-in, are the server's. */
+/**
+ * What is the app's, the phone answers, and what is the server's, the server. Where it isn't known whose a page is, the server
+ * has a few seconds; then it is a link into the app.
+ */
 async function page(pathname: string, request: Request): Promise<Response> {
   if (!isAppFile(APP_PAGE)) return fetch(request);
-  const known = await (await caches.open(COMMON)).match(SCREENS);
-  const screens: string[] = known ? await known.json() : [];
-  const [screen] = pathname.slice(1).split(/[/;]/);
-  if (screens.includes(screen)) return appFile(APP_PAGE);
-  // A link that somebody has shared leads into the app, also without a connection. Pages of a sign-in follow on others.
-  const isShared = !request.referrer;
-  return fetch(request).catch((error) => {
-    if (isShared) return appFile(APP_PAGE);
-    throw error;
-  });
+  if (await isOfApp(pathname)) return appFile(APP_PAGE);
+  const answer = serverPage(request);
+  if (isOfServer(pathname, request)) return answer;
+  const late = new Promise<never>((_, reject) => setTimeout(reject, PATIENCE));
+  return Promise.race([answer, late]).catch(() => appFile(APP_PAGE));
+}
+
+/** The server may answer with the app's page, which could be of another version than the files here: ours stands in for it. */
+async function serverPage(request: Request): Promise<Response> {
+  const response = await fetch(request);
+  const isPage = response.headers.get('Content-Type')?.startsWith('text/html');
+  return isPage && (await response.clone().text()).includes(APP_MARK) ? appFile(APP_PAGE) : response;
 }
 
 /** Asks the server first, so that what has changed arrives at the next start. */

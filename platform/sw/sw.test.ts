@@ -10,6 +10,8 @@ import { launchOptions } from '../../tools/setup.mjs';
 /** What the server has: a small app in one version, and pages of its own. */
 let served: Map<string, string>;
 let isDown = false;
+/** How long the server takes for a page, in milliseconds. */
+let delay = 0;
 let requested: string[];
 let server: Server;
 let browser: Browser;
@@ -23,9 +25,9 @@ const TYPES: Record<string, string> = { js: 'text/javascript', json: 'applicatio
 const MAIN = `
   import { keepApp, keepAppFiles } from './platform/sw/app-files';
   import { joinServiceWorker } from './platform/sw/register';
-  const screens = ['tabs', 'search'];
-  await joinServiceWorker(screens);
-  Object.assign(window, { keepAppFiles, kept: keepApp(screens) });`;
+  const addresses = ['tabs', 'search', 'play'];
+  await joinServiceWorker(addresses);
+  Object.assign(window, { keepAppFiles, kept: keepApp(addresses) });`;
 
 async function buildApp(version: number): Promise<Map<string, string>> {
   const main = await esbuild.build({
@@ -36,7 +38,7 @@ async function buildApp(version: number): Promise<Map<string, string>> {
   });
   const script = `/main-AAAAAAA${version}.js`;
   const files = {
-    '/index.html': `<!doctype html><title>starts</title><script type="module" src="${script}"></script>`,
+    '/index.html': `<!doctype html><title>starts</title><app-root></app-root><script type="module" src="${script}"></script>`,
     [script]: `${main.outputFiles[0]!.text}; document.title = 'app ${version}';`,
     [`/late-AAAAAAA${version}.js`]: `export const version = ${version};`,
     '/font.woff2': 'the same in each version',
@@ -61,13 +63,14 @@ beforeAll(async () => {
     if (isDown) return void request.socket.destroy();
     const { pathname } = new URL(request.url!, 'http://localhost');
     requested.push(pathname);
-    const isScreen = /^\/(tabs|search|play)\b/.test(pathname);
+    const isScreen = /^\/(tabs|search|play|books)\b/.test(pathname);
     const body = served.get(isScreen ? '/' : pathname);
     response.writeHead(body === undefined ? 404 : 200, {
       'Content-Type': TYPES[pathname.split('.')[1]!] ?? 'text/html',
       'Cache-Control': 'no-cache',
     });
-    response.end(body);
+    const isPage = request.headers['sec-fetch-mode'] === 'navigate';
+    setTimeout(() => response.end(body), isPage ? delay : 0);
   });
   await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
   origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
@@ -79,6 +82,7 @@ afterAll(async () => {
 });
 beforeEach(async () => {
   isDown = false;
+  delay = 0;
   requested = [];
   deploy(0, 'first');
   context = await browser.newContext({ baseURL: origin });
@@ -114,6 +118,12 @@ const read = (page: Page, address: string) =>
       ),
     address,
   );
+/** As with the shift key: the browser asks neither its cache nor the service worker. */
+async function forceReload(page: Page): Promise<void> {
+  const loaded = page.waitForEvent('load');
+  await (await context.newCDPSession(page)).send('Page.reload', { ignoreCache: true });
+  await loaded;
+}
 const keepGroup = (page: Page, group: string) => page.evaluate(`keepAppFiles('${group}')`);
 async function fetchUpdate(page: Page): Promise<void> {
   deploy(1, 'first');
@@ -137,6 +147,34 @@ test('the app starts without a connection at each of its screens and by a shared
 test('the pages of the server are left to it', async () => {
   const page = await openApp();
   for (const address of SERVER_PAGES) expect(await titleAt(page, `${address}?code=1`), address).toBe('server');
+});
+
+test.each<[whose: string, address: string, title: string, referer?: string]>([
+  ['a link into the app', '/play/content/do_1', 'app 1'],
+  ['what may be a link', '/books/ABC123', 'app 1'],
+  ['the sign-in server', '/auth/realms', 'server'],
+  ['a page that follows on another of the site', '/sso/sign-in', 'server', '/auth/realms'],
+])('on a line that takes long, %s is answered by whom it belongs to', async (_, address, title, referer) => {
+  const page = await openApp();
+  delay = 5000;
+  const start = Date.now();
+  await page.goto(address, { referer: referer && origin + referer });
+  await page.waitForFunction(() => document.title !== 'starts');
+  expect(await page.title()).toBe(title);
+  expect(Date.now() - start < delay).toBe(title === 'app 1');
+});
+
+test.each([
+  ['a link of a kind that the phone does not know', (page: Page) => page.goto('/books/ABC123')],
+  ['a forced reload', forceReload],
+])("%s doesn't bring the page of the server's newer version before its files are here", async (_, open) => {
+  const page = await openApp();
+  deploy(1, 'first');
+  served.delete('/sw.js');
+  await open(page);
+  await page.waitForFunction(() => document.title !== 'starts');
+  expect(await page.title()).toBe('app 1');
+  expect(await page.evaluate(() => !!navigator.serviceWorker.controller)).toBe(true);
 });
 
 test('build values come from the server, and without it they are the last known ones', async () => {

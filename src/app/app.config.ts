@@ -22,6 +22,7 @@ import {
   type TranslateLoader,
   TranslateService,
 } from '@ngx-translate/core';
+import { styled } from '@platform/splash/start';
 import { QuorvelSdk } from '@sdk';
 import { tellAbsence } from '@src/absence';
 import { PreferenceKey, RouterLinks } from '@src/app/constants';
@@ -71,6 +72,7 @@ export const appConfig: ApplicationConfig = {
       lang: 'en',
       fallbackLang: 'en',
     }),
+    provideAppInitializer(styled),
     provideAppInitializer(async () => {
       const translate = inject(TranslateService);
       const location = inject(Location);
@@ -120,11 +122,17 @@ async function mayStay(location: Location, firstStart: FirstStartService): Promi
   return firstStart.isOver();
 }
 
-/** Before the first screen, so that it needn't change its language. Without the texts the present language stays. */
+/**
+ * Before the first screen, so that it needn't change its language. Without the texts the present language stays; without any
+ * there is nothing to read.
+ */
 async function useSelectedLanguage(translate: TranslateService): Promise<void> {
   const { sharedPreferences } = QuorvelSdk.instance;
   const code = await firstValueFrom(sharedPreferences.getString(PreferenceKey.SELECTED_LANGUAGE_CODE));
-  await firstValueFrom(translate.use(code || 'en')).catch((error) => console.error(error));
+  await firstValueFrom(translate.use(code || 'en')).catch((error) => {
+    if (!translate.getLangs().length) throw error;
+    console.error(error);
+  });
 }
 
 export const translateHttpLoaderFactory = (http: HttpClient): TranslateLoader => ({

@@ -44,5 +44,8 @@ export const routes: Routes = [
   ...developmentRoutes,
 ];
 
-/** The first parts of the addresses that belong to the app; every other one is a link into it, or a page of the server. */
+/** The first parts of the screens' addresses; every other one is a link into the app, or a page of the server. */
 export const screens = [...new Set(routes.map(({ path }) => path!.split('/')[0]!))].filter(Boolean);
+
+/** The first parts of all addresses that are the app's: also links to lessons, courses and the codes of printed books. */
+export const appAddresses = [...screens, 'play', 'explore-course', 'zorv'];
