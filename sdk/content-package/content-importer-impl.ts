@@ -1,7 +1,7 @@
 import { FileError, files } from '@platform/files';
 import { firstValueFrom } from 'rxjs';
 import type { ContentChanges } from '../content-upkeep/content-changes';
-import { countCollectionsWith, fetchByIdentifier } from '../content-upkeep/content-rows';
+import { countHolders } from '../content-upkeep/content-rows';
 import type { SizeOnDeviceUpdateTask } from '../content-upkeep/size-on-device';
 import type { Workspaces } from '../content-upkeep/workspaces';
 import { SdkContentUtil } from '../content/content-util';
@@ -20,7 +20,7 @@ import { StorageDestination, type StorageService } from '../storage/types';
 import { toFileUrl } from '../util/paths';
 import { ChildManifestWriterTask } from './child-manifest-writer-task';
 import { type ImportContentContext, startContext } from './import-context';
-import { planImport } from './import-plan';
+import { fetchAffected, planImport } from './import-plan';
 import type { PackageTelemetry } from './package-telemetry';
 import type { PayloadExtractionTask } from './payload-extraction-task';
 import { ContentPackageError } from './types';
@@ -78,12 +78,12 @@ export class ContentImporterImpl implements ContentImporter {
 
   private async putInPlace(context: ImportContentContext, downloadId?: string): Promise<void> {
     const deviceId = this.deviceInfo.getDeviceID();
-    const identifiers = [...context.items.map(({ identifier }) => identifier), ...context.contentIdsToDelete];
     await this.changes.make(async () => {
-      const rows = await fetchByIdentifier(this.db, identifiers);
+      const rows = await fetchAffected(this.db, context);
       const root = rows.get(context.rootIdentifier ?? '');
       if (root && !(root.path && root.ref_count)) {
-        const holders = await countCollectionsWith(this.db, root.identifier);
+        const { identifier } = root;
+        const holders = (await countHolders(this.db, [identifier], [identifier])).get(identifier) ?? 0;
         // Chapters are never counted down, so a book that has been one learns only now which courses still hold it.
         if (root.ref_count) root.ref_count = holders;
         // As a part of a book that has gone meanwhile, no list would show it, and nobody could delete it.

@@ -1,13 +1,25 @@
 import type { ContentChange } from '../content-upkeep/content-changes';
-import type { ContentRow } from '../content-upkeep/content-rows';
+import { type ContentRow, fetchByIdentifier, fetchParts } from '../content-upkeep/content-rows';
 import { deletionOf } from '../content-upkeep/delete-rules';
 import { SdkContentUtil } from '../content/content-util';
 import { type ContentData, FileName, State, Visibility } from '../content/types';
+import type { DbStatements } from '../db/types';
 import { FileUtil } from '../util/paths';
 import type { ImportContentContext } from './import-context';
 import { generateManifestForArchive } from './vkar-manifest';
 
-/** The change that puts the prepared contents in their places. `rows` are those of the context's contents as they are now. */
+/** The rows of all contents that the import may change, as they are now. */
+export async function fetchAffected(db: DbStatements, context: ImportContentContext): Promise<Map<string, ContentRow>> {
+  const { items, contentIdsToDelete, rootIdentifier = '' } = context;
+  const rows = await fetchByIdentifier(
+    db,
+    items.map(({ identifier }) => identifier),
+  );
+  const dropped = await fetchParts(db, [...contentIdsToDelete], rootIdentifier);
+  return new Map([...rows, ...dropped.map((row): [string, ContentRow] => [row.identifier, row])]);
+}
+
+/** The change that puts the prepared contents in their places. `rows` are those that `fetchAffected` finds. */
 export function planImport(
   context: ImportContentContext,
   rows: ReadonlyMap<string, ContentRow>,

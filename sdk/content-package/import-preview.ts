@@ -1,11 +1,11 @@
-import { type ContentRow, fetchByIdentifier, findCollectionsWith } from '../content-upkeep/content-rows';
+import { type ContentRow, findCollectionsWith } from '../content-upkeep/content-rows';
 import { SdkContentUtil } from '../content/content-util';
 import type { ContentPreviewer } from '../content/collaborators';
 import type { ContentData, VkarPreview } from '../content/types';
 import type { DbService } from '../db/types';
 import { parseRecord } from '../util/parse-record';
 import { startContext } from './import-context';
-import { planImport } from './import-plan';
+import { fetchAffected, planImport } from './import-plan';
 import { needsFolder } from './payload-extraction-task';
 import type { VkarManifestCheckTask } from './vkar-manifest-check-task';
 
@@ -21,8 +21,7 @@ export class ImportPreview implements ContentPreviewer {
     // The import refuses what can't be read.
     await this.manifestCheck.execute(context).catch((error) => console.warn('A package can not be read', error));
     const { items, contentIdsToDelete } = context;
-    const identifiers = [...items.map(({ identifier }) => identifier), ...contentIdsToDelete];
-    const rows = await fetchByIdentifier(this.db, identifiers);
+    const rows = await fetchAffected(this.db, context);
     const prepared = items.filter((item) => needsFolder(item, rows.get(item.identifier)));
     context.prepared = new Set(prepared.map(({ identifier }) => identifier));
 

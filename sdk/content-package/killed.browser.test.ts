@@ -173,6 +173,25 @@ test('the delete queue goes on, and gives up each content once', async () => {
   expect([...folders]).toEqual(['of-three', 'shared', 'three']);
 });
 
+test('a deletion that is cut off takes no lesson that the book only claims', async () => {
+  await page.device.empty();
+  await page.device.import(book(1, ['shared']));
+  const before = await stateOf(page);
+  const expired = { status: 'Draft', expires: '2020-01-01T00:00:00Z' };
+  const claimed = { identifier: 'shared', mimeType: MimeType.HTML, visibility: 'Parent', ...expired };
+  const root = { identifier: 'stranger', mimeType: MimeType.COLLECTION, pkgVersion: 1, children: [] };
+  await page.device.import(packageOf([root, claimed]));
+  const filesGo = page.killAt(page.qvutility, 'rm');
+  void page.device.delete('stranger');
+  await filesGo;
+
+  page = await start(page.device.name);
+  await firstValueFrom(page.device.storage.scanStorage());
+  const { rows, tree } = await stateOf(page);
+  expect(rows.filter((row) => !row.startsWith('stranger'))).toEqual(before.rows);
+  expect(tree).toEqual(before.tree);
+});
+
 test('a deletion that has not left the queue yet takes nothing from the course that shares the book', async () => {
   await page.device.empty();
   await page.device.import(book(1, ['shared']));

@@ -19,6 +19,8 @@ export function parseManifest(text: string): VkarManifest {
   if (!items) throw new ContentPackageError(ContentErrorCode.IMPORT_FAILED_NO_CONTENT_METADATA);
   if (!isListOf(items, isSound)) throw refusal('The manifest describes a content in a way that can’t be read.');
   checkOutline(items);
+  // A book that lists itself once more, as a chapter, would be in no list.
+  manifest.archive.items = SdkContentUtil.deDupe(items, 'identifier');
   return manifest;
 }
 

@@ -2,22 +2,14 @@ import { files } from '@platform/files';
 import { firstValueFrom } from 'rxjs';
 import { parseManifest } from '../content-package/read-manifest';
 import type { ContentChanges } from '../content-upkeep/content-changes';
-import type { ContentRow } from '../content-upkeep/content-rows';
+import { BOOKS, type ContentRow, OBJECT_TYPE } from '../content-upkeep/content-rows';
 import { deletionOf } from '../content-upkeep/delete-rules';
 import { SdkContentUtil } from '../content/content-util';
-import { FileName, MimeType, Visibility } from '../content/types';
+import { FileName, Visibility } from '../content/types';
 import type { DbService } from '../db/types';
 import { StorageKeys } from '../preference-keys';
 import type { SharedPreferences } from '../preferences/types';
 import { parseRecord } from '../util/parse-record';
-
-const OBJECT_TYPE = "coalesce(nullif(local_data, '') ->> 'objectType', '')";
-
-/** What parts can belong to: a download, or a collection of the library, which no list shows either. */
-const BOOKS = `
-  FROM content
-  WHERE ref_count > 0 AND path <> '' AND mime_type = '${MimeType.COLLECTION}'
-    AND (visibility = '${Visibility.DEFAULT}' OR ${OBJECT_TYPE} = 'Library')`;
 
 /** Parts with a folder that no book names. */
 const UNNAMED = `

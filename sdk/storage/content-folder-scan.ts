@@ -1,6 +1,6 @@
 import { firstValueFrom } from 'rxjs';
 import type { ContentChanges } from '../content-upkeep/content-changes';
-import type { ContentRow } from '../content-upkeep/content-rows';
+import { type ContentRow, countHolders } from '../content-upkeep/content-rows';
 import type { SizeOnDeviceUpdateTask } from '../content-upkeep/size-on-device';
 import { SdkContentUtil } from '../content/content-util';
 import { Visibility } from '../content/types';
@@ -49,7 +49,9 @@ export class ContentFolderScan {
       if (!hasChanged && !returned.length) return undefined;
 
       const registrar = this.registrarOf(await this.db.read<ContentRow>({ table: 'content' }));
-      registrar.deleteContentsFromDb(missing.map(({ identifier }) => identifier));
+      const lost = missing.map(({ identifier }) => identifier);
+      const all = places.map(({ identifier }) => identifier);
+      registrar.deleteContentsFromDb(lost, await countHolders(this.db, all, lost));
       registrar.register(added.values(), added, new Set(missedDownloads));
       const folders = [...missed, ...missing.map(({ path }) => FileUtil.getParentDir(path!))];
       const gone = missing.flatMap(({ identifier, visibility }) =>

@@ -97,12 +97,12 @@ export class ContentRegistrar {
     else this.change(this.toRow(folder?.item ?? item, folder, values));
   }
 
-  /** Marks contents as no longer on the device. */
-  deleteContentsFromDb(identifiers: string[]): void {
+  /** Marks contents as no longer on the device. `others` tells how many of those that stay hold each content. */
+  deleteContentsFromDb(identifiers: string[], others: ReadonlyMap<string, number>): void {
     const gone = identifiers.map((identifier) => this.rows.get(identifier)!);
     const release = (identifier: string) => {
       const row = this.rows.get(identifier);
-      if (row) this.change({ identifier, ref_count: SdkContentUtil.addOrUpdateRefCount(row.ref_count - 1) });
+      if (row) this.change({ identifier, ref_count: Math.max(row.ref_count - 1, others.get(identifier) ?? 0) });
     };
     for (const { identifier, mime_type, ref_count, visibility, local_data } of gone) {
       const isOutline = mime_type === MimeType.COLLECTION && ref_count > 1;

@@ -122,6 +122,21 @@ test('what was downloaded while the card was out is neither held twice nor store
   expect(left.filter((path) => !path.endsWith('cover.png'))).toEqual([]);
 });
 
+test('a book on the card that names a lesson of another one leaves that there, however often the card goes', async () => {
+  const root = { identifier: 'songs', mimeType: MimeType.COLLECTION, pkgVersion: 1, childNodes: ['sums'] };
+  await device.import(packageOf([{ ...root, children: [{ identifier: 'sums' }] }]));
+  await move();
+  await missCard(async () => void (await device.import(book('maths', ['sums']))));
+  await missCard(async () => {
+    expect(await device.summary('songs', 'sums')).toEqual([
+      'songs: 0 Parent ONLY_SPINE',
+      'sums: 1 Parent ARTIFACT_AVAILABLE',
+    ]);
+  });
+  await device.delete('songs');
+  expect(await device.summary('sums')).toEqual(['sums: 1 Parent ARTIFACT_AVAILABLE']);
+});
+
 it('takes in on the phone what comes while the card is out, where it stays', async () => {
   await device.import(lesson('poem').package);
   await move();

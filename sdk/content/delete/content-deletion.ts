@@ -1,6 +1,6 @@
 import { files } from '@platform/files';
 import type { ContentChange, ContentChanges } from '../../content-upkeep/content-changes';
-import { type ContentRow, fetchFromDB, findAllContents } from '../../content-upkeep/content-rows';
+import { type ContentRow, fetchFromDB, fetchParts } from '../../content-upkeep/content-rows';
 import { deletionOf } from '../../content-upkeep/delete-rules';
 import { restoreReserve } from '../../content-upkeep/reserve';
 import type { SizeOnDeviceUpdateTask } from '../../content-upkeep/size-on-device';
@@ -74,7 +74,7 @@ export class ContentDeletionImpl implements ContentDeletion {
       return [];
     }
     const children = items.map((item) => item.identifier).filter((id) => id !== identifier);
-    return findAllContents(this.db, children);
+    return fetchParts(this.db, children, identifier);
   }
 }
 
