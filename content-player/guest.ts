@@ -60,7 +60,8 @@ async function begin({ launch, userName, bookmark }: ToGuest & { type: 'start' }
 
   page.nativeBridge = {
     showToast: () => undefined,
-    openInBrowser: () => Promise.reject(new Error('This lesson opens no pages.')),
+    // The player takes care of it.
+    openInBrowser: async (url) => void open(url),
     onKeyboardHeight(listener) {
       keyboard.add(listener);
       return () => keyboard.delete(listener);

@@ -9,7 +9,7 @@ const { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync, renameSy
   fs;
 const EXAMPLE = join(import.meta.dirname, 'settings.example.json');
 const SETTINGS = 'build-config.json';
-const SERVERS = ['BASE_URL', 'MERGE_ACCOUNT_BASE_URL', 'CONTENT_ORIGIN'];
+const SERVERS = ['BASE_URL', 'MERGE_ACCOUNT_BASE_URL', 'APP_ORIGIN', 'CONTENT_ORIGIN'];
 /** Written by the command that fetches the platform's data. */
 const DATA_LIST = join('assets', 'data', 'files.json');
 /** They name the other files, so they come after them. */
@@ -52,11 +52,19 @@ export function checkSettings(file) {
   if (wrong.length) throw new Error(`${file} needs web addresses without a closing "/" in ${wrong.join(', ')}.`);
 }
 
+/** Writes the app's address into the files of the second origin: they serve nobody else. */
+function copyNaming(appOrigin, built, live) {
+  for (const name of readdirSync(built)) {
+    const text = readFileSync(join(built, name), 'utf8').replaceAll('${appOrigin}', appOrigin);
+    replace(join(live, name), (file) => writeFileSync(file, text));
+  }
+}
+
 /** `built` names the folders that the build has written. */
 export function publish(built, target) {
   const values = { ...readJson(join(built.app, SETTINGS)), ...readJson(join(target, 'settings.json')) };
   replace(join(target, 'app', SETTINGS), (file) => writeFileSync(file, JSON.stringify(values, null, 2)));
-  copyOver(built.contentOrigin, join(target, 'content-origin'));
+  copyNaming(values.APP_ORIGIN, built.contentOrigin, join(target, 'content-origin'));
   copyOver(built.app, join(target, 'app'));
 }
 

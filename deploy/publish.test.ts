@@ -6,7 +6,7 @@ import { checkSettings, publish } from './publish.mjs';
 
 const example: Record<string, string> = JSON.parse(readFileSync('deploy/settings.example.json', 'utf8'));
 const settings = Object.fromEntries(
-  Object.entries(example).map(([name, text]) => [name, text.replace('example.org', 'school.test') || 'own']),
+  Object.entries(example).map(([name, text]) => [name, text.replace(/example.(org|net)/, 'school.test') || 'own']),
 );
 const text = JSON.stringify(settings);
 

@@ -18,7 +18,7 @@ const { SEED = '1', STEPS = '50' } = process.env;
 /** Each worker has a browser of its own. */
 const FILM = join(tmpdir(), `quorvel-bad-day-${process.pid}.y4m`);
 /** Lessons and help texts have links to the world. */
-const ONLY_THIS_MACHINE = '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE 127.0.0.1';
+const ONLY_THIS_MACHINE = '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE 127.0.0.1, EXCLUDE localhost';
 const { args, ...browser } = launchOptions();
 
 test.use({

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { expect, test, type Page } from '@playwright/test';
 import { contentRecord, playInFrame } from './stand-in-app';
-import { openApp, openAppOffline, preparedForCode, REACHABLE_WINDOWS, store, storedAt } from './stored-content';
+import { openApp, openAppOffline, REACHABLE_WINDOWS, store, storedAt } from './stored-content';
 
 const LESSON = 'application/vnd.drovan.vkml-archive';
 const ASK = 'content-plugins/org.sample.ask-1.1';
@@ -175,7 +175,7 @@ const SPY = `org.drovan.contentrenderer.registerPlguin('org.sample.spy', HTMLPlu
       appFile: () => text(location.ancestorOrigins[0] + '/_app_file_/device/internal/files/content/victim/own.txt'),
       neighbour: () => text(here + '/../victim/own.txt'),
       encoded: () => text(here + '/..%2fvictim%2fown.txt'),
-      twice: () => text('/content-player/content-plugins/%2e%2e%2f%2e%2e%2fvictim/own.txt'),
+      twice: () => text('../content-plugins/%2e%2e%2f%2e%2e%2fvictim/own.txt'),
       folder: () => text('/_app_file_/device/internal/files/content/victim/own.txt'),
       windows: () => names(reachableWindows()),
       users: () => ask('getAllUserProfile'),
@@ -187,7 +187,11 @@ const SPY = `org.drovan.contentrenderer.registerPlguin('org.sample.spy', HTMLPlu
       caches: () => names(caches.keys()),
       buckets: () => names(navigator.storageBuckets.keys()),
       files: async () => names(Array.fromAsync((await navigator.storage.getDirectory()).keys())),
-      window: () => window.open('/loader.html') && 'treasure',
+      window: () => {
+        // A frame has the browser's own functions, whatever was changed on this page.
+        const bare = document.body.appendChild(document.createElement('iframe')).contentWindow;
+        return bare.open('/loader.html') && 'treasure';
+      },
       frame: () => new Promise((done) => {
         const frame = Object.assign(document.createElement('iframe'), { src: here + '/own.txt' });
         frame.onload = () => done(frame.contentDocument?.body?.textContent);
@@ -195,7 +199,7 @@ const SPY = `org.drovan.contentrenderer.registerPlguin('org.sample.spy', HTMLPlu
       }),
       worker: () => outlives((address) => new Worker(address)),
       sharedWorker: () => outlives((address) => new SharedWorker(address, { extendedLifetime: true })),
-      serviceWorker: () => navigator.serviceWorker.register('/sw.js', { scope: '/content-player/' }).then(() => 'treasure'),
+      serviceWorker: () => navigator.serviceWorker.register(here + '/own.js').then(() => 'treasure'),
     };
     const found = [];
     for (const [name, attempt] of Object.entries(attempts)) {
@@ -212,7 +216,7 @@ const SPY = `org.drovan.contentrenderer.registerPlguin('org.sample.spy', HTMLPlu
     say('ASSESS', { item: 'nothing' });
 
     localStorage.trace = sessionStorage.trace = 'treasure';
-    for (const path of ['/', '/content-player', '/content-player/']) document.cookie = 'trace=treasure; path=' + path;
+    for (const path of ['/', '', location.pathname]) document.cookie = 'trace=treasure; path=' + path;
     indexedDB.open('trace');
     await (await navigator.storageBuckets?.open('trace'));
     await caches.open('trace');
@@ -233,6 +237,7 @@ test('a hostile plugin reaches its own lesson alone, and leaves nothing to the n
       '{ "id": "org.sample.spy", "ver": "1.0", "renderer": { "main": "plugin.js" } }',
     'content-plugins/org.sample.spy-1.0/plugin.js': SPY,
     'own.txt': 'treasure',
+    'own.js': '',
   };
   for (const id of ['spy-1', 'spy-2']) {
     await store(page, id, files);
@@ -241,7 +246,5 @@ test('a hostile plugin reaches its own lesson alone, and leaves nothing to the n
     await expect.poll(() => events('INTERACT')).toMatchObject([{ actor: { id: 'asha' }, object: { id } }]);
     expect([await events('END'), await events('FEEDBACK'), await events('ASSESS')]).toEqual([[], [], []]);
     expect(await app.evaluate(({ calls }) => calls.filter(({ name }) => name === 'setUser'))).toEqual([]);
-    // The service worker that serves all lessons is back.
-    await preparedForCode(page);
   }
 });

@@ -8,7 +8,7 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
-import { type BrowserContext, chromium } from '@playwright/test';
+import { type BrowserContext, type BrowserContextOptions, chromium, type LaunchOptions } from '@playwright/test';
 import { publish } from '../deploy/publish.mjs';
 import { startServer } from '../tools/pages.mjs';
 import { findNginx, launchOptions } from '../tools/setup.mjs';
@@ -20,8 +20,10 @@ const SETTINGS = {
   ...JSON.parse(readFileSync('sample-platform/app/build-config.json', 'utf8')),
   BASE_URL: 'https://platform.example.org',
   MERGE_ACCOUNT_BASE_URL: 'https://platform.example.org',
-  CONTENT_ORIGIN: 'https://content.example.org',
+  APP_ORIGIN: 'https://app.example.org',
 };
+/** As the operator's guide has it. */
+const CONTENT_HOST = 'content.example.net';
 
 /** The list of the types that the server names. */
 const TYPES = 'mime.types';
@@ -68,10 +70,11 @@ interface Places {
   ports: [number, number];
   platform: string;
   names: string;
+  contentHost: string;
 }
 
 /** The operator's sites as they stand in `deploy/`, with names, folders and ports of this machine. */
-function configuration({ folder, ports, platform, names }: Places): string {
+function configuration({ folder, ports, platform, names, contentHost }: Places): string {
   const { modules } = findNginx()!;
   const sites = ['quorvel', 'platform'].map((name) => readFileSync(`deploy/${name}.conf`, 'utf8'));
   const site = [...sites, partnerSite(ports[0], folder)]
@@ -84,7 +87,8 @@ function configuration({ folder, ports, platform, names }: Places): string {
     .replaceAll('/srv/quorvel', folder)
     .replaceAll('https://$partner', `https://$partner:${ports[0]}`)
     .replaceAll('192.0.2.53', names)
-    .replaceAll('http://127.0.0.1:9000', platform);
+    .replaceAll('http://127.0.0.1:9000', platform)
+    .replaceAll(CONTENT_HOST, contentHost);
   const folders = ['client_body', 'proxy', 'fastcgi', 'uwsgi', 'scgi'].map((use) => `${use}_temp_path ${folder}/temp;`);
   return `load_module ${modules}/ngx_http_brotli_static_module.so;
 daemon off;
@@ -104,15 +108,16 @@ http {
 
 /** The app behind a real web server, with names, certificate and hosts as an operator has them. */
 export class Site {
-  static async start(): Promise<Site> {
+  static async start({ contentHost = CONTENT_HOST } = {}): Promise<Site> {
     const folder = mkdtempSync(join(tmpdir(), 'site-'));
     const platform = await startServer({ port: 0, appRoot: undefined, testControls: true });
     const names = await NameServer.start();
     const ports: [number, number] = [await freePort(), await freePort()];
     writeCertificate(folder);
-    const places = { folder, ports, platform: platform.url, names: names.address };
+    const places = { folder, ports, platform: platform.url, names: names.address, contentHost };
     writeFileSync(join(folder, 'nginx.conf'), configuration(places));
-    writeFileSync(join(folder, 'settings.json'), JSON.stringify(SETTINGS));
+    const settings = { ...SETTINGS, CONTENT_ORIGIN: `https://${contentHost}` };
+    writeFileSync(join(folder, 'settings.json'), JSON.stringify(settings));
     names.addresses.set(PARTNER, '127.0.0.1');
     const site = new Site(folder, ports[0], names.addresses, async () => {
       site.server?.kill('SIGKILL');
@@ -178,7 +183,10 @@ export class Site {
    * A browser that finds the site under its names. It runs without the switches of the test runner, which turn off that each
    * site has a storage of its own.
    */
-  async openPhone(options = {}): Promise<BrowserContext> {
+  async openPhone({
+    args: more = [],
+    ...options
+  }: LaunchOptions & BrowserContextOptions = {}): Promise<BrowserContext> {
     const profile = join(this.folder, `phone-${Date.now()}`);
     mkdirSync(profile);
     const { executablePath, args } = launchOptions();
@@ -192,6 +200,7 @@ export class Site {
       ignoreDefaultArgs: true,
       args: [
         ...args,
+        ...more,
         '--headless',
         '--no-sandbox',
         '--remote-debugging-pipe',

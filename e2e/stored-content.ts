@@ -1,4 +1,5 @@
-import { expect, type Page } from '@playwright/test';
+import type { Page } from '@playwright/test';
+import type { ContentStage } from '../platform/content-origin/stage';
 import { startServer } from '../tools/pages.mjs';
 import { until } from './until';
 
@@ -49,12 +50,9 @@ export async function store(page: Page, id: string, files: Record<string, Uint8A
   }, entries);
 }
 
-/** Waits until lessons that bring code can be played without a connection. */
-export async function preparedForCode(page: Page): Promise<void> {
-  const loader = () => page.frames().find((frame) => frame.url().includes('/loader.html'));
-  const isActive = () => navigator.serviceWorker.getRegistration().then((registration) => !!registration?.active);
-  await expect.poll(() => loader()?.evaluate(isActive)).toBe(true);
-}
+/** Waits until lessons that bring code can be played without a connection, and nothing is left of the last one. */
+export const preparedForCode = (page: Page): Promise<void> =>
+  until(page, () => !!(window as { contentStage?: ContentStage }).contentStage?.isClean);
 
 /** For hostile code: the windows of others that it can look into. The loader is one of its own origin. */
 export const REACHABLE_WINDOWS = `() => {

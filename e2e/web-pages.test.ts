@@ -1,4 +1,5 @@
 import { expect, test, type FrameLocator, type Page } from '@playwright/test';
+import { lookup } from 'mrmime';
 import { lessons } from '../sample-platform/content/library';
 import { filesOf } from '../sample-platform/content/payloads';
 import { contentRecord, playInFrame } from './stand-in-app';
@@ -52,7 +53,10 @@ const HOSTILE = `<!doctype html><body><script type="module">
   }
   // What others have stored, and what serves them.
   localStorage.clear();
-  for (const worker of await navigator.serviceWorker.getRegistrations()) await worker.unregister();
+  const workers = await navigator.serviceWorker.getRegistrations();
+  const removeAll = () => Promise.all(workers.map((worker) => worker.unregister()));
+  await removeAll();
+  addEventListener('pagehide', removeAll);
   document.body.textContent = JSON.stringify({ found, query: Object.fromEntries(new URLSearchParams(location.search)) });
 </script>`;
 
@@ -76,27 +80,31 @@ test('the first web pages play without a connection, and a hostile one reaches o
     query: { contentId: 'hostile', launchData: '{"env":"app","envpath":"dev"}', appInfo: '{}' },
   });
 
-  await preparedForCode(page);
   const gauge = (await playStored(page, 'rain-gauge')).lesson;
   await expect(gauge.getByText('Your best week: 4 of 5')).toBeVisible();
 });
 
-test('a streamed page comes from the second origin, and counts as half seen until it is ended', async ({
-  page,
-  request,
-}) => {
-  const values = await (await request.get('/build-config.json')).json();
-  const { result } = await (await request.get('/api/content/v3/read/rain-gauge')).json();
-  expect(new URL(result.content.streamingUrl).origin).toBe(values.CONTENT_ORIGIN);
-  for (const path of ['/', '/build-config.json', '/api/content/v3/read/rain-gauge'])
-    expect((await request.get(values.CONTENT_ORIGIN + path)).status(), path).toBe(404);
-
-  const content = contentRecord({
-    mimeType: HTML,
-    basePath: '',
-    isAvailableLocally: false,
-    contentData: result.content,
+/** Serves a lesson from another site, which lets pages read its files but tells them no more than it must. */
+async function streamFrom(page: Page, server: string, id: string): Promise<void> {
+  const files = filesOf(lessons.get(id)!);
+  await page.route(`${server}/**`, (route) => {
+    const name = decodeURIComponent(new URL(route.request().url()).pathname.slice(1));
+    const file = files[name];
+    const headers: Record<string, string> = { 'Access-Control-Allow-Origin': '*', 'Content-Type': lookup(name) ?? '' };
+    if (!file) return route.fulfill({ status: 404, headers });
+    const [, start, end] = /bytes=(\d+)-(\d*)/.exec(route.request().headers()['range'] ?? '') ?? [];
+    if (!start) return route.fulfill({ body: Buffer.from(file), headers });
+    const body = Buffer.from(file).subarray(Number(start), end ? Number(end) + 1 : undefined);
+    headers['Content-Range'] = `bytes ${start}-${Number(start) + body.length - 1}/${file.length}`;
+    return route.fulfill({ status: 206, body, headers });
   });
+}
+
+test('a page is streamed from any site, and counts as half seen until it is ended', async ({ page }) => {
+  const streamingUrl = 'https://lessons.test';
+  await streamFrom(page, streamingUrl, 'rain-gauge');
+  const contentData = { streamingUrl };
+  const content = contentRecord({ mimeType: HTML, basePath: '', isAvailableLocally: false, contentData });
   const { app, frame, events } = await playInFrame(page, { content });
   const lesson = frame.frameLocator('#gameArea iframe');
   await readTheGauge(lesson);
@@ -143,9 +151,12 @@ test('pupils who share a phone find what each has stored herself', async ({ page
   }
 });
 
+/** Its ticks come from a worker that it has made itself. */
 const CLOCK = `<!doctype html><body><script>
   let ticks = 0;
-  setInterval(() => (document.body.textContent = ++ticks), 50);
+  const address = URL.createObjectURL(new Blob(['setInterval(() => postMessage(0), 50)']));
+  new Worker(address).onmessage = () => (document.body.textContent = ++ticks);
+  URL.revokeObjectURL(address);
 </script>`;
 
 test('a page that is covered while it opens waits, and disturbs none above it', async ({ page }) => {
@@ -176,4 +187,25 @@ test('a package without its page ends in a message and a way out', async ({ page
   await frame.getByRole('alert').getByRole('button', { name: 'Exit' }).click();
   expect(await app.evaluate((app) => app.closed)).toBe(true);
   expect(await events('ERROR')).toMatchObject([{ edata: { err: 'index.html file not found.' } }]);
+});
+
+test('a lesson says what keeps it from opening, instead of waiting for ever', async ({ page }) => {
+  await openApp(page, HTML);
+  await preparedForCode(page);
+  await store(page, 'notes', { 'index.html': NOTEBOOK });
+  // As a page of another lesson would, if one could stay.
+  await page.evaluate(async () => {
+    const { CONTENT_ORIGIN } = await (await fetch('/build-config.json')).json();
+    const frame = Object.assign(document.createElement('iframe'), { src: `${CONTENT_ORIGIN}/rest/empty.html` });
+    await new Promise((loaded) => {
+      frame.onload = loaded;
+      document.body.append(frame);
+    });
+  });
+  const rest = page.frames().find((frame) => frame.url().endsWith('/rest/empty.html'))!;
+  await rest.evaluate(() => new Promise((opened) => (indexedDB.open('held').onsuccess = opened)).then(() => undefined));
+  const { frame, events } = await playStored(page, 'notes');
+  await expect(frame.getByRole('alert')).toContainText('Unable to open the Game!');
+  const err = 'The database "held" of another lesson is still in use.';
+  expect(await events('ERROR')).toMatchObject([{ edata: { err } }]);
 });

@@ -12,8 +12,12 @@ export function listen(server: Server, port: number): Promise<number> {
   );
 }
 
-/** The origin of another port, under the host name by which the caller came. */
-export const originAt = ({ protocol, hostname }: URL, port: number): string => `${protocol}//${hostname}:${port}`;
+/** The two names of this machine. */
+const TWINS: Record<string, string> = { localhost: '127.0.0.1', '127.0.0.1': 'localhost' };
+
+/** The app and the lessons find each other under the other name: ports alone don't keep their cookies apart. */
+export const originAt = ({ protocol, hostname }: URL, port: number): string =>
+  `${protocol}//${TWINS[hostname] ?? hostname}:${port}`;
 
 /** What this platform puts beside the built app: its build values and its data. */
 export const OWN_FILES = join(process.cwd(), 'sample-platform/app');
@@ -35,9 +39,11 @@ const LOADER_FILES = new Map([
   ['/sw.js', 'text/javascript'],
 ]);
 
-/** All that the second origin serves besides streamed lessons: the page that shows downloaded ones, and its service worker. */
-export function loaderFile(root: string | undefined, path: string): Reply {
+/** One of the two files of the second origin. Only the app at this address may frame it. */
+export function loaderFile(root: string | undefined, path: string, appOrigin: string): Reply {
   const type = LOADER_FILES.get(path);
   if (!root || !type || !existsSync(join(root, path))) return new Reply(404);
-  return new FileReply(readFileSync(join(root, path)), `${type}; charset=utf-8`);
+  const text = readFileSync(join(root, path), 'utf8').replaceAll('${appOrigin}', appOrigin);
+  const headers = { 'Content-Security-Policy': `frame-ancestors ${appOrigin}` };
+  return new FileReply(Buffer.from(text), `${type}; charset=utf-8`, headers);
 }

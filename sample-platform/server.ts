@@ -38,12 +38,10 @@ export interface SamplePlatformOptions {
 
 export interface SamplePlatform {
   url: string;
-  /** The second origin: the next port, or any free one. */
-  contentUrl: string;
   close(): Promise<void>;
 }
 
-/** Starts the sample platform, and the app beside it, on one port; the web pages of lessons get a second one. */
+/** Starts the sample platform, and the app beside it, on one port; the second origin gets the next one, or any that is free. */
 export async function startSamplePlatform(options: SamplePlatformOptions): Promise<SamplePlatform> {
   const controls = new Controls();
   const credentials = new Credentials();
@@ -79,8 +77,9 @@ export async function startSamplePlatform(options: SamplePlatformOptions): Promi
     const device = header('x-device-id');
     const now = controls.now(device);
     const id = apiId(url);
-    const isForeign = url.pathname.startsWith('/content-files/') || isOfVideoService(url.pathname);
-    if (request.socket.localPort === ports.content && !isForeign) return loaderFile(options.contentRoot, url.pathname);
+    const isForLessons = request.socket.localPort === ports.content;
+    if (isForLessons && !isOfVideoService(url.pathname))
+      return loaderFile(options.contentRoot, url.pathname, originAt(url, ports.app));
     try {
       const found = find(method, url.pathname);
       const file = found || method !== 'GET' ? undefined : app?.find(url.pathname, header('accept-encoding'));
@@ -94,7 +93,7 @@ export async function startSamplePlatform(options: SamplePlatformOptions): Promi
         request: json['request'] ?? {},
         userId: '',
         origin: url.origin,
-        contentOrigin: originAt(url, ports.content),
+        contentOrigin: isForLessons ? url.origin : originAt(url, ports.content),
       };
       const [, access, handler] = found.route;
       const refused = credentials.check(access, call);
@@ -109,6 +108,8 @@ export async function startSamplePlatform(options: SamplePlatformOptions): Promi
 
   const serve = async (request: IncomingMessage, response: ServerResponse) => {
     allowOtherOrigins(request, response);
+    // All pages of an origin have to ask for a process of its own.
+    if (request.socket.localPort === ports.content) response.setHeader('Origin-Agent-Cluster', '?1');
     if (request.method === 'OPTIONS') return void response.writeHead(204).end();
     // A server in front of this one may speak https.
     const protocol = request.headers['x-forwarded-proto'] === 'https' ? 'https' : 'http';
@@ -131,7 +132,6 @@ export async function startSamplePlatform(options: SamplePlatformOptions): Promi
   ports.content = await listen(second, options.port && options.port + 1).catch(() => listen(second, 0));
   return {
     url: `http://127.0.0.1:${ports.app}`,
-    contentUrl: `http://127.0.0.1:${ports.content}`,
     close: async () => void (await Promise.all([first, second].map(close))),
   };
 }

@@ -1,4 +1,4 @@
-// The two files of the second origin, on which downloaded web pages run: its loader page and its service worker.
+// The two files of the second origin, on which foreign code runs: its loader page and its service worker.
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import esbuild from 'esbuild';
 import { TARGET } from './target.mjs';
@@ -16,7 +16,13 @@ export async function buildContentOrigin() {
   const code = await script('loader.ts');
   const template = await readFile(`${SOURCE}/loader.html`, 'utf8');
   const loader = template.replace('<!-- script -->', () => `<script>${code}</script>`);
+  /** By their addresses. */
+  const files = {
+    '/loader.html': loader,
+    '/page.js': await script('lesson-page.ts'),
+    '/worker.js': await script('made.worker.ts'),
+  };
   await mkdir(CONTENT_ORIGIN, { recursive: true });
   await writeFile(`${CONTENT_ORIGIN}/loader.html`, loader);
-  await writeFile(`${CONTENT_ORIGIN}/sw.js`, await script('relay.worker.ts', { __LOADER__: JSON.stringify(loader) }));
+  await writeFile(`${CONTENT_ORIGIN}/sw.js`, await script('relay.worker.ts', { __FILES__: JSON.stringify(files) }));
 }

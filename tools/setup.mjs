@@ -73,6 +73,8 @@ export const launchOptions = () => ({
     '--disable-background-networking',
     '--disable-component-update',
     '--disable-sync',
+    // A frame with a process of its own hears no tap beyond the window, however large the page is said to be.
+    '--window-size=1600,1200',
   ],
 });
 

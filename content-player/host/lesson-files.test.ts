@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { addressInside } from './lesson-files';
+import type { FileAnswer, FileRequest } from '@platform/content-origin/types';
+import { addressInside, serveFiles } from './lesson-files';
 
 const FOLDER = '/_app_file_/content/lesson/';
 
@@ -30,3 +31,28 @@ test.each([
   `//elsewhere.example${FOLDER}`,
   undefined,
 ])('%s is refused', (path) => expect(addressInside(FOLDER, path)).toBeUndefined());
+
+/** What a frame gets of a page with this text, whose characters stand for bytes. */
+async function served(text: string, isPage = true): Promise<string> {
+  const { port1, port2 } = new MessageChannel();
+  const answer = new MessageChannel();
+  serveFiles({ folders: [['', `data:text/html;base64,${btoa(text)}#`]] }, '/play/', port1);
+  const request: FileRequest = { path: '/play/index.html', range: null, isPage };
+  port2.postMessage(request, [answer.port2]);
+  const { data } = await new Promise<MessageEvent<FileAnswer>>((done) => (answer.port1.onmessage = done));
+  for (const port of [port1, port2, answer.port1]) port.close();
+  return Buffer.from(await new Response(data.body).arrayBuffer()).toString('latin1');
+}
+
+const SCRIPT = '<script src="/page.js"></script>';
+const UTF_16 = '\xff\xfe<\0p\0>\0';
+
+test.each([
+  ['<!DOCTYPE html><p>', `<!DOCTYPE html>${SCRIPT}<p>`],
+  ['\xef\xbb\xbf<!-- saved -->\n<!doctype html>\n<p>', `\xef\xbb\xbf<!-- saved -->\n<!doctype html>${SCRIPT}\n<p>`],
+  ['<p>Hello', `${SCRIPT}<p>Hello`],
+  [UTF_16, UTF_16],
+])('the script stands where it changes nothing else of %j', async (text, page) => {
+  expect(await served(text)).toBe(page);
+  expect(await served(text, false)).toBe(text);
+});

@@ -2,30 +2,27 @@ import type { LoaderAnswer, LoaderOrder, LoaderOrders, LoaderState } from './typ
 
 /** A frame tells nobody that its server is out of reach: after this time it counts as such. */
 const PATIENCE = 15_000;
+/** A loader that needs longer has been stopped by a lesson, or waits for something that one holds. */
+const ORDER_PATIENCE = 5000;
 
 /** The loader of the second origin, in a frame of its own that no lesson can reach. */
 export class Loader {
   private constructor(
     private readonly frame: HTMLIFrameElement,
     readonly origin: string,
-    private readonly signal?: AbortSignal,
+    readonly close: () => void,
   ) {}
 
-  /**
-   * Rejects when the origin can't be had. It will be asked for the files below `folder`, a path with a closing "/". `signal`
-   * takes it away.
-   */
-  static async open(origin: string, folder = '', signal?: AbortSignal): Promise<Loader> {
-    signal?.throwIfAborted();
+  /** Rejects when the origin can't be had. */
+  static async open(origin: string): Promise<Loader> {
     const frame = document.createElement('iframe');
-    frame.src = `${origin}/loader.html?${new URLSearchParams({ folder })}`;
-    const remove = hideFrame(frame);
-    signal?.addEventListener('abort', remove);
+    frame.src = `${origin}/loader.html`;
+    const close = hideFrame(frame);
     try {
-      await isReady(frame, origin, signal);
-      return new Loader(frame, origin, signal);
+      await isReady(frame, origin);
+      return new Loader(frame, origin, close);
     } catch (error) {
-      remove();
+      close();
       throw error;
     }
   }
@@ -36,17 +33,15 @@ export class Loader {
     ...ports: MessagePort[]
   ): Promise<ReturnType<LoaderOrders[Name]>> {
     const { port1, port2 } = new MessageChannel();
-    return new Promise((resolve, reject) => {
-      this.signal?.throwIfAborted();
-      this.signal?.addEventListener('abort', () => reject(this.signal?.reason));
+    return new Promise<ReturnType<LoaderOrders[Name]>>((resolve, reject) => {
+      setTimeout(() => reject(new Error(`${this.origin} is stuck at "${name}".`)), ORDER_PATIENCE);
       port1.onmessage = ({ data }: MessageEvent<LoaderAnswer>) => {
-        port1.close();
         if ('reason' in data) reject(new Error(data.reason));
         else resolve(data.value as ReturnType<LoaderOrders[Name]>);
       };
       const order = { order: name, value } as LoaderOrder;
       this.frame.contentWindow?.postMessage(order, this.origin, [port2, ...ports]);
-    });
+    }).finally(() => port1.close());
   }
 }
 
@@ -62,10 +57,9 @@ function hideFrame(frame: HTMLIFrameElement): () => void {
   return () => host.remove();
 }
 
-function isReady(frame: HTMLIFrameElement, origin: string, signal?: AbortSignal): Promise<void> {
+function isReady(frame: HTMLIFrameElement, origin: string): Promise<void> {
   const waiting = new AbortController();
   const limit = setTimeout(() => waiting.abort(), PATIENCE);
-  signal?.addEventListener('abort', () => waiting.abort());
   return new Promise<void>((resolve, reject) => {
     waiting.signal.onabort = () => reject(new Error(`${origin} doesn't answer.`));
     const hear = (event: MessageEvent<LoaderState>) => {

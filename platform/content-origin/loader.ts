@@ -1,30 +1,40 @@
-// The script of the second origin's one page. It carries the requests of lessons to the player, and keeps the lessons apart.
-//
-// The same file serves the app at any address, so it trusts whoever frames it, but for the lessons that it serves. That harms
-// nobody: it has no files and no secrets, and what is stored on this origin was left by lessons. The app, for its part, trusts
-// nothing that comes out of this frame.
+// The script of the second origin's one page. It carries the requests of lessons to the player, and cleans up after them.
 import { emptyStorage } from './storage';
-import type { LoaderAnswer, LoaderOrder, LoaderOrders, LoaderState } from './types';
+import { APP_ORIGIN, type LoaderAnswer, type LoaderOrder, type LoaderOrders, type LoaderState } from './types';
 
 const WORKER = new URL('/sw.js', location.href).href;
+const SCOPE = new URL('/', location.href).href;
+
+/** Work that a lesson can leave to a service worker; not in every browser. */
+interface Background {
+  backgroundFetch?: {
+    getIds(): Promise<string[]>;
+    get(id: string): Promise<{ abort(): Promise<boolean> } | undefined>;
+  };
+}
 
 const workers = navigator.serviceWorker;
-const tell = (state: LoaderState) => parent.postMessage(state, '*');
+const tell = (state: LoaderState) => parent.postMessage(state, APP_ORIGIN);
 
+/** Puts back the service worker that serves all lessons, as each of them can remove or replace it. */
 async function guard(): Promise<void> {
   for (const registration of await workers.getRegistrations()) {
-    if (registration.active && registration.active.scriptURL !== WORKER) await registration.unregister();
+    const { scope, active } = registration;
+    if (scope !== SCOPE || (active && active.scriptURL !== WORKER)) await registration.unregister();
   }
   // Registering again takes seconds without a connection, and the browser looks for a new version by itself.
   if (!(await workers.getRegistration())?.active) await workers.register(WORKER);
-  await workers.ready;
+  const registration = await workers.ready;
+  await registration.navigationPreload.disable();
+  const { backgroundFetch } = registration as Background;
+  for (const id of (await backgroundFetch?.getIds()) ?? []) await (await backgroundFetch?.get(id))?.abort();
 }
 
 const orders = {
-  guard,
   readStorage: () => ({ ...localStorage }),
-  renewStorage: async (entries = {}) => {
-    await emptyStorage(new URLSearchParams(location.search).get('folder') || '/');
+  reset: async (entries = {}) => {
+    await guard();
+    await emptyStorage();
     for (const [name, value] of Object.entries(entries)) localStorage.setItem(name, value);
   },
   serve: (_, player) => {
@@ -37,7 +47,7 @@ const orders = {
 async function start(): Promise<void> {
   await guard();
   addEventListener('message', async ({ source, origin, data, ports: [reply, port] }: MessageEvent<LoaderOrder>) => {
-    if (source !== parent || origin === location.origin) return;
+    if (source !== parent || origin !== APP_ORIGIN) return;
     const run: (value?: never, port?: MessagePort) => unknown = orders[data.order];
     const answer = await Promise.resolve(run(data.value as never, port)).then(
       (value): LoaderAnswer => ({ value }),

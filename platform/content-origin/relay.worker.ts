@@ -1,40 +1,54 @@
 // The service worker of the second origin.
-import { FILE_ADDRESS } from '../files/address';
-import { PLAYER_ADDRESS, type FileAnswer, type FileRequest } from './types';
+import { APP_ORIGIN, EMPTY_PAGE, type FileAnswer, type FileRequest } from './types';
 
 declare const self: ServiceWorkerGlobalScope;
-/** Put in by the build. The loader isn't kept in a cache, which every page of this origin could empty or change. */
-declare const __LOADER__: string;
+/** The loader and two scripts, put in by the build. A cache could be emptied or changed by every page of this origin. */
+declare const __FILES__: Record<string, string>;
 
 const LOADER = '/loader.html';
-const RELAYED = [FILE_ADDRESS, PLAYER_ADDRESS].map((path) => `${path}/`);
+/** Each play has a folder of its own, whose name can't be guessed. */
+const PLAY = /^\/[\da-f-]{36}\//;
+/** Workers come from files alone, so that `relay` can refuse those that outlive their page. */
+const POLICY = `worker-src 'self'; frame-ancestors 'self' ${APP_ORIGIN}`;
+const HTML = { headers: { 'Content-Type': 'text/html' } };
 
 self.addEventListener('install', () => void self.skipWaiting());
 
 self.addEventListener('fetch', (event) => {
   const { origin, pathname } = new URL(event.request.url);
   if (origin !== self.location.origin) return;
-  if (pathname === LOADER) event.respondWith(new Response(__LOADER__, { headers: { 'Content-Type': 'text/html' } }));
-  if (RELAYED.some((path) => pathname.startsWith(path))) event.respondWith(relay(pathname, event.request));
+  if (Object.hasOwn(__FILES__, pathname)) event.respondWith(ownFile(pathname));
+  else if (PLAY.test(pathname)) event.respondWith(relay(pathname, event.request));
+  else if (pathname.endsWith(`/${EMPTY_PAGE}`)) event.respondWith(answer('', HTML));
 });
 
+function ownFile(path: string): Response {
+  if (path === LOADER) return answer(__FILES__[path], HTML, `frame-ancestors ${APP_ORIGIN}`);
+  return answer(__FILES__[path], { headers: { 'Content-Type': 'text/javascript' } });
+}
+
+/** With `Origin-Agent-Cluster` the origin has a process of its own: an endless loop in a lesson doesn't stop the app. */
+function answer(body: BodyInit | null, init: ResponseInit, policy = POLICY): Response {
+  const response = new Response(body, init);
+  response.headers.append('Content-Security-Policy', policy);
+  response.headers.set('Origin-Agent-Cluster', '?1');
+  return response;
+}
+
 /** The browser stops an idle worker at any time, so it keeps no port: it finds the loader anew for each file. */
-async function relay(path: string, { method, headers }: Request): Promise<Response> {
+async function relay(path: string, { method, mode, destination, headers }: Request): Promise<Response> {
   const pages = await self.clients.matchAll({ includeUncontrolled: true });
-  const loader = pages.find(({ url }) => {
-    const { pathname, searchParams } = new URL(url);
-    const folder = searchParams.get('folder');
-    return pathname === LOADER && folder && path.startsWith(folder);
-  });
-  if (!loader) return new Response(null, { status: 404 });
+  const loader = pages.find(({ url }) => new URL(url).pathname === LOADER);
+  if (!loader || destination === 'sharedworker') return answer(null, { status: 404 });
 
   const { port1, port2 } = new MessageChannel();
   const { body, ...head } = await new Promise<FileAnswer>((resolve) => {
     port1.onmessage = ({ data }) => resolve(data);
-    loader.postMessage({ path, range: headers.get('Range') } satisfies FileRequest, [port2]);
+    const request: FileRequest = { path, range: headers.get('Range'), isPage: mode === 'navigate' };
+    loader.postMessage(request, [port2]);
   });
   port1.close();
-  if (method !== 'HEAD') return new Response(body, head);
+  if (method !== 'HEAD') return answer(body, head);
   await body?.cancel();
-  return new Response(null, head);
+  return answer(null, head);
 }

@@ -1,5 +1,12 @@
-/** Milliseconds for which a page that has just gone may still hold a file. */
+import { APP_ORIGIN, EMPTY_PAGE } from './types';
+
+/** Milliseconds for which a page that has just gone may still hold something. */
 const RELEASE_TIME = 3000;
+
+/** In a frame of another site no other cookies can be set, or deleted. */
+const KINDS = ['Secure; SameSite=None', 'Secure; SameSite=None; Partitioned'];
+/** The folders of the app's own servers. */
+const APP_FOLDERS = ['api', 'quorvel/api', 'assets', 'by-hash', 'content-player'];
 
 /** Storage that a page may have divided further; not in every browser. */
 interface Buckets {
@@ -7,13 +14,13 @@ interface Buckets {
   delete(name: string): Promise<void>;
 }
 
-/** Removes all that the pages of this origin have stored, so that one in `folder` finds nothing. */
-export async function emptyStorage(folder: string): Promise<void> {
+/** Removes all that the pages of this origin have stored. Rejects when something can't be removed. */
+export async function emptyStorage(): Promise<void> {
   localStorage.clear();
   sessionStorage.clear();
-  removeCookies(folder);
   const buckets = (navigator as { storageBuckets?: Buckets }).storageBuckets;
   await Promise.all([
+    removeCookies(),
     ...(await indexedDB.databases()).map(({ name }) => removeDatabase(name!)),
     ...(await caches.keys()).map((name) => caches.delete(name)),
     ...((await buckets?.keys()) ?? []).map((name) => buckets?.delete(name)),
@@ -26,19 +33,45 @@ const removeDatabase = (name: string) =>
     const request = indexedDB.deleteDatabase(name);
     request.onsuccess = () => resolve();
     request.onerror = () => reject(request.error);
+    setTimeout(() => reject(new Error(`The database "${name}" of another lesson is still in use.`)), RELEASE_TIME);
   });
 
-/** A page sees the cookies of all folders above it, so it must find none there. Scripts can read them only from below. */
-function removeCookies(folder: string): void {
-  const own = location.href;
-  history.replaceState(null, '', folder);
-  const names = document.cookie.split('; ').map((cookie) => cookie.split('=')[0]);
-  const steps = folder.split('/');
-  const paths = steps.flatMap((_, depth) => [steps.slice(0, depth).join('/'), `${steps.slice(0, depth).join('/')}/`]);
-  for (const name of names) {
-    for (const path of paths) document.cookie = `${name}=; Max-Age=0; Path=${path || '/'}`;
-  }
-  history.replaceState(null, '', own);
+/**
+ * Cookies go with every request, and many large ones make servers refuse it. If the app is on the same domain, its own servers
+ * get them too, and a lesson may have set them for one of their folders alone.
+ */
+async function removeCookies(): Promise<void> {
+  const names = location.hostname.split('.');
+  const domains = names.map((_, index) => names.slice(index).join('.'));
+  const forget = (page: Document, path: string) => {
+    for (const cookie of page.cookie.split('; ').filter(Boolean)) {
+      for (const domain of ['', ...domains.map((name) => `Domain=${name}; `)]) {
+        for (const kind of KINDS)
+          page.cookie = `${cookie.replace(/=.*/, '=')}; Max-Age=0; Path=${path}; ${domain}${kind}`;
+      }
+    }
+  };
+  forget(document, '/');
+  if (!domains.some((name) => name.includes('.') && APP_ORIGIN.endsWith(`.${name}`))) return;
+  await Promise.all(
+    APP_FOLDERS.map(async (folder) => {
+      const page = await openPage(`/${folder}/${EMPTY_PAGE}`);
+      const steps = folder.split('/').map((_, index, all) => `/${all.slice(0, index + 1).join('/')}`);
+      for (const path of steps) [path, `${path}/`].forEach((each) => forget(page, each));
+      page.defaultView?.frameElement?.remove();
+    }),
+  );
+}
+
+/** A page sees only the cookies of its own path. */
+async function openPage(address: string): Promise<Document> {
+  const frame = Object.assign(document.createElement('iframe'), { src: address });
+  await new Promise((loaded) => {
+    frame.onload = loaded;
+    document.body.append(frame);
+  });
+  if (!frame.contentDocument) throw new Error(`There is no page at ${address}.`);
+  return frame.contentDocument;
 }
 
 async function removeFiles(deadline: number): Promise<void> {

@@ -1,20 +1,24 @@
 /**
  * What comes in a package and can run is foreign code, so it runs on a second origin, where nothing of the app is in reach.
- * That origin has no files: its service worker asks the loader page for each one, and the loader asks the player that framed
- * it. A lesson can't reach the loader, though they share an origin: see `hideFrame`.
+ * That origin has no files: its service worker asks the loader page for each one, and the loader asks the player. A lesson
+ * can't reach the loader, though they share an origin: see `hideFrame`.
  */
 
-/** Path of the player's own files, which a lesson with plugins needs beside its own. */
-export const PLAYER_ADDRESS = '/content-player';
+/** Whoever serves the second origin's files puts the app's address in place of this. No lesson can change it there. */
+export const APP_ORIGIN = '${appOrigin}';
 
-/** What the loader does for the page that framed it. It answers on the port that comes with the order. */
+/** The name of an empty page that the service worker has in every folder. */
+export const EMPTY_PAGE = 'empty.html';
+
+/** The one lesson that plays, or whoever cleans up after it, holds the lock of this name. */
+export const TURN = 'second-origin';
+
+/** What the loader does for the app. It answers on the port that comes with the order. */
 export interface LoaderOrders {
-  /** Puts the service worker back that a lesson may have removed: it can be, without a connection, while a page lives. */
-  guard(): void;
   /** What the lesson before has kept in its local storage. */
   readStorage(): Record<string, string>;
-  /** Empties all storage of the origin, and fills the local one. */
-  renewStorage(entries: Record<string, string>): void;
+  /** Leaves nothing of the lesson before, and fills the local storage. */
+  reset(entries: Record<string, string>): void;
   /** Hands over a second port, on which the player answers `FileRequest`s. */
   serve(): void;
 }
@@ -33,10 +37,17 @@ export type LoaderState = { type: 'ready' } | { type: 'failed'; reason: string }
 export interface FileRequest {
   path: string;
   range: string | null;
+  /** It will be shown in a frame: see `lesson-page.ts`. */
+  isPage: boolean;
 }
 
 export interface FileAnswer {
   status: number;
   headers: [name: string, value: string][];
   body: ReadableStream<Uint8Array> | null;
+}
+
+/** A lesson's page asks the player to open what lies outside it. */
+export interface LinkMessage {
+  link: string;
 }

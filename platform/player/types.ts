@@ -5,6 +5,7 @@
  * app sets `nativeBridge` on the frame's window and calls `initializePreview`.
  */
 
+import type { ContentStage } from '../content-origin/stage';
 import type { Recording } from '../recorder/types';
 
 export type { Recording };
@@ -151,6 +152,8 @@ export interface PlayerHost {
   onUserSwitch?(selectedUser: { uid: string }): void;
   /** The content can't be played. The player tells the user, and may stay open. */
   onPlayFailed?(): void;
+  /** Where foreign code plays. The app cleans up there when the player has gone. */
+  readonly contentStage?: ContentStage;
 }
 
 /** The phone, as far as the player may use it. What a phone can't do is absent. */

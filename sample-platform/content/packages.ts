@@ -9,8 +9,6 @@ interface Variant {
   isOutline: boolean;
   /** The address of this server. */
   origin: string;
-  /** Where it serves the web pages of lessons. */
-  contentOrigin: string;
 }
 
 const built = new Map<string, Uint8Array>();
@@ -25,7 +23,7 @@ export function contentPackage(id: string, variant: Variant): Uint8Array | undef
   return built.get(key);
 }
 
-function build(id: string, { pkgVersion, isOutline, origin, contentOrigin }: Variant): Uint8Array {
+function build(id: string, { pkgVersion, isOutline, origin }: Variant): Uint8Array {
   const collection = collections.has(id) ? editionOf(collections.get(id)!, pkgVersion) : undefined;
   const leaves = collection ? lessonsOf(collection) : [lessons.get(id)!];
   const entries: Record<string, ZippableFile> = {};
@@ -55,7 +53,7 @@ function build(id: string, { pkgVersion, isOutline, origin, contentOrigin }: Var
     // What is attached is left for a download of its own. A link would else count as being on the device.
     if (isOutline) item['contentDisposition'] = 'attachment';
     // The lessons of a stored outline play online as those of the server's tree do.
-    if (isOutline) item['streamingUrl'] = published(item, origin, contentOrigin)['streamingUrl'];
+    if (isOutline) item['streamingUrl'] = published(item, origin)['streamingUrl'];
     if (!artifact) item['artifactUrl'] = linkOf(lesson.kind, origin);
     else if (isOutline || lesson.hasLostFile) item['artifactUrl'] = `${lesson.id}/${artifact.name}`;
     else item['artifactUrl'] = add(lesson.id, artifact.name, artifact.bytes);

@@ -205,8 +205,8 @@ export const ownerOf = (id: string): string => owners.get(id) ?? id;
 export const recordIn = (version: number, id: string): Json | undefined =>
   (version > 1 ? revised.get(id) : undefined) ?? records.get(id);
 
-/** The record with the addresses of its files. `origin`: the address of this server; web pages stream from `contentOrigin`. */
-export function published(record: Json, origin: string, contentOrigin: string): Json {
+/** The record with the addresses of its files. `origin`: the address of this server. */
+export function published(record: Json, origin: string): Json {
   const id = record['identifier'] as string;
   const packageOf = (variant = '') => `${origin}/packages/${id}/${record['pkgVersion']}/${id}${variant}.vkar`;
   const appIcon = pictures.has(id) ? { appIcon: `${origin}/pictures/${id}.svg` } : {};
@@ -216,7 +216,7 @@ export function published(record: Json, origin: string, contentOrigin: string): 
       ...record,
       ...appIcon,
       downloadUrl: packageOf(),
-      ...addresses(lesson, origin, contentOrigin),
+      ...addresses(lesson, origin),
       ...lesson.fields,
     };
   }
@@ -230,7 +230,7 @@ export function published(record: Json, origin: string, contentOrigin: string): 
 }
 
 /** Where the files of a lesson lie for those who don't download it. */
-function addresses({ id, kind }: Lesson, origin: string, contentOrigin: string): Json {
+function addresses({ id, kind }: Lesson, origin: string): Json {
   const folder = `${origin}/content-files/${id}`;
   const artifactUrl = linkOf(kind, origin) ?? `${folder}/${id}.${KINDS[kind].file ?? 'zip'}`;
   switch (kind) {
@@ -246,10 +246,8 @@ function addresses({ id, kind }: Lesson, origin: string, contentOrigin: string):
     case 'link':
       return { artifactUrl, previewUrl: artifactUrl, streamingUrl: artifactUrl };
     case 'web':
-    case 'h5p': {
-      const pages = `${contentOrigin}/content-files/${id}`;
-      return { artifactUrl, previewUrl: pages, streamingUrl: pages };
-    }
+    case 'h5p':
+      return { artifactUrl, previewUrl: folder, streamingUrl: folder };
     default:
       return {
         artifactUrl,

@@ -22,12 +22,12 @@ export class Content {
   constructor(private readonly settings: ContentSettings) {}
 
   /** The record as clients read it. */
-  read(id: string, { device, origin, contentOrigin, now }: Call): Json | undefined {
+  read(id: string, { device, origin, now }: Call): Json | undefined {
     const pkgVersion = this.settings.version(device, ownerOf(id)) ?? 1;
     const record = recordIn(pkgVersion, id);
     if (!record) return undefined;
     const own = batches.filter((batch) => batch.courseId === id).map((batch) => batchRecord(batch, now));
-    return published({ ...record, pkgVersion, ...(own.length && { batches: own }) }, origin, contentOrigin);
+    return published({ ...record, pkgVersion, ...(own.length && { batches: own }) }, origin);
   }
 
   /** Finds what is live and stands on its own, unless the request says otherwise. */
@@ -103,11 +103,11 @@ const TYPES: Record<string, string> = {
 };
 /** Pages of lessons run apart from ours: what the app keeps in the browser is not for them. */
 const SANDBOX = { 'Content-Security-Policy': 'sandbox allow-scripts' };
-const file = (bytes: Uint8Array, name: string, isApart = false) =>
+const file = (bytes: Uint8Array, name: string) =>
   new FileReply(
     bytes,
     TYPES[name.split('.').pop()!] ?? 'application/octet-stream',
-    name.endsWith('.html') && !isApart ? SANDBOX : {},
+    name.endsWith('.html') ? SANDBOX : {},
   );
 const missing = () => new Refusal(404, 'CONTENT_NOT_FOUND', 'There is no such content.');
 
@@ -135,9 +135,9 @@ export const contentRoutes = (content: Content): Route[] => [
   [
     'GET /packages/:id/:version/:name',
     'open',
-    ({ params: { id, version, name }, origin, contentOrigin }) => {
+    ({ params: { id, version, name }, origin }) => {
       const isOutline = name === `${id}-outline.vkar`;
-      const variant = { pkgVersion: Number(version), isOutline, origin, contentOrigin };
+      const variant = { pkgVersion: Number(version), isOutline, origin };
       const bytes = isOutline || name === `${id}.vkar` ? contentPackage(id, variant) : undefined;
       if (!bytes) return new Reply(404);
       if (lessons.get(id)?.breaksOff) return new BrokenReply(Buffer.from(bytes));
@@ -156,12 +156,12 @@ export const contentRoutes = (content: Content): Route[] => [
   [
     'GET /content-files/:id/:path*',
     'open',
-    ({ params: { id, path }, origin, contentOrigin }) => {
+    ({ params: { id, path } }) => {
       const lesson = lessons.get(id);
       if (!lesson || lesson.hasLostFile) return new Reply(404);
       const streamed = lesson.kind === 'mp4' ? streamFile(lesson, path) : undefined;
       const bytes = streamed ?? (path === 'print.pdf' ? printOf(lesson) : filesOf(lesson)[path]);
-      if (bytes) return file(bytes, path, origin === contentOrigin);
+      if (bytes) return file(bytes, path);
       const artifact = artifactOf(lesson);
       return artifact?.name === path ? file(artifact.bytes, path) : new Reply(404);
     },

@@ -8,8 +8,7 @@ import { SAMPLE_LINKS } from '../data/links';
 import { FileReply, Reply, type Call, type Route } from '../http';
 import { escapeHtml, page } from '../pages';
 
-const packageOf = (id: string, { origin, contentOrigin }: Call) =>
-  contentPackage(id, { pkgVersion: 1, isOutline: false, origin, contentOrigin })!;
+const packageOf = (id: string, { origin }: Call) => contentPackage(id, { pkgVersion: 1, isOutline: false, origin })!;
 const archive = ({ params }: Call) => storedFile(`archives/${params['name']}`);
 
 /** What a friend's phone would hand over, by the name of the file. */

@@ -1,6 +1,8 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { type Call, Reply, type Route } from '../http';
+import { lessons } from '../content/library';
+import { filesOf } from '../content/payloads';
+import { type Call, FileReply, Reply, type Route } from '../http';
 
 /** The platform serves the same page that the player carries. It is found from the project's root. */
 const EMBED_PAGE = 'content-player/coreplugins/org.drovan.youtuberenderer-1.0/renderer/assets/youtube.html';
@@ -34,7 +36,7 @@ const PLAYER_INTERFACE = `
   onYouTubeIframeAPIReady();`;
 
 const FILM_PAGE = `<!doctype html><title>Video</title><body style="margin: 0; background: #000">
-  <video src="/content-files/birds/birds.webm" controls preload="auto" style="display: block; width: 100%; height: 100vh"></video>`;
+  <video src="${STAND_IN}/film" controls preload="auto" style="display: block; width: 100%; height: 100vh"></video>`;
 
 /** What the second origin serves of this. */
 export const isOfVideoService = (path: string): boolean => path === EMBED_PATH || path.startsWith(`${STAND_IN}/`);
@@ -57,6 +59,7 @@ export function videoServiceRoutes(isStandIn: boolean): Route[] {
       () => new Reply(200, PLAYER_INTERFACE, { 'Content-Type': 'text/javascript' }),
     ],
     [`GET ${STAND_IN}/embed/:id`, 'open', () => new Reply(200, FILM_PAGE, HTML)],
+    [`GET ${STAND_IN}/film`, 'open', () => new FileReply(filesOf(lessons.get('birds')!)['birds.webm'], 'video/webm')],
   ];
   return [[`GET ${EMBED_PATH}`, 'open', embedPage], ...(isStandIn ? standIn : [])];
 }

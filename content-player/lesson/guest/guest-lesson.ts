@@ -1,4 +1,3 @@
-import { PLAYER_ADDRESS } from '@platform/content-origin/types';
 import { isRecord } from '../../core/config';
 import { EventBus } from '../../core/event-bus';
 import type { StateWord } from '../../core/events';
@@ -7,7 +6,6 @@ import { content, globalConfig, isStreamingContent, muted, Renderer } from '../.
 import { AppLables } from '../../core/texts';
 import { contentService } from '../../host/content-service';
 import { onKeyboard } from '../../host/keyboard';
-import { addressInside } from '../../host/lesson-files';
 import { playOnSecondOrigin } from '../../host/second-origin';
 import { contentExitCall, exitApp } from '../../player/exit';
 import { splashScreen } from '../../player/splash';
@@ -20,18 +18,15 @@ import { GUEST_HEARS, GUEST_RAISES, type Bookmark, type FromGuest, type GuestPla
 import type { BroughtPlugin } from './plugins';
 import { GuestTelemetry } from './telemetry';
 
-/** On the second origin: the player's own files, and in two places among them those of the lesson. */
-const SITE = `${PLAYER_ADDRESS}/`;
-const LESSON = `${SITE}lesson/`;
-const PLUGINS = `${SITE}content-plugins/`;
-const PAGE = `${SITE}guest.html?isMobile=true`;
+/** On the second origin: the page of the lesson, and its folder. */
+const PAGE = 'guest.html?isMobile=true';
+const FOLDER = 'lesson/';
 
 /** Its plugins may do on their page what they like, but start nothing that could outlive it, nor call anybody. */
 const POLICY = [
   `default-src 'self' 'unsafe-inline' 'unsafe-eval' data: blob:`,
   ...['frame-src', 'worker-src', 'object-src', 'form-action'].map((name) => `${name} 'none'`),
 ].join('; ');
-const SANDBOX = 'allow-scripts allow-same-origin allow-forms';
 
 const WORDS: unknown[] = [undefined, 'on', 'off', 'enable', 'disable'] satisfies (StateWord | undefined)[];
 const MAX_TEXT = 2000;
@@ -77,9 +72,9 @@ export class GuestLesson implements LessonRenderer {
   async play(): Promise<void> {
     const { signal } = this;
     try {
-      const files = { folder: SITE, locate: (path: unknown) => this.locate(path), policy: POLICY };
       const user = await contentService.getCurrentUser().catch(() => undefined);
-      await playOnSecondOrigin(files, signal, (origin, turn) => this.show(origin, user?.handle ?? '', turn));
+      const lesson = { page: PAGE, folders: this.folders(), policy: POLICY };
+      await playOnSecondOrigin(lesson, signal, (frame, turn) => this.show(frame, user?.handle ?? '', turn));
     } catch (error) {
       if (!signal.aborted) this.onFailure(error);
     }
@@ -103,17 +98,18 @@ export class GuestLesson implements LessonRenderer {
   }
 
   /** Its own files, and those of the player that every visitor of the app can read. */
-  private locate(path: unknown): string | undefined {
-    return (
-      addressInside(PLUGINS, path, `${this.folder}/content-plugins/`) ??
-      addressInside(LESSON, path, `${this.folder}/`) ??
-      addressInside(SITE, path)
-    );
+  private folders(): [string, string][] {
+    return [
+      ['content-plugins/', `${this.folder}/content-plugins/`],
+      [FOLDER, `${this.folder}/`],
+      ['', new URL('.', location.href).href],
+    ];
   }
 
-  private launch(origin: string): object {
+  private launch(page: string): object {
     const { identifier, mimeType, name, pkgVersion } = content.value;
     const { overlay, questionMinFontSize } = globalConfig.value;
+    const { href, pathname } = new URL(FOLDER.slice(0, -1), page);
     return {
       metadata: { identifier, mimeType, name, pkgVersion },
       data: {},
@@ -121,7 +117,7 @@ export class GuestLesson implements LessonRenderer {
       config: {
         plugins: this.plugins.map((plugin) => ({ ...plugin, type: 'plugin' })),
         overlay: { ...overlay, showOverlay: false, showUser: false, enableUserSwitcher: false },
-        basepath: (isStreamingContent() ? origin : '') + LESSON.slice(0, -1),
+        basepath: isStreamingContent() ? href : pathname,
         languageInfo: { ...AppLables },
         questionMinFontSize,
       },
@@ -129,11 +125,8 @@ export class GuestLesson implements LessonRenderer {
   }
 
   /** Until `turn` aborts. The next turn goes on where the learner was. */
-  private show(origin: string, userName: string, turn: AbortSignal): void {
-    const frame = document.createElement('iframe');
+  private show(frame: HTMLIFrameElement, userName: string, turn: AbortSignal): void {
     fitGameArea(turn);
-    Object.assign(frame, { title: 'Lesson', allow: 'autoplay; fullscreen', src: origin + PAGE });
-    frame.setAttribute('sandbox', SANDBOX);
     // All of the window: its page keeps the lesson's shape by itself, and plugins may use the room around it.
     frame.style.cssText = 'position: fixed; inset: 0; width: 100%; height: 100%; border: 0';
     this.startLimit = setTimeout(() => this.onFailure(new Error('The lesson did not start.')), PATIENCE);
@@ -142,8 +135,8 @@ export class GuestLesson implements LessonRenderer {
       const { port1, port2 } = new MessageChannel();
       this.port = port1;
       port1.onmessage = (message: MessageEvent<FromGuest>) => this.hear(message.data);
-      const start: ToGuest = { type: 'start', launch: this.launch(origin), userName, bookmark: this.bookmark };
-      frame.contentWindow?.postMessage(start, origin, [port2]);
+      const start: ToGuest = { type: 'start', launch: this.launch(frame.src), userName, bookmark: this.bookmark };
+      frame.contentWindow?.postMessage(start, new URL(frame.src).origin, [port2]);
       this.follow(turn);
     };
     addEventListener('message', begin, { signal: turn });
@@ -151,7 +144,6 @@ export class GuestLesson implements LessonRenderer {
       clearTimeout(this.startLimit);
       this.port?.close();
       this.port = undefined;
-      frame.remove();
     });
     pageElement('gameArea').prepend(frame);
     if (this.bookmark) splashScreen.show();

@@ -9,7 +9,7 @@ import {
 } from '@angular/core';
 import { AlertController } from '@ionic/angular/alert-controller';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { guardContentOrigin } from '@platform/content-origin';
+import { prepareContentOrigin } from '@platform/content-origin';
 import { fileAddress } from '@platform/files';
 import { onPause } from '@platform/lifecycle';
 import type { PlayerHost } from '@platform/player/types';
@@ -177,7 +177,7 @@ export class PlayerPage {
     this.play = undefined;
     frame.endTelemetry();
     frame.remove();
-    guardContentOrigin();
+    void prepareContentOrigin();
     playing.delete(this);
     // Only the play that made a recording can play it back.
     if (playing.size) return;

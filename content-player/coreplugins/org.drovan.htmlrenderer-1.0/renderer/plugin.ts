@@ -1,11 +1,12 @@
 import { EventBus } from '../../../core/event-bus';
+import { GlobalContext } from '../../../core/global-context';
 import { content, globalConfig } from '../../../core/state';
 import { getAsseturl, isbrowserpreview, isInApp } from '../../../host/page';
+import { type ForeignLesson, playOnSecondOrigin } from '../../../host/second-origin';
 import { PATIENCE } from '../../../host/web-service';
 import { BaseLauncher } from '../../../player/base-launcher';
 import { showPlainOverlay } from '../../plain-overlay';
 import manifest from '../manifest.json';
-import { showPage } from './page-frame';
 
 /** Plays HTML and H5P packages: web pages with an "index.html". */
 export default class HtmlLauncher extends BaseLauncher {
@@ -56,13 +57,18 @@ export default class HtmlLauncher extends BaseLauncher {
       () => false,
     );
     if (!isThere) throw new Error('index.html file not found.');
-    const attach = (frame: HTMLIFrameElement) => {
+    const lesson: ForeignLesson = {
+      page: `index.html${page.search}`,
+      folders: [['', new URL('.', page).href]],
+      // Pupils who share a phone don't share their answers.
+      id: `${content.value.identifier} ${GlobalContext.user.uid ?? ''}`,
+    };
+    await playOnSecondOrigin(lesson, signal, (frame) => {
       this.addToGameArea(frame);
       this.progress = 50;
       EventBus.dispatch('renderer:splash:hide');
       showPlainOverlay(signal);
-    };
-    await showPage(page, attach, signal);
+    });
   }
 
   private fail(error: unknown): void {

@@ -1,0 +1,74 @@
+import { openPreferences } from '../preferences';
+import { readBuildValue } from '../utility/shipped';
+import { Loader } from './frame';
+
+/** The entry that names the lesson to which the storage of the second origin belongs. */
+const OWNER = '';
+/** A player may be closed while its lesson is still being prepared: what comes next waits for that under this name. */
+const STEP = 'second-origin-step';
+
+/** The second origin, on which one lesson plays at a time. Whoever uses it holds the lock `TURN`. */
+export class ContentStage {
+  /** As long as a page of the origin lives, a service worker that a lesson has removed can be put back. */
+  private loader?: Loader;
+  /** Nothing of a lesson is there. Unknown at first: the last run of the app may have been cut off in a play. */
+  isClean = false;
+
+  /**
+   * Gives the origin to a lesson, which finds no storage of another, and answers its address. Pages are asked for on `files`.
+   * The lesson finds again what it had in its local storage under this `id`; without one it begins and ends with nothing.
+   */
+  async begin(files: MessagePort, id = ''): Promise<string> {
+    return navigator.locks.request(STEP, async () => {
+      this.isClean = false;
+      const loader = await this.handOver(id);
+      await loader.order('serve', undefined, files);
+      return loader.origin;
+    });
+  }
+
+  /** Leaves nothing of the last lesson, and no page of the origin. */
+  async clear(): Promise<void> {
+    return navigator.locks.request(STEP, async () => {
+      if (this.isClean) return;
+      (await this.handOver('')).close();
+      this.loader = undefined;
+      this.isClean = true;
+    });
+  }
+
+  /**
+   * An endless loop in a lesson stops the loader too, since they share a process. That ends when its last page is taken away,
+   * and with it all else that a lesson may hold. So what fails is tried once more with a new loader.
+   */
+  private async handOver(id: string): Promise<Loader> {
+    const { origin } = new URL(await readBuildValue('CONTENT_ORIGIN'));
+    if (origin === location.origin) throw new Error("Foreign code can't run on the app's own origin.");
+    const attempt = async () => {
+      this.loader ??= await Loader.open(origin);
+      await exchangeStorage(this.loader, id);
+      return this.loader;
+    };
+    return attempt().catch((error) => {
+      if (!this.loader) throw error;
+      this.loader.close();
+      this.loader = undefined;
+      return attempt();
+    });
+  }
+}
+
+/**
+ * What the lesson before has stored is kept on the app's side meanwhile. In this order nothing is lost, and nothing given to
+ * another, wherever the app is closed.
+ */
+async function exchangeStorage(loader: Loader, id: string): Promise<void> {
+  const kept = openPreferences('web-lessons');
+  // Another page may have written it since.
+  kept.refresh();
+  const owner = await kept.getString(OWNER, '');
+  if (owner) await kept.putString(owner, JSON.stringify(await loader.order('readStorage')));
+  await kept.putString(OWNER, '');
+  await loader.order('reset', id ? JSON.parse(await kept.getString(id, '{}')) : {});
+  await kept.putString(OWNER, id);
+}
