@@ -96,7 +96,6 @@ async function begin({ launch, userName, bookmark }: ToGuest & { type: 'start' }
   }
   onSeen((isSeen) => isSeen || tell({ type: 'bookmark', bookmark: takeBookmark() }));
   EventBus.on('renderer:content:start', applySound);
-  EventBus.on('plugin:error', (_, { err, plugin }) => tell({ type: 'failed', reason: `${plugin}: ${err}` }));
 
   player.onmessage = ({ data }: MessageEvent<ToGuest>) => {
     if (data.type === 'event') {

@@ -85,7 +85,7 @@ const quizFiles = { 'index.json': JSON.stringify({ theme: QUIZ }), ...askFiles }
 /** Streams a lesson from a server of its own. */
 async function stream(page: Page, files: Record<string, string>, settings = {}) {
   const server = 'https://lessons.test/quiz';
-  const types = { js: 'text/javascript', svg: 'image/svg+xml', json: 'application/json' };
+  const types = { js: 'text/javascript', svg: 'image/svg+xml', json: 'application/json', css: 'text/css' };
   await page.route(`${server}/**`, (route) => {
     const name = new URL(route.request().url()).pathname.replace('/quiz/', '');
     const contentType = types[name.split('.').at(-1) as keyof typeof types];
@@ -102,6 +102,62 @@ test('a streamed lesson brings its plugins too', async ({ page }) => {
   await frame.getByRole('button', { name: 'Next', exact: true }).click();
   const picture = frame.frameLocator('#gameArea iframe').getByAltText('A drop');
   await picture.evaluate((picture: HTMLImageElement) => picture.decode());
+});
+
+const stage = { id: 's', x: 0, y: 0, w: 100, h: 100 };
+const themeOf = (plugins: [id: string, ver: string][], onStage: object) => ({
+  'index.json': JSON.stringify({
+    id: 'theme',
+    startStage: 's',
+    'plugin-manifest': { plugin: plugins.map(([id, ver]) => ({ id, ver })) },
+    stage: { ...stage, ...onStage },
+  }),
+});
+
+test('a lesson plays when its elements have their classes, whatever else is missing', async ({ page }) => {
+  // Made with an older version than the package has.
+  const ask = { text: 'what falls?', answers: 'Rain,Sand', right: 'Rain', ver: '1.0' };
+  const [draw, torn, look] = ['draw', 'torn', 'look'].map((name) => `content-plugins/org.sample.${name}-1.0`);
+  const dependsOn = (plugin: string) => ({ dependencies: [{ plugin, ver: '1.0' }] });
+  const styles = ['lost.css', 'look.css'].map((src) => ({ type: 'css', src }));
+  const { frame } = await stream(page, {
+    ...askFiles,
+    ...themeOf(
+      [
+        ['org.sample.draw', '1.0'],
+        ['org.sample.torn', '1.0'],
+        ['org.sample.gone', '1.0'],
+        ['org.sample.look', '1.2'],
+        ['org.sample.ask', '1.1'],
+      ],
+      { 'org.sample.ask': ask },
+    ),
+    [`${draw}/manifest.json`]: '{ "id": "org.sample.draw", "ver": "1.0", "editor": { "main": "editor/plugin.js" } }',
+    [`${torn}/manifest.json`]: '{ "id": ',
+    [`${look}/manifest.json`]: JSON.stringify({ ...dependsOn('org.sample.ask'), renderer: { dependencies: styles } }),
+    [`${look}/look.css`]: 'form { color: rgb(1, 2, 3) }',
+    [`${ASK}/manifest.json`]: JSON.stringify({
+      ...JSON.parse(askFiles[`${ASK}/manifest.json`]!),
+      ...dependsOn('org.sample.look'),
+    }),
+  });
+  const form = frame.frameLocator('#gameArea iframe').locator('form');
+  await expect(form).toContainText('Asha, what falls?');
+  await form.getByAltText('A drop').evaluate((picture: HTMLImageElement) => picture.decode());
+  await expect(form).toHaveCSS('color', 'rgb(1, 2, 3)');
+});
+
+test('a plugin that works without an element is loaded too', async ({ page }) => {
+  const folder = 'content-plugins/org.sample.greet-1.0';
+  const greet = `org.drovan.contentrenderer.registerPlguin('org.sample.greet', Plugin.extend({
+    initialize: () => EventBus.addEventListener('sceneEnter', () => document.body.append('Hello!')),
+  }))`;
+  const { frame } = await stream(page, {
+    ...themeOf([['org.sample.greet', '1.0']], { shape: { type: 'rect', w: 50, h: 50 } }),
+    [`${folder}/manifest.json`]: '{ "id": "org.sample.greet", "ver": "1.0", "renderer": { "main": "plugin.js" } }',
+    [`${folder}/plugin.js`]: greet,
+  });
+  await expect(frame.frameLocator('#gameArea iframe').getByText('Hello!')).toBeVisible();
 });
 
 test.describe('says in the language of the user that a lesson is incomplete, and does not count it', () => {

@@ -1,5 +1,6 @@
 import type { App } from './app';
 import { expect, test } from './fixtures';
+import { LessonStage } from './screens/lesson-stage';
 import { preparedForCode } from './stored-content';
 
 const TAPS = [
@@ -98,4 +99,21 @@ test('a streamed question set gives way to a web page above it, and goes on at i
   await expect(player.endPage).toContainText('Your score is 5/5');
   expect((await events('START')).map(({ object }) => object?.id)).toEqual(['every-drop', 'rain-gauge']);
   expect(await events('ASSESS')).toHaveLength(5);
+});
+
+test("questions that are drawn with the player's own elements are answered on the canvas", async ({ guest: app }) => {
+  const { lesson, player } = app;
+  const stage = new LessonStage(player, player.webPage);
+  await lesson.open('sun-and-rain');
+  await lesson.shown();
+  const events = await player.recordEvents();
+  await lesson.play();
+  await stage.see('What warms the sea?');
+  await stage.tap('Sun');
+  await stage.see('What fills our wells?');
+  await stage.tap('Cloud');
+  await expect.poll(async () => Object.keys((await stage.read()).places)).not.toContain('Cloud');
+  await stage.tap('Rain');
+  await expect(player.endPage).toContainText(/SCORE\s*2 \/ 2/i);
+  expect((await events('ASSESS')).map(({ edata }) => edata['pass'])).toEqual(['Yes', 'No', 'Yes']);
 });

@@ -14,6 +14,7 @@ export const urlparameter = (): Record<string, string> =>
 
 /** Set on the page of a lesson with plugins of its own, which has the app nowhere in reach. */
 const { guestHost } = window as { guestHost?: PlayerHost };
+export const isGuest = !!guestHost;
 
 function findHost(): PlayerHost | undefined {
   if (guestHost) return guestHost;

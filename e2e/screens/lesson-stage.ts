@@ -1,4 +1,4 @@
-import { expect } from '@playwright/test';
+import { expect, type FrameLocator } from '@playwright/test';
 import type { PlayerScreen } from './player';
 
 /** In percent of the canvas. */
@@ -29,10 +29,14 @@ interface LessonWindow {
 
 /** The canvas of an interactive lesson. It has no roles and names, so its texts are read from its nodes. */
 export class LessonStage {
-  constructor(private readonly player: PlayerScreen) {}
+  constructor(
+    private readonly player: PlayerScreen,
+    /** A lesson with plugins has a frame of its own. */
+    private readonly frame: FrameLocator = player.frame,
+  ) {}
 
   get canvas() {
-    return this.player.frame.locator('#gameCanvas');
+    return this.frame.locator('#gameCanvas');
   }
 
   /** The stage that has come to rest, with the places of the texts that show. */

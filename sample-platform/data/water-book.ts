@@ -44,6 +44,7 @@ plan-survey | doc | Lesson Plan: A Water Survey at Home | The children count the
 ~~ score-obtained | quiz | Quick Quiz: Clouds | Only the points that you win are shown. | Which clouds bring heavy rain? | Tall dark ones; Thin white ones; None
 ~~ odd-type | doc | A Model of a Dam | A lesson of a kind that the app can't play. | What does a dam hold back? | Water; Wind; Light
 ~~ lost-pdf | pdf | Map of Our Rivers | A lesson whose file is gone from the server. | Where do rivers end? | In the sea; On hills; In clouds
+~~ sun-and-rain | play | Sun, Cloud or Rain? | Two questions that are answered with a tap on a picture.
 ~~ leaf-quiz | play | Leaves, Roots and Seeds | Five questions on the parts of a plant, for fifteen marks.
 ~~ hostile-lesson | play | A Lesson Full of Traps | A lesson that tries to run code in the player.
 ~~ lost-media | play | Sun and Moon | A lesson that has lost a picture, a sound and its data.
@@ -85,6 +86,7 @@ export const TRAITS: Record<string, Traits> = {
   'water-exam': { fields: { contentType: 'SelfAssess' } },
   'plant-gifts': { fields: { contentType: 'SelfAssess', resourceType: 'Practice', totalQuestions: 7 } },
   'every-drop': { fields: { contentType: 'SelfAssess', resourceType: 'Practice', totalQuestions: 5 } },
+  'sun-and-rain': { fields: { resourceType: 'Practice', totalQuestions: 2 } },
   'leaf-quiz': { fields: { resourceType: 'Practice', totalQuestions: 5, totalScore: 15 } },
   'tank-unknown': { isUnsearchable: true },
   'tank-no-package': { fields: { downloadUrl: undefined } },

@@ -66,7 +66,7 @@ export type FromGuest =
   | { type: 'bookmark'; bookmark?: Bookmark }
   | { type: 'askToLeave' }
   | { type: 'leave' }
-  /** A plugin is missing or broken, or the lesson can't start. */
+  /** An element has no class, since its plugin is missing or broken; or the lesson can't start. */
   | { type: 'failed'; reason: string };
 
 export type ToGuest =

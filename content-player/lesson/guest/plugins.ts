@@ -1,4 +1,6 @@
 import { isRecord } from '../../core/config';
+import { folderVersion } from '../../player/plugins/plugin-manager';
+import { iRepo, manifestIn } from '../../player/plugins/repositories';
 import { listOf, textOf } from '../document/attributes';
 import type { DocumentRecord, Many, ThemeRecord } from '../document/types';
 
@@ -7,37 +9,81 @@ export interface BroughtPlugin {
   ver: string;
 }
 
+export interface LessonPlugins {
+  /** Without these an element of a stage, or a question, has no class. */
+  needed: string[];
+  /** All that the document names, those too. One can stand here in several versions, the best first. */
+  named: BroughtPlugin[];
+}
+
+/** It is a folder's name. */
+const ID = /^[\w.-]+$/;
 /** How the plugins of packages are named, unlike the player's own elements. */
 const OUTSIDE_ID = /^[a-z][\w-]*(\.[\w-]+)+$/i;
-const IN_PACKAGE = /(?:^|\/)content-plugins\/([\w.-]+)-(\d+(?:\.\d+)*)\//;
+const IN_PACKAGE = /(?:^|\/)content-plugins\/([\w.-]+)-(\d+(?:\.\d+)*)\/(.*\.js)?/;
+
+interface Names {
+  /** The player has it. */
+  isOwn(id: string): boolean;
+  /** It comes, or has come, with a package. */
+  isPlugin(id: string): boolean;
+}
+
+const recordsIn = (member: unknown) => listOf(member as Many<unknown>).filter(isRecord) as DocumentRecord[];
+const reference = (id: unknown, ver: unknown): BroughtPlugin => ({ id: textOf(id), ver: textOf(ver) });
+
+/** The plugins that draw the elements of a stage or group, and its questions. */
+function usedIn(record: DocumentRecord, names: Names): BroughtPlugin[] {
+  return Object.entries(record).flatMap(([name, member]) =>
+    recordsIn(member).flatMap((element) => {
+      if (names.isPlugin(name))
+        return [reference(name, element['pluginVer'] ?? element['ver']), ...unitsIn(element, names)];
+      return names.isOwn(name) ? usedIn(element, names) : [];
+    }),
+  );
+}
+
+/** What lies inside a plugin's element is its own affair, but for the units of its questions. */
+function unitsIn(record: DocumentRecord, names: Names): BroughtPlugin[] {
+  const unit = reference(record['pluginId'], record['pluginVer']);
+  const parts = Object.entries(record).flatMap(([name, part]) => (name === '__cdata' ? [] : recordsIn(part)));
+  return [...(names.isPlugin(unit.id) ? [unit] : []), ...parts.flatMap((part) => unitsIn(part, names))];
+}
 
 /**
- * The plugins that a lesson brings in its package, since the player has none of their names: `isOwn` tells. It names them in its
- * `plugin-manifest`, as elements of its stages, and as the units (`pluginId`) of question sets. The version stands in the
- * same place, or in the address of a file of the plugin; one that stands nowhere is 1.0.
+ * The plugins that a lesson wants from its package, since the player has none of their names: `isOwn` tells. It names them
+ * in its `plugin-manifest`, by the address of their manifest or script, as elements of its stages, and as the units
+ * (`pluginId`) of question sets. What a picture's address says is only which version the package has.
  */
-export function pluginsOf(theme: ThemeRecord, isOwn: (id: string) => boolean): BroughtPlugin[] {
-  const versions = new Map<string, string>();
-  const add = (id: string, ver: unknown) => {
-    if (id && !isOwn(id)) versions.set(id, textOf(ver) || versions.get(id) || '');
-  };
-  const declared = theme['plugin-manifest'] as { plugin?: Many<DocumentRecord> } | undefined;
-  for (const plugin of listOf(declared?.plugin)) add(textOf(plugin['id']), plugin['ver']);
-  for (const { src } of listOf(theme.manifest?.media)) {
-    const [, id = '', ver] = IN_PACKAGE.exec(textOf(src)) ?? [];
-    add(id, ver);
+export function pluginsOf(theme: ThemeRecord, isOwn: Names['isOwn']): LessonPlugins {
+  const lists = recordsIn(theme['plugin-manifest']);
+  const declared = lists.flatMap(({ plugin }) => recordsIn(plugin)).map(({ id, ver }) => reference(id, ver));
+  const isDeclared = (id: string) => declared.some((plugin) => plugin.id === id);
+  const names = { isOwn, isPlugin: (id: string) => OUTSIDE_ID.test(id) || (isDeclared(id) && !isOwn(id)) };
+  const onStages = listOf(theme.stage).flatMap((stage) => usedIn(stage, names));
+  // Not every template is shown on a stage.
+  const used = [...onStages, ...listOf(theme.template).flatMap((template) => usedIn(template, names))];
+  const files = listOf(theme.manifest?.media).flatMap(({ src }) => {
+    const [address, id, ver, script] = IN_PACKAGE.exec(textOf(src)) ?? [];
+    const isNamed = script || isDeclared(id) || used.some((plugin) => plugin.id === id);
+    return address && isNamed ? [reference(id, ver)] : [];
+  });
+
+  const versions = new Map<string, Set<string>>();
+  // What the package has goes before what a single question was made with.
+  for (const { id, ver } of [...declared, ...files, ...used].filter(({ id }) => ID.test(id) && !isOwn(id))) {
+    const all = versions.get(id) ?? new Set();
+    versions.set(id, ver ? all.add(ver) : all);
   }
-  /** What lies inside a plugin's element is its own affair, but for the units that it names. */
-  const walk = (record: DocumentRecord, isInside = false): void => {
-    if (isInside) add(textOf(record['pluginId']), record['pluginVer']);
-    for (const [name, member] of Object.entries(record)) {
-      const isElement = !isInside && OUTSIDE_ID.test(name);
-      for (const child of listOf(member as Many<unknown>).filter(isRecord)) {
-        if (isElement) add(name, child['pluginVer'] ?? child['ver']);
-        walk(child, isInside || isElement);
-      }
-    }
+  return {
+    needed: [...new Set(onStages.map(({ id }) => id))].filter((id) => !isOwn(id)),
+    named: [...versions].flatMap(([id, all]) => (all.size ? [...all] : ['1.0']).map((ver) => ({ id, ver }))),
   };
-  for (const stage of listOf(theme.stage)) walk(stage);
-  return [...versions].map(([id, ver]) => ({ id, ver: ver || '1.0' }));
+}
+
+/** Whether any of these plugins has something for a lesson's page. Many are only there for its author. */
+export async function haveRenderer(plugins: BroughtPlugin[], folder: string): Promise<boolean> {
+  const repo = Object.assign(new iRepo(), { basePath: `${folder}/content-plugins` });
+  const manifests = await Promise.all(plugins.map(({ id, ver }) => manifestIn(repo, id, folderVersion(ver))));
+  return manifests.some((manifest) => manifest?.renderer);
 }

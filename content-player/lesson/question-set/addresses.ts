@@ -1,7 +1,7 @@
 import { isStreamingContent } from '../../core/state';
 import { isbrowserpreview } from '../../host/page';
 import { DrovanRendererAPI } from '../../player/renderer-api';
-import { resolvePluginResource } from '../../player/plugins/plugin-manager';
+import { pluginManager, resolvePluginResource } from '../../player/plugins/plugin-manager';
 
 /** A question unit, as far as its addresses go. */
 interface Unit {
@@ -37,7 +37,8 @@ function getAssetUrl(url = ''): string | undefined {
 function getIcon(this: Unit, path: string, pluginId: string, pluginVer: string): string | undefined {
   if (isbrowserpreview) return validateUrl(this.getAssetUrl(resolvePluginResource(pluginId, pluginVer, path)));
   if (isStreamingContent() && !path) return undefined;
-  return validateUrl(`${baseUrl()}content-plugins/${pluginId}-${pluginVer}/${path}`);
+  const ver = pluginManager.loadedVersion(pluginId, pluginVer);
+  return validateUrl(`${baseUrl()}content-plugins/${pluginId}-${ver}/${path}`);
 }
 
 function getAudioIcon(this: Unit, path: string): string | undefined {

@@ -33,11 +33,16 @@ test.each([
 ])('the address "%s" becomes "%s"', (url, valid) => expect(qspatch.validateUrl(url)).toBe(valid));
 
 test("a unit's pictures are looked for in the lesson's folder", async () => {
-  const { patch, logger } = await withQuestionSet('mcq', '1.1');
+  const { lesson, patch, logger } = await withQuestionSet('mcq', '1.1');
   patch.handleAssetUrl();
   expect(logger._plugin.getAssetUrl('/assets/rain.png')).toBe(`${FOLDER}/assets/rain.png`);
   expect(logger._plugin.getAudioIcon('ear.png')).toBe(
     `${FOLDER}/content-plugins/org.drovan.questionunit.mcq-1.1/ear.png`,
+  );
+  const { pluginManager } = Reflect.get(lesson.window, 'org').drovan.pluginframework;
+  pluginManager.pluginManifests['org.sample.keys'] = { ver: '2.0' };
+  expect(logger._plugin.getIcon('key.png', 'org.sample.keys', '1.0')).toBe(
+    `${FOLDER}/content-plugins/org.sample.keys-2.0/key.png`,
   );
 });
 

@@ -92,14 +92,27 @@ export const resourceManager = {
   },
 };
 
-/** The first repository that has the plugin. */
-export async function discover(id: string, ver: string): Promise<{ manifest: PluginManifest; repo: iRepo }> {
-  for (const repo of [...resourceManager.registeredRepos]) {
-    const manifest = await new Promise<PluginManifest | undefined>((resolve) => {
-      besidePage(repo.resolveResource(id, ver, 'manifest.json'));
-      repo.discoverManifest(id, ver, (_, found) => resolve(found?.manifest));
-    }).catch((error) => console.warn(error));
-    if (manifest) return { manifest, repo };
+/** What a repository says of a plugin; nothing when it doesn't have it. */
+export const manifestIn = (repo: iRepo, id: string, ver: string) =>
+  new Promise<PluginManifest | undefined>((resolve) =>
+    repo.discoverManifest(id, ver, (_, found) => resolve(found?.manifest)),
+  );
+
+/** The first of these versions that a repository has. */
+export async function discover(
+  id: string,
+  versions: Iterable<string>,
+): Promise<{ manifest: PluginManifest; repo: iRepo; ver: string }> {
+  for (const ver of versions) {
+    for (const repo of [...resourceManager.registeredRepos]) {
+      try {
+        besidePage(repo.resolveResource(id, ver, 'manifest.json'));
+        const manifest = await manifestIn(repo, id, ver);
+        if (manifest) return { manifest, repo, ver };
+      } catch (error) {
+        console.warn(error);
+      }
+    }
   }
-  throw new Error(`No repository has the plugin ${id} ${ver}.`);
+  throw new Error(`No repository has the plugin ${id} ${[...versions].join(' or ')}.`);
 }

@@ -1,15 +1,11 @@
 import type { Json } from '../../http';
-import { at, heading, image, inline, pictures, plainPage, sounds, stage, text, themeOf, WHOLE } from './parts';
+import { at, heading, image, inline, pictures, plainPage, plugin, sounds, stage, text, themeOf, WHOLE } from './parts';
 import type { WrittenLesson } from './parts';
 
 const ID = 'org.drovan.questionset';
 /** The kinds of question, each with the version of its plugin. */
 const UNITS = { mcq: '1.1', ftb: '1.0', mtf: '1.1', reorder: '1.0', sequence: '1.0' };
 
-const plugin = (id: string, ver: string) => ({
-  ...{ id, ver, type: 'plugin' },
-  src: `content-plugins/${id}-${ver}/manifest.json`,
-});
 const unitId = (type: string) => `org.drovan.questionunit.${type}`;
 
 /** An answer, or a question, with the picture of this name. */

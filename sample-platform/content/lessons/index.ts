@@ -8,6 +8,7 @@ import { plants } from './plants';
 import { sayAloud } from './say-aloud';
 import { seed } from './seed';
 import { shapes } from './shapes';
+import { weather } from './weather';
 
 /** By their identifier. Between them the first six use every element and every command of the lessons' language. */
 export const WRITTEN_LESSONS: Record<string, WrittenLesson> = {
@@ -18,6 +19,7 @@ export const WRITTEN_LESSONS: Record<string, WrittenLesson> = {
   'water-journey': journey,
   'say-aloud': sayAloud,
   'every-drop': drops,
+  'sun-and-rain': weather,
   'leaf-quiz': leaves,
   'hostile-lesson': hostile,
   'lost-media': withLostFiles,

@@ -83,6 +83,11 @@ export const plainPage = (fill: string): Json =>
 
 export const pictures = (...ids: string[]): Json[] => ids.map((id) => ({ id, src: `assets/${id}.png`, type: 'image' }));
 export const sounds = (...ids: string[]): Json[] => ids.map((id) => ({ id, src: `assets/${id}.mp3`, type: 'audio' }));
+/** One that the lesson's package brings. */
+export const plugin = (id: string, ver: string) => ({
+  ...{ id, ver, type: 'plugin' },
+  src: `content-plugins/${id}-${ver}/manifest.json`,
+});
 /** Has a stage load the media that only data names. */
 export const loading = (...ids: string[]) => ({ manifest: { media: ids.map((assetId) => ({ assetId })) } });
 

@@ -61,6 +61,19 @@ it('plays markup and JSON alike, from the first stage to the end page', async ()
   expect(pictures[1]).toBe(pictures[0]);
 });
 
+it('needs no second origin when its plugins are only for its author', async () => {
+  const folder = 'content-plugins/org.sample.draw-1.0';
+  const inTheme = `<plugin-manifest><plugin id="org.sample.draw" ver="1"/></plugin-manifest>
+    <manifest><media id="sun" src="${folder}/editor/assets/sun.svg" type="image"/></manifest>`;
+  const lesson = await playLesson(oneStage('<image asset="sun" x="10" y="10" w="20" h="30"/>', inTheme), {
+    files: {
+      [`${folder}/manifest.json`]: { id: 'org.sample.draw', ver: '1.0', editor: { main: 'editor/plugin.js' } },
+      [`${folder}/editor/assets/sun.svg`]: picture('#fa0'),
+    },
+  });
+  expect(lesson.pixel('sun')).toEqual([255, 170, 0, 255]);
+});
+
 it('reports how far a learner came who leaves early', async () => {
   const lesson = await playLesson(themeXml(['s1', 's2', 's3'].map((id) => stageXml(id)).join('')));
   lesson.dispatch('renderer:telemetry:end');

@@ -1,12 +1,12 @@
 import { EventBus } from '../../../core/event-bus';
 import { content, globalConfig, Renderer } from '../../../core/state';
 import { AppLables } from '../../../core/texts';
-import { isInApp } from '../../../host/page';
+import { isGuest, isInApp } from '../../../host/page';
 import { preloadControllerFiles } from '../../../lesson/controllers';
 import { themeOf } from '../../../lesson/document/files';
 import type { ThemeRecord } from '../../../lesson/document/types';
 import { GuestLesson } from '../../../lesson/guest/guest-lesson';
-import { pluginsOf } from '../../../lesson/guest/plugins';
+import { haveRenderer, pluginsOf } from '../../../lesson/guest/plugins';
 import { declareFonts, loadFontsFor } from '../../../lesson/media/fonts';
 import { installRenderer, RunningLesson } from '../../../lesson/renderer';
 import { BaseLauncher } from '../../../player/base-launcher';
@@ -70,8 +70,14 @@ export default class LessonLauncher extends BaseLauncher {
     // START leaves on the next turn, and must come before the first IMPRESSION.
     const [data] = await Promise.all([readDocument(folder, lesson.signal), pause(0)]);
     lesson.signal.throwIfAborted();
-    const plugins = pluginsOf(data, (id) => pluginManager.packaged.has(id) || pluginManager.isPluginDefined(id));
-    if (plugins.length) return this.playAsGuest(new GuestLesson(data, folder, plugins, (cause) => this.refuse(cause)));
+    const isHere = (id: string) => pluginManager.packaged.has(id) || pluginManager.isPluginDefined(id);
+    const { needed, named } = pluginsOf(data, isHere);
+    // On a guest's page all plugins have been loaded that the package has.
+    if (isGuest && needed.length) throw new Error(`No plugin has brought ${needed.join(', ')}.`);
+    if (!isGuest && (needed.length || (await haveRenderer(named, folder)))) {
+      lesson.signal.throwIfAborted();
+      return this.playAsGuest(new GuestLesson(data, folder, named, (cause) => this.refuse(cause)));
+    }
     const files = await Promise.race([preloadControllerFiles(data, folder), pause(MAX_READ_TIME)]);
     await Promise.race([loadFontsFor([data, files]), pause(MAX_FONT_TIME)]);
     lesson.signal.throwIfAborted();

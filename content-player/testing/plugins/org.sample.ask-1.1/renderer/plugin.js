@@ -6,7 +6,7 @@ org.drovan.contentrenderer.registerPlguin(
     _render: false,
     initPlugin: function (data) {
       const started = TelemetryService.assess(data.id, '', 'MEDIUM', { maxscore: 2 });
-      const picture = DrovanRendererAPI.resolvePluginResource('org.sample.ask', '1.1', 'renderer/drop.svg');
+      const picture = DrovanRendererAPI.resolvePluginResource('org.sample.ask', data.ver || '1.1', 'renderer/drop.svg');
       const form = document.createElement('form');
       form.style.cssText = 'position: absolute; inset: 20% 10%';
       const name = DrovanRendererAPI.getCurrentUser().handle;
