@@ -29,7 +29,7 @@ function place(): GuestPlace {
   return {
     stageId: api.getCurrentStageId(),
     canGoBack: !!(api.getStageParam('previous') || api.getCurrentController()?.hasPrevious()),
-    isFinished: !!page.Renderer?.theme?.isFinished,
+    progress: page.Renderer?.theme?.progress ?? 0,
     note: String(api.getStageParam('instructions') ?? ''),
   };
 }
@@ -75,9 +75,12 @@ async function begin({ launch, userName, bookmark }: ToGuest & { type: 'start' }
   const { EventBus, DrovanRendererAPI: api } = page;
   // Buttons have a look of their own here, as in a lesson's markup.
   api.getGameArea().dataset['lesson'] = '';
+  // The app's fonts aren't here. Those of lessons have the letters that a phone may lack.
+  document.documentElement.style.setProperty('--font', 'system-ui, NotoSans, sans-serif');
   // The controls stand around this page.
   page.org.drovan.pluginframework.pluginManager.pluginObjs['org.drovan.overlay'] = {} as never;
   watchBackButton(EventBus, tell);
+  watchFaults(EventBus);
   for (const name of GUEST_RAISES) {
     EventBus.on(name, ({ target }) => {
       const word = typeof target === 'string' ? (target as StateWord) : undefined;
@@ -130,6 +133,22 @@ function createHost(tell: (message: FromGuest) => void, user: PlayerUser): Playe
     handleAction: handleAction as PlayerHost['handleAction'],
     onPlayFailed: () => tell({ type: 'failed', reason: 'The lesson gave up.' }),
   };
+}
+
+/** All that fails on this page is the lesson's. Of what nobody catches only taps count: a timer may just be late. */
+function watchFaults(bus: Bus): void {
+  const report = (error: unknown) => page.Renderer?.theme?.reportFault(error);
+  let isAnswering = false;
+  const answer = () => {
+    isAnswering = true;
+    setTimeout(() => (isAnswering = false));
+  };
+  bus.onFailure = (error, type) => {
+    console.error(`A listener of "${type}" failed`, error);
+    report(error);
+  };
+  for (const type of ['pointerdown', 'pointerup', 'click', 'change', 'submit']) addEventListener(type, answer, true);
+  addEventListener('error', ({ error }) => isAnswering && error && report(error));
 }
 
 /** The app has to know at any time whether a popup of the lesson takes the back button. */

@@ -160,6 +160,22 @@ test('a plugin that works without an element is loaded too', async ({ page }) =>
   await expect(frame.frameLocator('#gameArea iframe').getByText('Hello!')).toBeVisible();
 });
 
+for (const [when, answers, progress] of [
+  ['waits for its answer', [], 50],
+  ['has its answer', ['Rain'], 100],
+] as const) {
+  test(`a learner who leaves the last question when it ${when} has done ${progress} %`, async ({ page }) => {
+    const { frame, events } = await stream(page, quizFiles);
+    await frame.getByRole('button', { name: 'Next', exact: true }).click();
+    const question = frame.frameLocator('#gameArea iframe').locator('form');
+    await expect(question).toContainText('what falls from a cloud?');
+    for (const name of answers) await question.getByRole('button', { name }).click();
+    if (answers.length) await expect(question).toContainText('Right');
+    for (const name of ['Menu', 'Exit']) await frame.getByRole('button', { name, exact: true }).click();
+    await expect.poll(() => events('END')).toMatchObject([{ edata: { summary: [{ progress }] } }]);
+  });
+}
+
 test.describe('says in the language of the user that a lesson is incomplete, and does not count it', () => {
   const cases = [
     { when: 'a plugin is missing', files: { ...quizFiles, [`${ASK}/manifest.json`]: undefined } },
@@ -179,6 +195,41 @@ test.describe('says in the language of the user that a lesson is incomplete, and
       await frame.getByRole('alert').getByRole('button', { name: 'Exit' }).click();
       await expect.poll(() => events('END')).toMatchObject([{ edata: { summary: [] } }]);
       expect((await events('ERROR')).length).toBeGreaterThan(0);
+    });
+  }
+});
+
+test.describe('says that a part does not work, and goes on without counting the lesson, when a plugin fails', () => {
+  const fail = "throw new Error('Not today.');";
+  const cases = [
+    {
+      when: 'as it is built',
+      from: 'const started',
+      to: `this._stage.setParam('overlayNext', 'off'); ${fail} const started`,
+    },
+    { when: 'at a tap', from: 'event.preventDefault();', to: `event.preventDefault(); ${fail}` },
+    { when: 'as it is left', from: 'const started', to: `this._stage.on('exit', () => { ${fail} }); const started` },
+  ];
+  const [story, ask] = QUIZ.stage;
+  const stage = [story, { ...ask, param: [{ name: 'next', value: 'end' }] }, { ...story, id: 'end', param: [] }];
+  const document = JSON.stringify({ theme: { ...QUIZ, stage } });
+  for (const { when, from, to } of cases) {
+    test(when, async ({ page }) => {
+      const script = plugin('renderer/plugin.js').replace(from, to);
+      const files = { ...quizFiles, 'index.json': document, [`${ASK}/renderer/plugin.js`]: script };
+      const { app, frame, events } = await stream(page, files, { languageInfo: { brokenPart: 'यह भाग नहीं चलता' } });
+      const lesson = frame.frameLocator('#gameArea iframe');
+      const goTo = async (id: string) => {
+        await frame.getByRole('button', { name: 'Next', exact: true }).click();
+        await expect.poll(() => app.evaluate((app) => app.window.DrovanRendererAPI.getCurrentStageId())).toBe(id);
+      };
+      await goTo('ask');
+      if (when === 'at a tap') await lesson.getByRole('button', { name: 'Rain' }).click();
+      if (when === 'as it is left') await goTo('end');
+      await expect(lesson.getByRole('alert')).toContainText('यह भाग नहीं चलता');
+      if (when !== 'as it is left') await goTo('end');
+      await goTo('');
+      await expect.poll(() => events('END')).toMatchObject([{ edata: { summary: [{ progress: 67 }] } }]);
     });
   }
 });

@@ -43,6 +43,9 @@ function withSuper(method: Method, base: object, name: string): Method {
   };
 }
 
+/** Whether a plugin from outside has made this class: our own don't use `extend`. */
+export const isFromOutside = (type: object): boolean => selfStarting.has(type);
+
 /** Constructs an object and has its `init` run once, whichever way its class was made. */
 export function create<T extends Class>(type: Constructor<T>, ...args: unknown[]): T {
   if (selfStarting.has(type)) return Reflect.construct(type, args);

@@ -14,6 +14,8 @@ interface Registration {
 
 export class Bus {
   readonly listeners: Record<string, Registration[] | undefined> = Object.create(null);
+  /** Told when a listener fails. */
+  onFailure = (error: unknown, type: string): void => console.error(`A listener of "${type}" failed`, error);
 
   /** Listens until the function that it returns is called. */
   on<Type extends EventType>(type: Type, callback: Listener<Type>): () => void {
@@ -43,13 +45,13 @@ export class Bus {
     type: Type,
     target?: PlayerEvents[Type]['target'],
     data?: PlayerEvents[Type]['data'],
-    onFailure = (error: unknown) => console.error(`A listener of "${type}" failed`, error),
+    onFailure = this.onFailure,
   ): void {
     for (const { callback, scope } of this.listeners[type] ?? []) {
       try {
         Reflect.apply(callback, scope, [{ type, target }, data]);
       } catch (error) {
-        onFailure(error);
+        onFailure(error, type);
       }
     }
   }

@@ -56,6 +56,7 @@ type Bare = Record<
   | `renderer:launch:${string}`
   | `renderer:${'alert:hide' | 'device:back' | 'launcher:clean' | 'pelma:click' | 'telemetry:end'}`
   | `renderer:content:${'start' | 'end' | 'replay' | 'reset'}`
+  | 'renderer:lesson:progress'
   | 'renderer:collection:show'
   | 'renderer:player:init'
   | `renderer:overlay:${'mute' | 'unmute'}`

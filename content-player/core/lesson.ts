@@ -5,6 +5,7 @@ export type LessonRecord = Record<string, unknown>;
 export interface LessonElement {
   readonly _self?: unknown;
   readonly _data?: LessonRecord;
+  readonly ownStage?: LessonStage;
   addChild(displayObject: unknown, child: LessonElement): void;
   removeChildAt(index: number): void;
   removeChild(displayObject: unknown): void;
@@ -45,13 +46,19 @@ export interface LessonTheme {
   readonly _data: LessonRecord & { manifest?: unknown; stage?: LessonRecord | LessonRecord[] };
   readonly _currentStage?: string;
   readonly _currentScene?: LessonStage;
+  /** While a stage is being built, `_currentScene` is still the one before it. */
+  readonly stageInMaking?: LessonStage;
   readonly _contentParams: LessonRecord;
+  /** The percentage of the lesson that lies behind the learner. */
+  readonly progress: number;
   getParam(name: string): unknown;
   setParam(name: string, value: unknown): void;
   getMedia(id: string): LessonRecord | undefined;
   mergeStages(first: LessonRecord, second: LessonRecord): LessonRecord;
   clearStage(): void;
   addController(data: LessonRecord): void;
+  /** Told of every question that is asked or answered. */
+  noteQuestion(id: string, isAnswered: boolean): void;
 }
 
 export interface LessonRenderer {

@@ -64,6 +64,7 @@ export const AppLables = {
   backButtonText: 'Would you like to leave this content ?',
   tryAgain: 'Try Again',
   incompleteLesson: "This lesson can't be played: a part of it is missing.",
+  brokenPart: "A part of this page doesn't work. You can go on, but the lesson won't count as done.",
   lockedDocument: "This document can't be shown: it asks for a password.",
   missingLetters: "This document can't be shown: its letters must be fetched first. Please connect to the internet.",
   noDeeplinkBasePath: "Content is not downloaded & 'deeplinkBasePath' is not defined",

@@ -1,3 +1,5 @@
+import { EventBus } from '../core/event-bus';
+
 type Listener = (event: never) => unknown;
 
 /** Listeners by event type. `Events` maps each type to what its listeners are given. */
@@ -27,9 +29,15 @@ export class Emitter<Events> {
     return !!this.listeners.get(type)?.length;
   }
 
-  /** Tells those who listened when it began, in their order. */
+  /** Tells those who listened when it began, in their order. One that fails doesn't stop the others. */
   dispatch<Type extends keyof Events>(type: Type, ...[event]: Events[Type] extends void ? [] : [Events[Type]]): void {
-    for (const listener of this.listeners.get(type) ?? []) listener(event as never);
+    for (const listener of this.listeners.get(type) ?? []) {
+      try {
+        listener(event as never);
+      } catch (error) {
+        EventBus.onFailure(error, String(type));
+      }
+    }
   }
 
   protected removeAllListeners(): void {

@@ -11,7 +11,6 @@ import { TelemetryService } from '../telemetry/telemetry-service';
 import { CommandManager } from './actions/command-manager';
 import { textOf } from './document/attributes';
 import type { Plugin } from './elements/element';
-import { neighbourOf } from './elements/stage-records';
 import { AssetManager } from './media/asset-manager';
 import { AudioManager } from './media/audio-manager';
 import { PluginManager } from './plugin-manager';
@@ -102,12 +101,13 @@ class Overlay {
   }
 
   handleNext(): void {
-    this.publish('overlayNext', this._stageConfig.overlayNext);
+    this.publish('overlayNext', currentStage()?.isBroken ? 'on' : this._stageConfig.overlayNext);
   }
 
   handlePrevious(): void {
-    if (!currentStage()) return;
-    const word = this._stageConfig.overlayPrevious;
+    const stage = currentStage();
+    if (!stage) return;
+    const word = stage.isBroken ? 'on' : this._stageConfig.overlayPrevious;
     this.publish('overlayPrevious', word === 'on' ? enabledIf(this.canGoBack()) : word);
   }
 
@@ -168,7 +168,7 @@ class Overlay {
 
   getNavigateTo(direction: Direction): string | undefined {
     const stage = currentStage();
-    return stage && neighbourOf(stage._data, direction);
+    return stage && currentTheme()?.neighbourOf(stage._data, direction);
   }
 
   defaultNavigation(transitionType: Direction, value?: string): void {

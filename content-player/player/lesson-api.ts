@@ -1,6 +1,6 @@
 import { EventBus } from '../core/event-bus';
 import { GlobalContext } from '../core/global-context';
-import type { LessonElement, LessonRecord, LessonRenderer, LessonTheme } from '../core/lesson';
+import type { LessonElement, LessonRecord, LessonRenderer, LessonStage, LessonTheme } from '../core/lesson';
 import { lessonStageId, Renderer } from '../core/state';
 import { pluginManager } from './plugins/plugin-manager';
 
@@ -21,12 +21,17 @@ function element(id: string): LessonElement {
   return found;
 }
 
-const stage = () => Renderer.value?.theme?._currentScene;
+/** A plugin that is being built means the stage that it is built for. */
+function stage(): LessonStage | undefined {
+  const theme = Renderer.value?.theme;
+  return theme?.stageInMaking ?? theme?._currentScene;
+}
+
 const controller = () => stage()?._stageController;
 const items = () => [controller()?._model ?? []].flat();
 const invokeAction = (action: LessonRecord) => lesson().managers.commands.handle(action);
 
-export const getAllStages = (): LessonRecord[] => [theme()._data.stage ?? []].flat();
+const getAllStages = (): LessonRecord[] => [theme()._data.stage ?? []].flat();
 
 function render(): void {
   lesson().update = true;
@@ -57,7 +62,7 @@ const getStageParam = (name?: string) => (name ? stage()?.getParam(name) : stage
 export const lessonApi = {
   getPluginInstance: (id: string) => pluginManager.getPluginInstance(id),
   instantiatePlugin: (type: string, data: LessonRecord, parent: LessonElement) =>
-    pluginManager.invokeRenderer(type, data, parent, stage(), theme()),
+    pluginManager.invokeRenderer(type, data, parent, parent?.ownStage ?? stage(), theme()),
   setRenderer: (renderer?: LessonRenderer) => void (Renderer.value = renderer),
   getRenderer: () => Renderer.value,
   registerEval: (type: string, evaluator: unknown) => void (GlobalContext.registerEval[type.toLowerCase()] = evaluator),

@@ -1,5 +1,5 @@
 import { EventBus } from '../core/event-bus';
-import { getCurrentStageId, isStreamingContent } from '../core/state';
+import { getCurrentStageId, isStreamingContent, muted } from '../core/state';
 import { AppLables, AppMessages } from '../core/texts';
 import { onPlayFailed } from '../host/app-window';
 import { isInApp, isOnline } from '../host/page';
@@ -33,6 +33,9 @@ export function addPageEvents(): void {
   });
   EventBus.on('renderer:launcher:clean', hideToast);
   EventBus.on('renderer:content:replay', hideToast);
+
+  EventBus.on('renderer:overlay:mute', () => (muted.value = true));
+  EventBus.on('renderer:overlay:unmute', () => (muted.value = false));
 
   EventBus.on('renderer:add:template', ({ target }) => loadViewModules(target.templatePath).catch(console.error));
   EventBus.on('plugin:error', (_, { err, action, plugin, version, objectid }) => {

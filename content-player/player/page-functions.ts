@@ -1,20 +1,16 @@
 import { COLLECTION_MIMETYPE } from '../core/config';
-import { globalConfig, lessonStageId, Renderer } from '../core/state';
+import { globalConfig, Renderer } from '../core/state';
 import { nativeBridge } from '../host/page';
 import { exitApp, exitWithMessage } from './exit';
-import { getAllStages } from './lesson-api';
 import { showToaster } from './toast';
 
 export const packageName = 'org.drovan.contentplayer';
 export const packageNameKastrel = 'org.drovan.kastrel.curriculum';
 export const pelmaPackageName = 'org.drovan.pelmaservices';
 
-/** The given progress, else how far the lesson's current stage is along its list. */
+/** The given progress, else how much of the lesson lies behind the learner. */
 export function logContentProgress(progress?: number): number {
-  if (progress !== undefined) return progress;
-  if (!Renderer.value?.theme) return 100;
-  const stages = getAllStages();
-  return ((stages.findIndex((stage) => stage['id'] === lessonStageId()) + 1) / (stages.length || 1)) * 100;
+  return progress ?? Renderer.value?.theme?.progress ?? 100;
 }
 
 /** Ends a lesson that has no stage to show. */

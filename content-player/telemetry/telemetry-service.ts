@@ -1,5 +1,6 @@
 import type { PlayerCorrelation } from '@platform/player/types';
 import type { OtherData } from '../core/config';
+import { Renderer } from '../core/state';
 import { InActiveEvent, TelemetryEvent } from './telemetry-event';
 import { exitWholeApp, TelemetryServiceUtil } from './telemetry-util';
 import type * as T from './types';
@@ -98,13 +99,17 @@ export class PlayerTelemetry implements T.Session {
 
   /** Starts the clock of a question. Keep the answer for `assessEnd`. */
   assess(qid: string, subject?: string, qlevel?: string, data?: T.AssessData): Raised {
+    if (qid) Renderer.value?.theme?.noteQuestion(qid, false);
     return this.build((manager) => manager.assess(qid, subject, qlevel, data));
   }
 
   assessEnd(handle: Raised | undefined, result: T.AssessResult): Raised {
-    if (handle instanceof TelemetryEvent) return this.raise((manager) => manager.assessEnd(handle, result));
-    console.error('question id is required to create assess event.');
-    return new InActiveEvent();
+    if (!(handle instanceof TelemetryEvent)) {
+      console.error('question id is required to create assess event.');
+      return new InActiveEvent();
+    }
+    Renderer.value?.theme?.noteQuestion(String(handle.event.edata.eks['qid']), true);
+    return this.raise((manager) => manager.assessEnd(handle, result));
   }
 
   error(data: T.ErrorData): Raised {

@@ -126,7 +126,9 @@ it.each<[[number, number], string[]]>([
   await expect.poll(() => [style.width, style.height, style.marginTop]).toEqual(box);
 });
 
-it('is not there when the configuration switches it off', async () => {
+it('is not there when the configuration switches it off, and plugins switch the sound without it', async () => {
   const app = await playPlain({ config: { overlay: { showOverlay: false } } });
   expect(app.button('Menu')).toBeUndefined();
+  const { muteAudio, unMuteAudio, isAudioMuted } = app.page.DrovanRendererAPI;
+  expect([muteAudio, unMuteAudio].map((change) => (change(), isAudioMuted()))).toEqual([true, false]);
 });

@@ -1,5 +1,6 @@
 import { isRecord } from '../../core/config';
 import { EventBus } from '../../core/event-bus';
+import { GlobalContext } from '../../core/global-context';
 import { logErrorEvent } from '../../player/errors';
 import { compareObject } from '../../player/page-functions';
 import { showToaster } from '../../player/toast';
@@ -8,6 +9,8 @@ import { dataOf, listOf, numberOf } from '../document/attributes';
 import type { ControllerRecord } from '../document/types';
 import { evaluatorFor, typeOfItem } from '../evaluators/evaluators';
 import type { EvaluationResult, Item, ItemResponse } from '../evaluators/item';
+import { reportFault } from '../faults';
+import { currentStage } from '../running';
 import { Controller, type Entry, type FeedbackMessage } from './controller';
 import { readControllerFile } from './controller-files';
 import { ControllerManager } from './controller-manager';
@@ -157,6 +160,8 @@ const aboutQuestion = (item?: Item) => ({ type: 'content', objectId: item?.ident
 
 function reportFailedEvaluation(error: unknown, item?: Item): void {
   logErrorEvent(error, { ...aboutQuestion(item), severity: 'error', action: 'eval' });
-  showToaster('error', 'Evaluation Fails');
+  const message = 'Evaluation Fails';
+  if (item && typeOfItem(item) in GlobalContext.registerEval) reportFault(currentStage(), message);
+  else showToaster('error', message);
   ControllerManager.addError(`ItemController.evalItem() - OE_ASSESS_END error: ${error}`);
 }

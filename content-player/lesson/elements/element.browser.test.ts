@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { oneStage, PATIENCE, playLesson } from '../../testing/lesson';
+import { oneStage, PATIENCE, picture, playLesson, stageXml, themeXml } from '../../testing/lesson';
 import type { ContainerNode } from '../scene';
 import { sizeIn } from './box';
 import type { Plugin } from './element';
@@ -83,4 +83,48 @@ it('gives the elements of a configured plugin their events, and destroys one wit
   lesson.element('first').destroy();
   lesson.stage.invokeChildren({ bell: { id: 'second' } });
   expect(['first', 'second'].map((id) => lesson.element(id)?._type)).toEqual([undefined, 'bell']);
+});
+
+const next = (id: string) => `<param name="next" value="${id}"/>`;
+const withCards = {
+  config: { repos: 'testing/plugins', plugins: [{ id: 'card', ver: '1.0', type: 'plugin' }] },
+  files: { 'sun.svg': picture('#fa0') },
+};
+
+it('knows what a plugin makes while it is built, or later, as elements of its stage', async () => {
+  const card = (id: string) => `<card id="${id}" picture="sun" word="${id}"/>`;
+  const lesson = await playLesson(
+    themeXml(`<manifest><media id="sun" src="sun.svg" type="image"/></manifest>
+      ${stageXml('s1', next('s2') + card('one'))} ${stageXml('s2', card('two'))}`),
+    withCards,
+  );
+  const left = lesson.element<Plugin & { addLater(): void }>('one');
+  for (const id of ['one', 'two']) {
+    await expect.poll(() => lesson.pixel(`${id}-picture`), PATIENCE).toEqual([255, 170, 0, 255]);
+    expect(lesson.texts()).toEqual([id]);
+    lesson.touch(`${id}-button`);
+    expect(lesson.texts()).toEqual([]);
+    lesson.api('show', `${id}-word`);
+    lesson.element<typeof left>(id).addLater();
+    expect(lesson.texts()).toEqual([id, 'later']);
+    lesson.api('hide', `${id}-later`);
+    lesson.api('hide', `${id}-group`);
+    expect(lesson.texts()).toEqual([]);
+    if (id === 'one') await lesson.turn(() => lesson.api('next'));
+  }
+  left.addLater();
+  expect([lesson.element('one-later'), lesson.element('one-word'), lesson.texts()]).toEqual([undefined, undefined, []]);
+  expect(lesson.text()).not.toMatch(/fail/i);
+});
+
+it('says that a question of a plugin is broken, plays the rest, and does not count its stage', async () => {
+  const lesson = await playLesson(
+    themeXml(`<manifest><media id="sun" src="sun.svg" type="image"/></manifest>
+      ${stageXml('s1', '<card id="one" broken="true"/><card id="two" picture="sun" word="two"/>')} ${stageXml('s2')}`),
+    { ...withCards, config: { ...withCards.config, languageInfo: { brokenPart: 'यह भाग नहीं चलता' } } },
+  );
+  await expect.poll(() => lesson.text(), PATIENCE).toContain('यह भाग नहीं चलता');
+  expect(lesson.texts()).toEqual(['two']);
+  await lesson.tap('Next');
+  await expect.poll(() => lesson.events('END'), PATIENCE).toMatchObject([{ edata: { summary: [{ progress: 50 }] } }]);
 });

@@ -1,3 +1,4 @@
+import { isFromOutside } from '../../core/class';
 import { isRecord } from '../../core/config';
 import { GlobalContext, nextParamValue } from '../../core/global-context';
 import { logErrorEvent } from '../../player/errors';
@@ -11,6 +12,7 @@ import type { BoxRecord, DocumentRecord, ElementRecord, Many } from '../document
 import { conditionValue, evaluate, substitute, type Scopes } from '../expressions/expressions';
 import { readPath } from '../expressions/paths';
 import { isPresent } from '../expressions/values';
+import { reportFault } from '../faults';
 import { elementEvents, PluginManager, type ElementEvents } from '../plugin-manager';
 import { ContainerNode, rect, ShapeNode, type SceneNode } from '../scene';
 import { boxIn, sizeIn, type Box } from './box';
@@ -73,7 +75,7 @@ export class Plugin<
     try {
       this.build(this._data);
     } catch (error) {
-      reportFailure(error, this._data ?? {}, this._id);
+      reportFailure(error, this.constructor, { id: this._id, ...this._data }, this.ownStage);
     }
   }
 
@@ -237,7 +239,11 @@ export class Plugin<
       for (const child of listOf(children).filter(isRecord)) {
         child['pluginType'] = type;
         if (!numberOf(child['z-index'])) child['z-index'] = -1;
-        PluginManager.invoke(type, child, parent, stage, theme);
+        try {
+          PluginManager.invoke(type, child, parent, stage, theme);
+        } catch (error) {
+          reportFailure(error, PluginManager.pluginMap[type].p, child, stage);
+        }
       }
     }
     parent.container?.sortChildren();
@@ -378,6 +384,8 @@ export class Plugin<
     if (this._enableEvents) EventManager.registerEvents(this, data);
 
     this._id = this.id = textOf(data.id) || textOf(data.asset) || uniqueId('plugin');
+    // A plugin's timer may outlast the stage, whose ids belong to others by then.
+    if (this.ownStage?._self.isDestroyed) return node?.destroy();
     PluginManager.registerPluginObject(this);
     this.ownStage?.onLeave(() => PluginManager.forget(this));
 
@@ -418,10 +426,12 @@ function lacks(operation: string): void {
   PluginManager.addError(`Subclasses of plugin should implement ${operation}()`);
 }
 
-function reportFailure(error: unknown, data: ElementRecord, id: string): void {
+function reportFailure(error: unknown, type: object, data: ElementRecord, stage?: StagePlugin): void {
   const [event] = listOf(data.event);
   const action = listOf(event?.action)[0]?.command || event?.type || 'transistion';
-  logErrorEvent(error, { type: 'plugin', objectType: data.pluginType, objectId: data.id || id, action });
-  showToaster('error', `${data.pluginType || 'Custom'}:Plugin failed`);
+  logErrorEvent(error, { type: 'plugin', objectType: data.pluginType, objectId: data.id, action });
+  const message = `${data.pluginType || 'Custom'}:Plugin failed`;
+  if (isFromOutside(type)) reportFault(stage, message);
+  else showToaster('error', message);
   console.warn('An element could not be built', error);
 }

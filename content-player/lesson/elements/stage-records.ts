@@ -2,9 +2,23 @@ import { listOf, textOf } from '../document/attributes';
 import type { DocumentRecord, StageRecord } from '../document/types';
 import { isPresent } from '../expressions/values';
 
-/** The id of the stage that a record names as its "next" or its "previous". */
-export function neighbourOf(stage: StageRecord, side: 'next' | 'previous'): string | undefined {
-  return textOf(listOf(stage.param).find(({ name }) => name === side)?.value) || undefined;
+export type Side = 'next' | 'previous';
+
+/** The id of the stage to which a stage's "next" or "previous" leads, if it has one. */
+export function neighbourOf(stages: StageRecord[], stage: StageRecord, side: Side): string | undefined {
+  const named = textOf(listOf(stage.param).find(({ name }) => name === side)?.value);
+  return named ? stageFor(stages, named, textOf(stage.id), side) : undefined;
+}
+
+/** The id as it is; for a stage that doesn't exist, or leads to itself, the neighbour in the document. */
+export function stageFor(stages: StageRecord[], named: string, from: string, side: Side): string | undefined {
+  const ids = stages.map(({ id }) => textOf(id));
+  if (named !== from && ids.includes(named)) return named;
+  // Stages that only lend their elements to others have no parameters, and are never shown.
+  const lenders = stages.map((stage) => textOf(stage.extends));
+  const shown = ids.filter((id, index) => id === from || stages[index].param || !lenders.includes(id));
+  const place = shown.indexOf(from);
+  return place < 0 ? undefined : shown[place + (side === 'next' ? 1 : -1)];
 }
 
 /** A stage with all that its base declares after its own. Of two plain values, such as a width, its own stays. */

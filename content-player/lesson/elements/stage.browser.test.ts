@@ -11,8 +11,9 @@ import {
   type LessonPlay,
 } from '../../testing/lesson';
 import type { Item } from '../evaluators/item';
-import { mergeStages } from './stage-records';
+import { mergeStages, neighbourOf } from './stage-records';
 
+const param = (name: string, value: string) => ({ name, value });
 const next = (id: string) => `<param name="next" value="${id}"/>`;
 const previous = (id: string) => `<param name="previous" value="${id}"/>`;
 const text = (words: string) => `<text x="10" y="10" w="80" h="20" fontsize="60">${words}</text>`;
@@ -68,20 +69,49 @@ it('merges a stage with its base', () => {
   });
 });
 
-it('walks from stage to stage, one step at a time, and stays when a stage does not exist', async () => {
+it.each([
+  ['the stage that is named', 'a', 'next', 'c'],
+  ['the one after it for a missing one', 'b', 'next', 'c'],
+  ['the one before it for a missing one', 'c', 'previous', 'b'],
+  ['the one after it for itself', 'c', 'next', 'd'],
+  ['none after the last', 'd', 'next', undefined],
+  ['none before the first', 'a', 'previous', undefined],
+  ['none where none is named', 'b', 'previous', undefined],
+] as const)('an arrow leads to %s', (_, from, side, to) => {
+  const stages = [
+    { id: 'base' },
+    { id: 'a', extends: 'base', param: [param('next', 'c'), param('previous', 'lost')] },
+    { id: 'b', param: param('next', 'lost') },
+    { id: 'c', param: [param('next', 'c'), param('previous', 'lost')] },
+    { id: 'd', param: param('next', 'lost') },
+  ];
+  expect(
+    neighbourOf(
+      stages,
+      stages.find(({ id }) => id === from)!,
+      side,
+    ),
+  ).toBe(to);
+});
+
+it('walks from stage to stage, one step at a time, and past one that does not exist', async () => {
   const lesson = await playLesson(
     `<theme id="theme" startStage="s9">${stageXml('base', text('base'))}
       ${stageXml('s1', next('s2') + text('one'), 'extends="base"')}
-      ${stageXml('s2', previous('s1') + next('lost') + text('two'))}</theme>`,
+      ${stageXml('s2', previous('s1') + next('lost') + text('two'))}
+      ${stageXml('s3', previous('lost') + text('three'))}</theme>`,
   );
   await lesson.tap('Previous');
   expect(lesson.calls.at(-1)?.name).toBe('showExitConfirmPopup');
   await lesson.turn(() => [lesson.api('next'), lesson.api('next'), lesson.api('tansitionTo', 'base')]);
   expect(lesson.texts()).toEqual(['two']);
-  await lesson.tap('Next');
-  await expect.poll(() => lesson.text(), PATIENCE).toContain('transitionTo: Command failed');
+  await lesson.turn('Next');
+  expect(lesson.texts()).toEqual(['three']);
+  await lesson.turn('Previous');
   await lesson.turn('Previous');
   expect(lesson.texts()).toEqual(['one', 'base']);
+  await lesson.turn(() => lesson.run({ command: 'transitionTo', asset: 'theme', value: 'lost' }));
+  expect(lesson.texts()).toEqual(['two']);
   expect(lesson.api('getStage', 's1')).not.toHaveProperty('text.length');
 });
 
@@ -155,6 +185,35 @@ it("leaves the verdict to the lesson's own button and events where the overlay's
   lesson.touch(RIGHT);
   lesson.api('next');
   expect(lesson.theme.getParam('wrong')).toBe(1);
+});
+
+it('counts questions by their share while some are to come', async () => {
+  const lesson = await playLesson(quiz({ showImmediateFeedback: false }));
+  const progress = () => Reflect.get(lesson.window, 'logContentProgress')();
+  expect(progress()).toBe(0);
+  lesson.touch(LEFT);
+  await lesson.turn('SUBMIT');
+  expect(progress()).toBe(50);
+  await lesson.turn('Previous');
+  expect(progress()).toBe(50);
+  await lesson.turn('Next');
+  await lesson.turn(() => lesson.dispatch('renderer:content:replay'));
+  expect(progress()).toBe(0);
+  await expect.poll(() => lesson.events('END'), PATIENCE).toMatchObject([{ edata: { summary: [{ progress: 50 }] } }]);
+});
+
+it('gives no verdict on an answer that a plugin cannot judge, and goes on', async () => {
+  const lesson = await playLesson(quiz());
+  const evaluate = () => {
+    throw new Error('No judge today.');
+  };
+  lesson.api('registerEval', 'mcq', { evaluate, reset: () => undefined });
+  lesson.touch(LEFT);
+  lesson.api('next');
+  await expect.poll(() => lesson.text(), PATIENCE).toContain("doesn't work");
+  expect(lesson.text()).not.toMatch(/try again/i);
+  await lesson.turn('Next');
+  expect(lesson.texts()[0]).toBe('q2');
 });
 
 it('keeps options with their question, and nothing else, over ten restarts and replays', async () => {

@@ -17,6 +17,7 @@ import { PluginManager } from '../plugin-manager';
 import { ContainerNode } from '../scene';
 import { Plugin } from './element';
 import { shiftForKeyboard } from './keyboard-shift';
+import { noteQuestion, shareOfQuestions, type AskedQuestions } from './progress';
 
 declare module '../../core/events' {
   interface PlayerEvents {
@@ -29,6 +30,9 @@ export interface StageState extends Record<string, unknown> {
   isEvaluated?: boolean;
   /** Which question the answers belong to. A restart draws other questions for the same places. */
   itemKey?: string;
+  askedQuestions?: AskedQuestions;
+  /** A plugin has failed here, so the stage doesn't count as done. */
+  isBroken?: boolean;
 }
 
 /** Milliseconds of waiting for files before the loading panel shows. */
@@ -71,7 +75,20 @@ export class StagePlugin extends Plugin<StageRecord, ContainerNode> {
     return this._theme.templateVars;
   }
 
+  /** How much of the stage lies behind the learner, from 0 to 1: all of it, unless questions are still to come. */
+  get shareBehind(): number {
+    const { _stageController: items, _currentState: state } = this;
+    let ofShown = state.askedQuestions ? shareOfQuestions(state.askedQuestions, this._data) : 1;
+    if (this.isItemScene()) ofShown = Number(state.isEvaluated === true);
+    return items?._repeat ? (Math.max(items._index, 0) + ofShown) / items._repeat : ofShown;
+  }
+
+  get isBroken(): boolean {
+    return this._currentState.isBroken === true;
+  }
+
   override initPlugin(data: StageRecord): void {
+    this._theme.stageInMaking = this;
     const { x, y } = this.relativeDims();
     this._self = Object.assign(new ContainerNode(), { x, y });
     this._id = this.id = data.id;
@@ -189,6 +206,17 @@ export class StagePlugin extends Plugin<StageRecord, ContainerNode> {
     if (isChanged) this._currentState.isEvaluated = false;
   }
 
+  noteQuestion(id: string, isAnswered: boolean): void {
+    this._currentState.askedQuestions = noteQuestion(this._currentState.askedQuestions, id, isAnswered);
+  }
+
+  /** A failed plugin may have switched the arrows off, and the learner must be able to go on. */
+  markBroken(): void {
+    this._currentState.isBroken = true;
+    this._theme.saveStageState(this);
+    if (this.isShown) OverlayManager.publishSwitches();
+  }
+
   addController(data: ControllerRecord): void {
     if (textOf(data['ev-if']) && !plainCondition(data['ev-if'], this.scopes)) return;
     const controller = ControllerManager.get(data, this._theme.baseDir);
@@ -239,6 +267,8 @@ export class StagePlugin extends Plugin<StageRecord, ContainerNode> {
     this._currentState.isEvaluated = true;
     EventBus.dispatch('evaluated', result);
     this._isStageStateChanged = false;
+    // Nobody knows how the answer was. The next tap leads on.
+    if (!result && this.isBroken) return;
     if (!flagOf(controller._data?.showImmediateFeedback, true)) return OverlayManager.skipAndNavigateNext();
 
     const isValid = !!result?.pass;

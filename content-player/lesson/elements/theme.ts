@@ -1,7 +1,10 @@
 import { EventBus } from '../../core/event-bus';
 import { nextParamValue } from '../../core/global-context';
 import { content, getCurrentStageId, nowInSeconds, PLAYER_STAGE_START_TIME } from '../../core/state';
+import { logErrorEvent } from '../../player/errors';
+import { contentExitCall } from '../../player/exit';
 import { checkStage, logContentProgress } from '../../player/page-functions';
+import { hideToast } from '../../player/toast';
 import { pageElement, removeHtmlElements } from '../../player/view';
 import { TelemetryService } from '../../telemetry/telemetry-service';
 import type { Action } from '../actions/action';
@@ -11,6 +14,7 @@ import { flagOf, listOf, textOf } from '../document/attributes';
 import type { ControllerRecord, MediaRecord, StageRecord, TemplateRecord, ThemeRecord } from '../document/types';
 import { readPath } from '../expressions/paths';
 import { memberOf } from '../expressions/values';
+import { reportFault } from '../faults';
 import { AssetManager } from '../media/asset-manager';
 import { AudioManager } from '../media/audio-manager';
 import { LoadingPanel } from '../media/loading-panel';
@@ -29,7 +33,8 @@ import {
 } from '../scene';
 import { Plugin } from './element';
 import type { StagePlugin } from './stage';
-import { mergeStages, neighbourOf } from './stage-records';
+import { progressOf } from './progress';
+import { mergeStages, neighbourOf, stageFor, type Side } from './stage-records';
 
 /** Milliseconds that the splash waits for the first stage's files. After them the stage waits, with its panel. */
 const MAX_SPLASH_WAIT = 5000;
@@ -44,6 +49,7 @@ export class ThemePlugin extends Plugin<ThemeRecord, Scene> {
   _currentStage?: string;
   _previousStage?: string;
   _currentScene?: StagePlugin;
+  stageInMaking?: StagePlugin;
   _isSceneChanging = false;
   _animationEffect: Action = { effect: 'moveOut' };
   _controllerMap: Record<string, Controller | undefined> = Object.create(null);
@@ -137,19 +143,43 @@ export class ThemePlugin extends Plugin<ThemeRecord, Scene> {
     // Reports and courses know only the answers that were judged in the new play.
     for (const state of Object.values(this._contentParams)) {
       if (memberOf(state, 'isEvaluated') === true) Object.assign(state as object, { isEvaluated: false });
+      if (memberOf(state, 'isBroken')) Object.assign(state as object, { isBroken: false });
     }
     this.render();
   }
 
-  /** Goes to another item or stage. Throws for a stage that the lesson doesn't have, and then nothing has changed. */
+  /** The stage that is being built; else the one that is shown, or on its way in. */
+  get newestStage(): StagePlugin | undefined {
+    return this.stageInMaking ?? this._currentScene;
+  }
+
+  get progress(): number {
+    return progressOf(this);
+  }
+
+  noteQuestion(id: string, isAnswered: boolean): void {
+    this.newestStage?.noteQuestion(id, isAnswered);
+    EventBus.dispatch('renderer:lesson:progress');
+  }
+
+  /** Takes what a plugin has thrown outside of its building. */
+  reportFault(error: unknown): void {
+    const stage = this.newestStage;
+    if (!stage || stage.isBroken || this.isFinished) return;
+    logErrorEvent(error, { type: 'plugin', action: 'play' });
+    reportFault(stage);
+  }
+
+  /** Goes to another item or stage, or to the end page. */
   override transitionTo(action: Action): void {
     if (this._isSceneChanging) return;
     const type = (action.transitionType ??= action.param);
     const stage = this._currentScene;
     const items = stage?._stageController;
     const staysOnStage = (type === 'next' && items?.hasNext()) || (type === 'previous' && items?.hasPrevious());
-    const stageId = textOf(staysOnStage ? stage?._data.id : action.value);
-    if (stageId) this.requireStage(stageId);
+    const stageId = staysOnStage ? textOf(stage?._data.id) : this.targetOf(action);
+    // Before the first stage there is only the way out.
+    if (type === 'previous' && action.value && !stageId) return contentExitCall();
 
     this.saveStageState();
     this._isSceneChanging = type !== 'skip';
@@ -157,7 +187,7 @@ export class ThemePlugin extends Plugin<ThemeRecord, Scene> {
     if (type === 'previous' && staysOnStage) items?.decrIndex(2);
     else if (type === 'previous') items?.setIndex(-1);
     if (staysOnStage) this.replaceStage(stageId, action);
-    else this.jumpToStage(action);
+    else this.jumpToStage({ ...action, value: stageId });
   }
 
   jumpToStage(action: Action): void {
@@ -182,6 +212,7 @@ export class ThemePlugin extends Plugin<ThemeRecord, Scene> {
     this._previousStage = this._currentStage;
     this._currentStage = stageId;
     this.inputs.length = 0;
+    hideToast();
     // A stage that is jumped to was nobody's neighbour, so its files have not been asked for.
     AssetManager.strategy?.loadStage(stageId, () => undefined);
     const stage = PluginManager.invoke<StagePlugin>('stage', data, this, undefined, this);
@@ -200,6 +231,7 @@ export class ThemePlugin extends Plugin<ThemeRecord, Scene> {
     });
     stage.setIndex(this._currIndex++);
     const leaving = this._currentScene;
+    this.stageInMaking = undefined;
     if (leaving && !leaving._self.isDestroyed) leaving.dispatchEvent('exit');
     this._currentScene = stage;
     this._director.replace(node, this.getTransitionEffect(this._animationEffect));
@@ -215,15 +247,19 @@ export class ThemePlugin extends Plugin<ThemeRecord, Scene> {
   }
 
   getStagesToPreLoad(record: StageRecord): { stage: string; next?: string; prev?: string } {
-    return { stage: textOf(record.id), next: neighbourOf(record, 'next'), prev: neighbourOf(record, 'previous') };
+    const [next, prev] = (['next', 'previous'] as const).map((side) => this.neighbourOf(record, side));
+    return { stage: textOf(record.id), next, prev };
+  }
+
+  neighbourOf(stage: StageRecord, side: Side): string | undefined {
+    return neighbourOf(listOf(this._data.stage), stage, side);
   }
 
   isStageChanging(): boolean {
     return this._isSceneChanging;
   }
 
-  saveStageState(): void {
-    const stage = this._currentScene;
+  saveStageState(stage = this._currentScene): void {
     if (stage) this.setParam(stage.getStagestateKey(), stage._currentState);
   }
 
@@ -318,6 +354,13 @@ export class ThemePlugin extends Plugin<ThemeRecord, Scene> {
 
   private displayInputs(display: 'none' | 'block'): void {
     for (const id of this.inputs) document.getElementById(id)?.style.setProperty('display', display);
+  }
+
+  private targetOf({ value, param, transitionType }: Action): string {
+    const [named, from] = [textOf(value), this._currentStage ?? ''];
+    // An action that names its own stage outright begins it again.
+    if (!named || (named === from && !param)) return named;
+    return stageFor(listOf(this._data.stage), named, from, transitionType === 'previous' ? 'previous' : 'next') ?? '';
   }
 
   private requireStage(stageId: string): StageRecord {

@@ -10,7 +10,7 @@ import { playOnSecondOrigin } from '../../host/second-origin';
 import { contentExitCall, exitApp } from '../../player/exit';
 import { splashScreen } from '../../player/splash';
 import { pageElement, removeHtmlElements } from '../../player/view';
-import { listOf } from '../document/attributes';
+import { listOf, numberOf } from '../document/attributes';
 import type { ThemeRecord } from '../document/types';
 import { fitGameArea, releaseGameArea } from '../game-area';
 import { elsewhere, GuestTheme } from './guest-theme';
@@ -205,12 +205,12 @@ export class GuestLesson implements LessonRenderer {
     else EventBus.dispatch(name, word as never);
   }
 
-  private placeOf({ stageId, canGoBack, isFinished, note }: GuestPlace): GuestPlace {
+  private placeOf({ stageId, canGoBack, progress, note }: GuestPlace): GuestPlace {
     const isStage = listOf(this.theme._data.stage).some(({ id }) => id === stageId);
     return {
       stageId: isStage ? stageId : '',
       canGoBack: canGoBack === true,
-      isFinished: isFinished === true,
+      progress: numberOf(progress, 0),
       note: String(note ?? '').slice(0, MAX_TEXT),
     };
   }

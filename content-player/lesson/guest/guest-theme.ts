@@ -39,7 +39,7 @@ export class GuestTheme implements LessonTheme {
   readonly _contentParams = {};
   _currentStage?: string;
   _currentScene?: GuestStage;
-  isFinished = false;
+  progress = 0;
   readonly getParam = elsewhere;
   readonly setParam = elsewhere;
   readonly getMedia = elsewhere;
@@ -52,9 +52,12 @@ export class GuestTheme implements LessonTheme {
     readonly _basePath: string,
   ) {}
 
+  /** Its own theme counts them. */
+  noteQuestion(): void {}
+
   moveTo(place: GuestPlace): void {
     const isNew = place.stageId !== this._currentStage;
-    this.isFinished = place.isFinished;
+    this.progress = place.progress;
     this._currentStage = place.stageId || undefined;
     if (isNew || !this._currentScene) this._currentScene = new GuestStage(place);
     else Object.assign(this._currentScene.params, new GuestStage(place).params);

@@ -18,6 +18,7 @@ export const GUEST_RAISES = [
   'renderer:overlay:mute',
   'renderer:overlay:unmute',
   'sceneEnter',
+  'renderer:lesson:progress',
 ] as const;
 
 export const GUEST_HEARS = [
@@ -41,8 +42,8 @@ export interface GuestPlace {
   /** Empty when no stage shows. */
   stageId: string;
   canGoBack: boolean;
-  /** The learner has gone past the last stage. */
-  isFinished: boolean;
+  /** The percentage of the lesson that lies behind the learner. */
+  progress: number;
   /** The teacher's note on the stage. */
   note: string;
 }

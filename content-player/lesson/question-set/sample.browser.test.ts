@@ -150,6 +150,37 @@ it('lets a wrong answer be mended, and reports both tries', async () => {
   expect(lesson.text()).toContain('1 / 5');
 });
 
+it('counts by its share until the learner is past the last question', async () => {
+  const lesson = await playQuestions();
+  // The set is on the second of three stages.
+  const share = () => (Reflect.get(lesson.window, 'logContentProgress')() * 3) / 100 - 1;
+  expect(share()).toBeCloseTo(0);
+  await answer(lesson, QUESTIONS[0]);
+  expect(share()).toBeCloseTo(1 / 5);
+  await lesson.tap('Next');
+  await lesson.tap('Skip');
+  expect(share()).toBeCloseTo(2 / 5);
+  await lesson.tap('Back');
+  expect(share()).toBeCloseTo(1 / 5);
+  for (let index = 1; index < QUESTIONS.length - 1; index++) await lesson.tap('Skip');
+  expect(share()).toBeCloseTo(4 / 5);
+  await lesson.turn('Skip');
+  expect(share()).toBeCloseTo(2);
+});
+
+it('asks the other questions when one fails', async () => {
+  const lesson = await playQuestions();
+  const { pluginManager } = (lesson.window as Untyped).org.drovan.pluginframework;
+  pluginManager.plugins['org.drovan.questionunit.mcq'].p.prototype.buildAnswers = () => {
+    throw new Error('No answers today.');
+  };
+  await lesson.turn(() => lesson.dispatch('renderer:content:replay'));
+  expect(lesson.text()).toContain('1 / 4');
+  expect(lesson.text()).toContain("doesn't work");
+  await answer(lesson, QUESTIONS[1]);
+  expect(lesson.text()).toContain('Well done!');
+});
+
 it('finds its pictures and sounds in a stream', async () => {
   const lesson = await playQuestions();
   for (let index = 0; index < QUESTIONS.length; index++) {

@@ -2,6 +2,7 @@ import type { TextKey } from '@src/texts';
 
 /** What the player lets the app say in the user's language, by its own names. All else is English there. */
 export const PLAYER_LABELS: Record<string, TextKey> = {
+  brokenPart: 'LESSON_PART_IS_BROKEN',
   change: 'PLAYER_CHANGE_USER',
   exit: 'PLAYER_EXIT',
   incompleteLesson: 'LESSON_IS_INCOMPLETE',

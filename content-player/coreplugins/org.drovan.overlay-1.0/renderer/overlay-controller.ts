@@ -42,8 +42,8 @@ export class OverlayController {
     EventBus.on('renderer:stagereload:hide', () => (this.showReload.value = false));
     EventBus.on('renderer:contentclose:show', () => (this.showContentClose.value = true));
     EventBus.on('renderer:contentclose:hide', () => (this.showContentClose.value = false));
-    EventBus.on('renderer:overlay:mute', () => this.setMuted(true));
-    EventBus.on('renderer:overlay:unmute', () => this.setMuted(false));
+    EventBus.on('renderer:overlay:mute', () => (AppLables.mute = 'off'));
+    EventBus.on('renderer:overlay:unmute', () => (AppLables.mute = 'on'));
 
     // The back button is taken for exactly as long as there is something to close.
     effect(() => {
@@ -117,11 +117,6 @@ export class OverlayController {
   private setPopup(name: 'goodJob' | 'tryAgain', word?: StateWord): void {
     if (word === 'on') this.popup.value = name;
     else if (this.popup.value === name) this.popup.value = undefined;
-  }
-
-  private setMuted(isMuted: boolean): void {
-    AppLables.mute = isMuted ? 'off' : 'on';
-    state.muted.value = isMuted;
   }
 
   private touched(id: string, stageId = this.stageData.value?._id): void {

@@ -10,7 +10,6 @@ import { haveRenderer, pluginsOf } from '../../../lesson/guest/plugins';
 import { declareFonts, loadFontsFor } from '../../../lesson/media/fonts';
 import { installRenderer, RunningLesson } from '../../../lesson/renderer';
 import { BaseLauncher } from '../../../player/base-launcher';
-import { logContentProgress } from '../../../player/page-functions';
 import { pluginManager } from '../../../player/plugins/plugin-manager';
 import manifest from '../manifest.json';
 
@@ -60,9 +59,9 @@ export default class LessonLauncher extends BaseLauncher {
   }
 
   override contentProgress(): number {
-    const theme = this.lesson?.theme;
-    if (!theme) return 0;
-    return theme.isFinished ? 100 : this.progres(logContentProgress(), 100);
+    const progress = this.lesson?.theme?.progress ?? 0;
+    // Rounding must not complete a lesson.
+    return progress < 100 ? Math.min(this.progres(progress, 100), 99) : 100;
   }
 
   private async open(lesson: RunningLesson): Promise<void> {

@@ -33,6 +33,8 @@
         this.units = [];
         for (const item of [data['org.drovan.question']].flat())
           this.units.push(pluginManager.invokeRenderer(item.pluginId, item, this, this._stage, this._theme));
+        // The player has said so when one of them failed.
+        this.units = this.units.filter(({ view }) => view);
 
         const button = (className, step) => make('button', { type: 'button', className, onclick: () => this.go(step) });
         this.progress = make('progress', { max: this.units.length });
