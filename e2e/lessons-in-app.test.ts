@@ -124,11 +124,31 @@ test('a self-assessment of a course counts when it is finished, each question by
   await stage.answer('Paving the yard');
   await expect(player.endPage).toContainText('Your score is 2/3');
   await expect.poll(() => received.states).toEqual([1, 2]);
-  const events = [1, 0, 1, 0].map((score) => ({ edata: { score } }));
+  const answers = (...scores: number[]) => ({
+    ...{ userId, batchId: context.batchId, contentId: 'water-exam' },
+    events: scores.map((score) => ({ edata: { score } })),
+  });
   // The answers go in a request of their own.
-  await expect
-    .poll(() => received.attempts)
-    .toMatchObject([{ userId, batchId: context.batchId, contentId: 'water-exam', events }]);
+  await expect.poll(() => received.attempts).toMatchObject([answers(1, 0, 1, 0)]);
+
+  const redo = async (...given: string[]) => {
+    await player.endPage.getByRole('button', { name: 'Redo' }).click();
+    await stage.shown('story');
+    await player.control('Next').click();
+    for (const answer of given) await stage.answer(answer);
+    await expect(player.endPage).toContainText('Your score is');
+  };
+  // Both wait for the line.
+  const update = '**/content/state/update';
+  await page.context().route(update, (route) => route.abort());
+  await redo('Millimetres', 'Boiled water', 'Paving the yard');
+  await redo('Hours', 'Boiled water', 'Paving the yard');
+  const kept = () => app.withSdk((sdk) => sdk.dbService.read({ table: 'course_assessment' }));
+  await expect.poll(async () => (await kept()).length).toBe(6);
+  await page.context().unroute(update);
+  await app.ask((sdk) => sdk.courseService.syncAssessmentEvents({ persistedOnly: true }));
+  await expect.poll(() => received.attempts).toMatchObject([answers(1, 0, 1, 0), answers(1, 1, 0), answers(0, 1, 0)]);
+  expect(new Set(received.attempts.map(({ attemptId }) => attemptId)).size).toBe(3);
 });
 
 test("a lesson's own buttons begin it again, open a link and finish it", async ({ guest: app }) => {

@@ -6,11 +6,11 @@ import { PlayerTelemetry } from './telemetry-service';
 
 const GAME = { id: 'do_1', ver: '1' };
 
-async function started(version = '3.0') {
+async function started(version = '3.0', cdata = [{ id: 'offline', type: 'PlayerLaunch' }]) {
   const sent: SentEvent[] = [];
   onTestFinished(EventBus.on('telemetryEvent', ({ target }) => sent.push(JSON.parse(target as string))));
   const service = Object.assign(new PlayerTelemetry(), { _version: version, eventDispatcher: () => undefined });
-  await service.init(GAME, { uid: 'asha' }, [{ id: 'offline', type: 'PlayerLaunch' }], { mode: 'play', env: 'x' });
+  await service.init(GAME, { uid: 'asha' }, cdata, { mode: 'play', env: 'x' });
   service.start(GAME.id, 1, { duration: 1.236 });
   return { service, sent, legacy: () => service._data.map(({ name }) => name) };
 }
@@ -63,6 +63,18 @@ describe('sessions', () => {
     expect(second.map(({ type }) => type)).toEqual(['PlayerLaunch', 'PlaySession']);
     expect(second[1].id).toMatch(/^[0-9a-f]{32}$/);
     expect(second[1].id).not.toBe(first[1].id);
+  });
+
+  it("makes each play of a course's exam an attempt of its own, the first one that of the app", async () => {
+    const { service, sent } = await started('3.0', [{ id: 'from-app', type: 'AttemptId' }]);
+    for (let round = 0; round < 3; round++) {
+      service.assessEnd(service.assess('q1'), { pass: true });
+      service.end({});
+      service.start(GAME.id, 1, {});
+    }
+    const attempts = sent.filter(({ eid }) => eid === 'ASSESS').map(({ context }) => context.cdata[0]);
+    expect(attempts[0]).toEqual({ id: 'from-app', type: 'AttemptId' });
+    expect(new Set(attempts.map(({ id }) => id)).size).toBe(3);
   });
 
   it.each([

@@ -37,7 +37,7 @@ export class TelemetryV3Manager implements T.TelemetryManager {
   start(id: string, ver: string, data?: T.StartData): void {
     if (!id || !ver || !data) return console.error('Invalid start data');
     this._start.push({ id, ver });
-    this.renewPlaySession();
+    this.renewPlay();
     const config = this.getConfig();
     this.library.start(config, {
       ...this.playOf(data, config),
@@ -150,10 +150,14 @@ export class TelemetryV3Manager implements T.TelemetryManager {
     };
   }
 
-  private renewPlaySession(): void {
-    const entry = { id: randomId(), type: 'PlaySession' };
-    const renewed = this.session._correlationData.map((old) => (old.type === entry.type ? entry : old));
-    this.session._correlationData = renewed.includes(entry) ? renewed : [...renewed, entry];
+  /** In a course each play is an attempt of its own, of which the app has named the first. */
+  private renewPlay(): void {
+    const { _correlationData: known } = this.session;
+    const id = randomId();
+    const isReplay = known.some(({ type }) => type === 'PlaySession');
+    this.session._correlationData = isReplay
+      ? known.map((entry) => (/^(PlaySession|AttemptId)$/.test(entry.type) ? { ...entry, id } : entry))
+      : [...known, { id, type: 'PlaySession' }];
   }
 
   private playOf(data: T.StartData | T.EndData, config: V3Config): T.Fields {

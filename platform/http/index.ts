@@ -31,7 +31,8 @@ export async function send(request: HttpRequest): Promise<HttpReply> {
     });
     silence.heard();
     replyArrived(question);
-    return { status: reply.status, text: await readText(reply, silence) };
+    const retryAfter = reply.headers.get('Retry-After') ?? undefined;
+    return { status: reply.status, text: await readText(reply, silence), retryAfter };
   } catch (error) {
     const withheld = error instanceof TypeError && navigator.onLine && (await whyWithheld(question));
     if (withheld) throw new WithheldError(`The browser keeps back the replies of ${withheld}`, { cause: error });

@@ -15,4 +15,6 @@ export interface HttpRequest {
 export interface HttpReply {
   status: number;
   text: string;
+  /** The header by which a busy server says when to come back, where the browser lets it be read. */
+  retryAfter?: string;
 }

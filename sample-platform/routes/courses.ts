@@ -195,15 +195,17 @@ export function courseRoutes(content: Content, accounts: Accounts, credentials: 
         const named = [request, ...((request['assessments'] ?? []) as Json[])].map((each) => each['userId'] ?? userId);
         if (named.some((id) => id !== userId)) throw new Refusal(400, 'UNAUTHORIZED_USER', 'This is another user.');
         const own = enrolments.of(userId, now);
-        if (((request['assessments'] ?? []) as Json[]).some(({ batchId }) => !own.has(batchId)))
-          throw new Refusal(400, 'USER_NOT_ENROLLED_COURSE', 'The user does not take part in this batch.');
+        const graded = ((request['assessments'] ?? []) as Json[]).map(({ contentId, batchId }) => [
+          contentId,
+          own.has(batchId) ? 'SUCCESS' : 'FAILED',
+        ]);
         const results = ((request['contents'] ?? []) as Json[]).map(({ contentId, batchId, status, progress }) => {
           const enrolment = own.get(batchId);
           if (!enrolment) return [contentId, 'FAILED'];
           enrolments.note(enrolment, contentId, Number(status), Number(progress ?? 0), now);
           return [contentId, 'SUCCESS'];
         });
-        return Object.fromEntries(results);
+        return Object.fromEntries([...graded, ...results]);
       },
     ],
     [

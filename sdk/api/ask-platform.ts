@@ -1,5 +1,20 @@
 import { firstValueFrom } from 'rxjs';
-import { NetworkError, type ApiService, type Request } from './types';
+import {
+  HttpClientError,
+  HttpServerError,
+  NetworkError,
+  ResponseCode,
+  type ApiService,
+  type ErrorBody,
+  type Request,
+  type Response,
+} from './types';
+
+/** What the platform puts around its answers. Some of its services fill only one of these. */
+const ENVELOPE = ['params', 'responseCode', 'result', 'ets'];
+const YES = /^(ok|success|2\d\d)/i;
+/** The platform's word for what is wrong with the request, not with itself. */
+const CLIENT_ERROR = 'CLIENT_ERROR';
 
 /**
  * Sends a request that only the platform can answer, and answers the body of its reply. Public networks send their
@@ -7,7 +22,26 @@ import { NetworkError, type ApiService, type Request } from './types';
  */
 export async function askPlatform<T>(api: ApiService, request: Request): Promise<T> {
   const { body } = await firstValueFrom(api.fetch<T>(request));
-  const isPage = typeof body === 'string' && body.trimStart().startsWith('<');
-  if (isPage) throw new NetworkError(`${request.path} was not answered by the platform`);
+  if (typeof body === 'string' && body.trimStart().startsWith('<')) throw notThePlatform(request);
   return body;
 }
+
+/**
+ * The same for what counts here, or is deleted, once the platform has taken it: any other text and the JSON of a gateway
+ * fail too, and so does an answer by which the platform says no. Answers nothing where the reply is empty.
+ */
+export async function tellPlatform<T extends object>(api: ApiService, request: Request): Promise<T | undefined> {
+  const response = await firstValueFrom(api.fetch<T & ErrorBody>(request));
+  const { body } = response;
+  if (!body || !Object.keys(body).length) return undefined;
+  if (!ENVELOPE.some((name) => Object.hasOwn(body, name))) throw notThePlatform(request);
+  if (!saysNo(body)) return body;
+  const ErrorClass = body.responseCode === CLIENT_ERROR ? HttpClientError : HttpServerError;
+  throw new ErrorClass(`${request.path} - ${JSON.stringify(body.params)}`, response as Response<ErrorBody>);
+}
+
+const saysNo = ({ params, responseCode }: ErrorBody) =>
+  !!params?.err || !YES.test(String(params?.status ?? responseCode ?? 'ok'));
+
+const notThePlatform = ({ path }: Request) =>
+  new NetworkError(`${path} was not answered by the platform`, ResponseCode.HTTP_SUCCESS);

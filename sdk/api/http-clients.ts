@@ -53,11 +53,11 @@ abstract class PlatformHttpClient extends HttpClient {
 
 /** The client of the phone. */
 export class NativeHttpClient extends PlatformHttpClient {
-  protected judge(url: string, { status, text }: HttpReply): Response {
+  protected judge(url: string, { status, text, retryAfter }: HttpReply): Response {
     const body = parseJson(text);
     if (isSuccess(status)) return toResponse(status, body === undefined ? text : body);
-    if (body === undefined) throw new NetworkError(describe(url, text), status);
-    const response = toResponse(status, body, 'SERVER_ERROR');
+    if (body === undefined) throw new NetworkError(describe(url, text), status, retryAfter);
+    const response = toResponse(status, body, 'SERVER_ERROR', retryAfter);
     if (isRefusal(status)) return response;
     const ErrorClass = status >= 400 && status < 500 ? HttpClientError : HttpServerError;
     throw new ErrorClass(describe(url, text), response as Response<ErrorBody>);
@@ -66,11 +66,11 @@ export class NativeHttpClient extends PlatformHttpClient {
 
 /** The client of a plain web page: it expects an object in every reply and knows no `HttpClientError`. */
 export class WebHttpClient extends PlatformHttpClient {
-  protected judge(url: string, { status, text }: HttpReply): Response {
+  protected judge(url: string, { status, text, retryAfter }: HttpReply): Response {
     const body = parseJson(text);
-    if (typeof body !== 'object' || body === null) throw new NetworkError(describe(url, text), status);
+    if (typeof body !== 'object' || body === null) throw new NetworkError(describe(url, text), status, retryAfter);
     if (isSuccess(status)) return toResponse(status, body);
-    const response = toResponse(status, body, 'SERVER_ERROR');
+    const response = toResponse(status, body, 'SERVER_ERROR', retryAfter);
     if (isRefusal(status)) return response;
     throw new HttpServerError(url, response as Response<ErrorBody>);
   }
@@ -90,6 +90,6 @@ function parseJson(text: string): unknown {
   }
 }
 
-function toResponse(status: number, body: unknown, errorMesg = ''): Response {
-  return Object.assign(new Response(), { responseCode: status, body, errorMesg });
+function toResponse(status: number, body: unknown, errorMesg = '', retryAfter?: string): Response {
+  return Object.assign(new Response(), { responseCode: status, body, errorMesg, retryAfter });
 }

@@ -21,6 +21,7 @@ export enum ResponseCode {
   HTTP_UNAUTHORISED = 401,
   HTTP_FORBIDDEN = 403,
   HTTP_TOO_LARGE = 413,
+  HTTP_TOO_MANY = 429,
 }
 
 export enum JWTokenType {
@@ -137,12 +138,15 @@ export class Response<T = unknown> {
   errorMesg = '';
   /** The parsed JSON, or the text itself when it isn't JSON. */
   body!: T;
+  /** The header by which a busy server says when to come back: seconds, or a date. */
+  retryAfter?: string;
 }
 
 /** What the platform's servers say of a call that failed: `params.err` names the cause. */
 export interface ErrorBody {
   message?: string;
   params?: { err?: string; errmsg?: string; status?: string };
+  responseCode?: string;
   result?: Record<string, unknown>;
 }
 
@@ -158,6 +162,8 @@ export class NetworkError extends SdkError {
     message: string,
     /** That of a reply that can't be read, such as a proxy's page. */
     readonly status?: number,
+    /** As in `Response`. */
+    readonly retryAfter?: string,
   ) {
     super(message, 'NETWORK_ERROR');
   }

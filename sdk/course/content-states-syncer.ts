@@ -5,11 +5,11 @@ import { serialQueue, singleFlight } from '../util/concurrency';
 import { groupBy } from '../util/group-by';
 import { parseRecord } from '../util/parse-record';
 import type { BackOff } from './back-off';
-import type { CourseRequests } from './course-requests';
+import { type CourseRequests, FAILED } from './course-requests';
+import { sendApart } from './send-apart';
 import { ProcessingError, type UpdateContentStateRequest as Update } from './types';
 
 const UPDATE_CONTENT_STATE_KEY_PREFIX = 'updateContentState';
-const FAILED = 'FAILED';
 
 const keyOf = ({ userId, courseId, contentId, batchId }: Update) =>
   UPDATE_CONTENT_STATE_KEY_PREFIX + userId + courseId + contentId + batchId;
@@ -22,12 +22,7 @@ export class ContentStatesSyncer {
   readonly sendAll = singleFlight(() =>
     this.inTurn(async () => {
       const waiting = await this.waiting();
-      await this.backOff.attempt((userId) =>
-        this.sendOf(
-          userId,
-          waiting.filter((update) => update.userId === userId),
-        ),
-      );
+      await this.backOff.attempt((userId) => this.sendOf(waiting.filter((update) => update.userId === userId)));
     }),
   );
 
@@ -37,6 +32,12 @@ export class ContentStatesSyncer {
     private readonly requests: CourseRequests,
     private readonly backOff: BackOff,
   ) {}
+
+  /** The same whatever pause holds: for what the user asks for. */
+  sendNow(): Promise<void> {
+    this.backOff.endPause();
+    return this.sendAll();
+  }
 
   /** Queues an update in the place of an earlier one of its content and batch. */
   async add(update: Update): Promise<void> {
@@ -48,10 +49,8 @@ export class ContentStatesSyncer {
     return this.inTurn(async () => {
       // It may have gone with the others, or been replaced, while it waited for its turn.
       if ((await this.store.getValue(keyOf(update))) !== JSON.stringify(update)) return;
-      const verdicts = await this.requests.updateContentStates(update.userId, [update]);
-      if (verdicts[update.contentId] === FAILED) throw new ProcessingError();
-      await this.remove([update]);
-    }).catch(() => this.backOff.forget(update.userId));
+      if (await this.offer([update])) throw new ProcessingError();
+    }).catch(() => this.backOff.endPause());
   }
 
   /** The queued updates of all users, oldest first. */
@@ -67,15 +66,20 @@ export class ContentStatesSyncer {
     return rows.map(({ value }) => parseRecord<Update>(value)).filter((update): update is Update => !!update?.userId);
   }
 
-  private async sendOf(userId: string, updates: Update[]): Promise<boolean> {
-    let areAllTaken = true;
+  private async sendOf(updates: Update[]): Promise<number> {
+    let refused = 0;
     for (const request of withEachContentOnce(updates)) {
-      const verdicts = await this.requests.updateContentStates(userId, request);
-      const accepted = request.filter(({ contentId }) => (verdicts[contentId] ?? FAILED) !== FAILED);
-      await this.remove(accepted);
-      areAllTaken &&= accepted.length === request.length;
+      refused += await sendApart(request, (portion) => this.offer(portion));
     }
-    return areAllTaken;
+    return refused;
+  }
+
+  /** Answers how many the platform hasn't said that it took. These stay. */
+  private async offer(updates: Update[]): Promise<number> {
+    const verdicts = await this.requests.updateContentStates(updates[0].userId, updates);
+    const taken = updates.filter(({ contentId }) => (verdicts[contentId] ?? FAILED) !== FAILED);
+    await this.remove(taken);
+    return updates.length - taken.length;
   }
 
   /** A newer update that has taken the key meanwhile stays. */

@@ -1,5 +1,5 @@
-import { askPlatform } from '../api/ask-platform';
-import { type ApiService, HttpRequestType, Request } from '../api/types';
+import { tellPlatform } from '../api/ask-platform';
+import { type ApiService, HttpRequestType, NetworkError, Request, ResponseCode } from '../api/types';
 import type { SdkConfig } from '../config';
 import type { QuorvelTelemetry } from '../telemetry/types';
 import {
@@ -10,7 +10,6 @@ import {
   type Enrolment,
   type GenerateAttemptIdRequest,
   type GetContentStateRequest,
-  ProcessingError,
   type UpdateContentStateRequest,
 } from './types';
 
@@ -19,6 +18,11 @@ const CERTIFICATE_SIGN_ENDPOINT = '/api/certreg/v1/certs/download';
 const ENROLMENT_DETAILS =
   'orgdetails=orgName,email&fields=contentType,topic,name,channel,pkgVersion' +
   '&batchDetails=name,endDate,startDate,status,enrollmentType,createdBy,certificates';
+
+/** What the platform says of each content. */
+type Verdicts = Partial<Record<string, string>>;
+/** Its verdict on one that it didn't take. */
+export const FAILED = 'FAILED';
 
 /** The body of a server's answer. */
 export interface Answer<Result> {
@@ -59,7 +63,7 @@ export class CourseRequests {
   async listEnrolments(userId: string): Promise<Answer<{ courses: EnrolledCourse[] }>> {
     const path = `/user/enrollment/list/${encodeURIComponent(userId)}?${ENROLMENT_DETAILS}`;
     const body = await this.send<{ courses: List<EnrolledCourse> }>(this.asUser(HttpRequestType.GET, path).build());
-    const courses = body?.result?.courses === null ? [] : body?.result?.courses;
+    const courses = body.result?.courses === null ? [] : body.result?.courses;
     if (!Array.isArray(courses)) throw new Error('The answer holds no list of courses');
     return { ...body, result: { ...body.result, courses } };
   }
@@ -73,25 +77,22 @@ export class CourseRequests {
   }
 
   /** Nothing when the answer is empty. */
-  async readContentStates(request: GetContentStateRequest): Promise<Answer<ContentStateResponse> | undefined> {
-    const body = await this.post<ContentStateResponse>('/content/state/read', request);
-    return body || undefined;
+  readContentStates(request: GetContentStateRequest): Promise<Answer<ContentStateResponse> | undefined> {
+    return this.post('/content/state/read', request);
   }
 
-  /** Answers the server's verdict by content id; "FAILED" marks an update that it didn't accept. */
-  async updateContentStates(
-    userId: string,
-    updates: UpdateContentStateRequest[],
-  ): Promise<Record<string, string | undefined>> {
+  /** Only what has a good verdict was taken. */
+  updateContentStates(userId: string, updates: UpdateContentStateRequest[]): Promise<Verdicts> {
     const contents = updates.map(({ contentId, courseId, batchId, status, progress, result, grade, score }) => ({
       ...{ contentId, courseId, batchId, status, progress },
       ...{ result: result || undefined, grade: grade || undefined, score: score || undefined },
     }));
-    return (await this.patchStates(userId, { userId, contents })).result ?? {};
+    return this.patchStates(userId, { userId, contents });
   }
 
-  async uploadAssessments(userId: string, assessments: Assessment[]): Promise<void> {
-    await this.patchStates(userId, { assessments });
+  /** All was taken but what has a bad verdict: not every platform has one for answers. */
+  uploadAssessments(userId: string, assessments: Assessment[]): Promise<Verdicts> {
+    return this.patchStates(userId, { assessments });
   }
 
   /** Answers an address under which the certificate can be downloaded for a while. */
@@ -100,16 +101,13 @@ export class CourseRequests {
     return (await this.send<{ signedUrl: string }>(post.withBody({ request: { pdfUrl } }).build())).result.signedUrl;
   }
 
-  /** Fails on an empty answer: something on the way has given it, and what was done here would be lost. */
-  private async patchStates(userId: string, request: object): Promise<Answer<Record<string, string>>> {
+  private async patchStates(userId: string, request: object): Promise<Verdicts> {
     const patch = this.asUser(HttpRequestType.PATCH, UPDATE_CONTENT_STATE_ENDPOINT).withOwner(userId);
-    const answer = await this.send<Record<string, string>>(patch.withBody({ request }).build());
-    if (!answer) throw new ProcessingError();
-    return answer;
+    return (await this.send<Verdicts>(patch.withBody({ request }).build())).result ?? {};
   }
 
-  private post<Result>(path: string, request: object): Promise<Answer<Result>> {
-    return this.send(this.asUser(HttpRequestType.POST, path).withBody({ request }).build());
+  private post<Result>(path: string, request: object): Promise<Answer<Result> | undefined> {
+    return tellPlatform(this.api, this.asUser(HttpRequestType.POST, path).withBody({ request }).build());
   }
 
   private asUser(type: HttpRequestType, path: string) {
@@ -120,7 +118,10 @@ export class CourseRequests {
       .withSessionToken(true);
   }
 
-  private send<Result>(request: Request): Promise<Answer<Result>> {
-    return askPlatform(this.api, request);
+  /** Fails on an empty answer: something on the way has given it, and what was done here would be lost. */
+  private async send<Result>(request: Request): Promise<Answer<Result>> {
+    const answer = await tellPlatform<Answer<Result>>(this.api, request);
+    if (!answer) throw new NetworkError(`${request.path} was answered with nothing`, ResponseCode.HTTP_SUCCESS);
+    return answer;
   }
 }

@@ -40,6 +40,8 @@ import {
 
 /** The server's list of enrolments shows a change only after a moment. */
 const ENROLMENT_DELAY = 2000;
+/** A user who wants to go doesn't wait longer for a bad line. */
+const TIME_TO_SEND = 8000;
 
 export class CourseServiceImpl implements CourseService {
   private readonly capturedAssessmentEvents = new Map<string, CapturedAnswers>();
@@ -71,7 +73,9 @@ export class CourseServiceImpl implements CourseService {
 
   getEnrolledCourses({ userId, returnFreshCourses }: FetchEnrolledCourseRequest): Observable<EnrolledCourse[]> {
     return defer(async () => {
-      const sending = Promise.all([this.assessments.uploadKept(), this.updates.sendAll()]);
+      const sending = returnFreshCourses
+        ? this.sendNow()
+        : Promise.all([this.assessments.uploadKept(), this.updates.sendAll()]);
       sending.catch((error) => console.error('What waits for the server could not be read', error));
       const known = returnFreshCourses ? undefined : await this.cache.courses(userId);
       if (known) return known;
@@ -143,6 +147,15 @@ export class CourseServiceImpl implements CourseService {
     return defer(() => this.updates.sendAll()).pipe(map(() => undefined));
   }
 
+  sendUnsent(userId: string): Observable<number> {
+    return defer(async () => {
+      await soon(this.sendNow(), TIME_TO_SEND);
+      const states = (await this.updates.waiting()).filter((update) => update.userId === userId);
+      const contentIds = states.map(({ contentId }) => contentId);
+      return new Set([...contentIds, ...(await this.assessments.waitingOf(userId))]).size;
+    });
+  }
+
   downloadCurrentProfileCourseCertificate(request: CourseCertificateRequest): Observable<{ path: string }> {
     return defer(() => this.findCertificate(request)).pipe(switchMap((found) => this.certificates.run(found)));
   }
@@ -173,6 +186,10 @@ export class CourseServiceImpl implements CourseService {
 
   generateAssessmentAttemptId(request: GenerateAttemptIdRequest): string {
     return generateAttemptId(request);
+  }
+
+  private sendNow(): Promise<unknown> {
+    return Promise.all([this.assessments.uploadNow(), this.updates.sendNow()]);
   }
 
   /** A change that the server has taken holds, whether or not the list can be read again. */

@@ -36,6 +36,8 @@ async function states(returnRefreshedContentStates = false, batch = batchId) {
   return contentList.map(({ contentId, status }) => `${contentId} ${status}`);
 }
 
+const queued = () => sdk.dbService.read({ table: 'no_sql', selection: "key LIKE 'updateContentState%'" });
+
 const fault = (settings: object) =>
   fetch(`${inject('platformUrl')}/_test/faults`, { method: 'POST', body: JSON.stringify(settings) });
 /** What the platform does with this phone's next update. */
@@ -72,21 +74,85 @@ test('the page of a public network replaces nothing that is stored and counts as
   await update('grandmother', 2);
   capture('story-check', [1]);
   await syncAnswers();
-  expect(await sdk.dbService.read({ table: 'no_sql', selection: "key LIKE 'updateContentState%'" })).toHaveLength(1);
+  expect(await queued()).toHaveLength(1);
   expect(await sdk.dbService.read({ table: 'course_assessment' })).toHaveLength(1);
 });
 
 test.each([
-  ['refuses', { status: 429, body: {} }],
-  ['answers with nothing', { status: 200, body: '' }],
-])('what the platform %s counts here all the same, and waits', async (_, reply) => {
+  ['nothing', 429, {}],
+  ['nothing', 200, ''],
+  ['a text', 200, 'Service temporarily busy'],
+  ["a gateway's JSON", 200, { message: 'no route matched' }],
+  ['its own no', 200, { params: { status: 'failed', err: 'DB_ERROR' }, responseCode: 'SERVER_ERROR', result: {} }],
+])('what the platform answers with %s, status %i, counts here all the same, and waits', async (_, status, body) => {
   await Promise.all([courses(), states()]);
-  await updateFault({ ...reply, times: 3 });
+  await updateFault({ status, body, times: 4 });
   await update('grandmother', 2);
   capture('story-check', [1]);
   await syncAnswers();
   expect((await courses(true))[0]).toMatchObject({ progress: 3, completionPercentage: 75 });
   expect(await sdk.dbService.read({ table: 'course_assessment' })).toHaveLength(1);
+  expect(await queued()).toHaveLength(1);
+});
+
+test.each([
+  [{ status: 503, body: '<html>Busy</html>' }, 1, 4],
+  [{ status: 503, body: {}, headers: { 'Retry-After': '600' } }, 10, 11],
+  [{ status: 429, body: '', headers: { 'Retry-After': '86400' } }, 60, 61],
+])(
+  'a server that answers %o is left alone for %i to %i minutes, however long it was busy',
+  async (reply, least, most) => {
+    await updateFault({ ...reply, times: 8 });
+    await update('grandmother', 2);
+    vi.useFakeTimers({ toFake: ['Date'] });
+    const triedAt: number[] = [];
+    for (let minute = 0; triedAt.length < 7 && minute < 600; minute += 0.5) {
+      line.patches = [];
+      await sync();
+      if (line.patches.length) triedAt.push(minute);
+      vi.setSystemTime(Date.now() + 30_000);
+    }
+    const pauses = triedAt.slice(1).map((minute, i) => minute - triedAt[i]);
+    expect(pauses).toHaveLength(6);
+    expect(Math.min(...pauses)).toBeGreaterThanOrEqual(least);
+    expect(Math.max(...pauses)).toBeLessThanOrEqual(most);
+  },
+);
+
+test('whoever asks for the courses has what waits sent at once, though the server was busy or refused it', async () => {
+  await update('lesson', 2, { batchId: 'not-joined' });
+  await updateFault({ status: 503, body: {}, times: 3 });
+  await update('grandmother', 2);
+  capture('story-check', [1]);
+  await Promise.all([syncAnswers(), sync()]);
+  line.patches = [];
+  await Promise.all([syncAnswers(true), sync()]);
+  expect(line.patches).toEqual([]);
+  expect((await courses(true))[0].progress).toBe(3);
+  expect([line.states(), line.assessments().length]).toEqual([['lesson 2', 'grandmother 2'], 1]);
+});
+
+test('a lesson that makes the platform refuse all holds up no others', async () => {
+  line.isCut = true;
+  for (const lesson of ['why-stories', 'grandmother', 'story-check']) await update(lesson, 2);
+  line.isCut = false;
+  const err = 'INVALID_CONTENT';
+  await updateFault({ status: 404, body: { params: { err } }, times: 2 });
+  await sync();
+  expect(await queued()).toMatchObject([{ key: expect.stringContaining('why-stories') }]);
+});
+
+test('who wants to sign out learns how much stays behind', async () => {
+  const unsent = () => firstValueFrom(sdk.courseService.sendUnsent(userId));
+  line.isCut = true;
+  await update('grandmother', 2);
+  await update('story-check', 2);
+  capture('story-check', [1]);
+  await syncAnswers();
+  expect(await unsent()).toBe(2);
+  line.isCut = false;
+  expect(await unsent()).toBe(0);
+  expect([line.states(), line.assessments().length]).toEqual([['grandmother 2', 'story-check 2'], 1]);
 });
 
 test('a list that a server writes as null is empty', async () => {
@@ -329,8 +395,7 @@ test('a lesson that is refused in one batch stays queued, though another batch h
   await update('grandmother', 2);
   line.isCut = false;
   await sync();
-  const queued = await sdk.dbService.read({ table: 'no_sql', selection: "key LIKE 'updateContentState%'" });
-  expect(queued).toMatchObject([{ key: expect.stringContaining('not-joined') }]);
+  expect(await queued()).toMatchObject([{ key: expect.stringContaining('not-joined') }]);
 });
 
 test('a certificate that the server does not hand out fails instead of waiting for ever', async () => {

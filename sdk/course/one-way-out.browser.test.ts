@@ -12,7 +12,10 @@ const [SEED, STEPS] = [31, 100];
 const LESSONS = Array.from({ length: 12 }, (_, i) => `lesson-${i}`);
 const BATCHES = [STORYTELLING, { courseId: 'phone-classroom', batchId: 'phone-past' }];
 
-type Fate = 'arrives' | 'is cut' | 'says nothing' | 'loses the reply';
+const FATES = ['arrives', 'is cut', 'says nothing', 'loses the reply', 'is answered on the way'] as const;
+type Fate = (typeof FATES)[number];
+/** What something on the way answers with status 200. */
+const RUBBISH = ['busy', '{"message":"no route"}', '{"params":{"status":"failed"},"result":{}}', '{}'];
 
 /** Numbers below `sides` that look thrown, the same ones for each seed. */
 function dice(seed: number) {
@@ -28,6 +31,7 @@ class Line {
   readonly done = new Set<string>();
   private fate: Fate = 'arrives';
   private waiting: (() => void)[] = [];
+  private answeredOnTheWay = 0;
 
   constructor() {
     const realFetch = window.fetch.bind(window);
@@ -35,6 +39,7 @@ class Line {
       const { fate } = this;
       if (fate === 'is cut') throw new TypeError('cut');
       if (fate === 'says nothing') await this.silence(init?.signal);
+      if (fate === 'is answered on the way') return new Response(RUBBISH[this.answeredOnTheWay++ % RUBBISH.length]);
       const reply = await realFetch(input, init);
       if (init?.method === 'PATCH' && reply.ok) await this.note(init.body, reply.clone());
       if (fate === 'loses the reply') throw new TypeError('lost');
@@ -143,7 +148,7 @@ test('whatever happens to the line, the app and the phone, all that was done arr
     play,
     play,
     play,
-    async () => line.become(pick(['arrives', 'is cut', 'says nothing', 'loses the reply'])),
+    async () => line.become(pick(FATES)),
     async () => void send(),
     open,
     () => become(pick(users)),

@@ -1,4 +1,3 @@
-import { isRefusedForGood } from '../api/refused-for-good';
 import { oneOf } from '../db/conditions';
 import { CourseAssessmentEntry } from '../db/schema';
 import type { DbService } from '../db/types';
@@ -6,7 +5,8 @@ import type { QuorvelTelemetry } from '../telemetry/types';
 import { singleFlight } from '../util/concurrency';
 import { digest } from '../util/hash';
 import type { BackOff } from './back-off';
-import type { CourseRequests } from './course-requests';
+import { type CourseRequests, FAILED } from './course-requests';
+import { sendApart } from './send-apart';
 import { type CourseContext, type GenerateAttemptIdRequest, LearningStatus } from './types';
 
 const table = CourseAssessmentEntry.TABLE_NAME;
@@ -37,10 +37,13 @@ export interface CapturedAnswers {
 let lastAttemptTime = 0;
 
 /** A new id at each call, also within one millisecond. */
-export function generateAttemptId({ courseId, batchId, contentId, userId }: GenerateAttemptIdRequest): string {
+export function generateAttemptId(request: GenerateAttemptIdRequest): string {
   lastAttemptTime = Math.max(Date.now(), lastAttemptTime + 1);
-  return digest([courseId, batchId, contentId, userId, lastAttemptTime].join('-'));
+  return attemptIdAt(lastAttemptTime, request);
 }
+
+const attemptIdAt = (time: number, { courseId, batchId, contentId, userId }: GenerateAttemptIdRequest) =>
+  digest([courseId, batchId, contentId, userId, time].join('-'));
 
 /** Stores the answers given in courses, and sends them to the platform until it has taken them. Nothing here fails. */
 export class SyncAssessmentEventsHandler {
@@ -52,6 +55,22 @@ export class SyncAssessmentEventsHandler {
     private readonly requests: CourseRequests,
     private readonly backOff: BackOff,
   ) {}
+
+  /** The same whatever pause holds: for what the user asks for. */
+  uploadNow(): Promise<void> {
+    this.backOff.endPause();
+    return this.uploadKept();
+  }
+
+  /** The contents of which this user's answers haven't all been taken yet. */
+  async waitingOf(userId: string): Promise<string[]> {
+    const rows = await this.db.execute<{ contentId: string }>(
+      `SELECT DISTINCT content_id AS contentId FROM ${table} WHERE user_id = ?`,
+      false,
+      [userId],
+    );
+    return rows.map(({ contentId }) => contentId);
+  }
 
   /** Answers in a batch that has ended are offered once and not stored: the server may refuse them for good. */
   async submit(captured: CapturedAnswers[]): Promise<void> {
@@ -76,7 +95,7 @@ export class SyncAssessmentEventsHandler {
         VALUES (?, ?, ?, ?, ?, ?)`,
       rows,
     );
-    for (const { context } of captured) this.backOff.forget(context.userId ?? '');
+    if (rows.length) this.backOff.endPause();
   }
 
   private async offer({ context, events }: CapturedAnswers): Promise<void> {
@@ -86,23 +105,25 @@ export class SyncAssessmentEventsHandler {
     await this.requests.uploadAssessments(ids.userId, [assessment]).catch(() => undefined);
   }
 
-  /** False when the platform refused some: these stay, and hold up no others. */
-  private async uploadOf(userId: string): Promise<boolean> {
-    let [refused, atOnce] = [0, ATTEMPTS_AT_ONCE];
+  /** Answers how many the platform refused: these stay, and hold up no others. */
+  private async uploadOf(userId: string): Promise<number> {
+    let refused = 0;
     for (;;) {
-      const attempts = await this.db.execute<StoredAttempt>(OLDEST_ATTEMPTS, false, [userId, atOnce, refused]);
-      if (!attempts.length) return !refused;
-      const portion = portionOf(attempts);
-      try {
-        await this.requests.uploadAssessments(userId, portion.map(toAssessment));
-        await this.db.delete({ table, selection: oneOf('_id'), selectionArgs: [`[${portion.map(({ ids }) => ids)}]`] });
-      } catch (error) {
-        if (!isRefusedForGood(error)) throw error;
-        // From here on one by one, to find those that are meant.
-        if (portion.length === 1) refused++;
-        atOnce = 1;
-      }
+      const attempts = await this.db.execute<StoredAttempt>(OLDEST_ATTEMPTS, false, [
+        userId,
+        ATTEMPTS_AT_ONCE,
+        refused,
+      ]);
+      if (!attempts.length) return refused;
+      refused += await sendApart(portionOf(attempts), (portion) => this.upload(userId, portion));
     }
+  }
+
+  private async upload(userId: string, attempts: StoredAttempt[]): Promise<number> {
+    const verdicts = await this.requests.uploadAssessments(userId, attempts.map(toAssessment));
+    const taken = attempts.filter(({ contentId }) => verdicts[contentId] !== FAILED);
+    await this.db.delete({ table, selection: oneOf('_id'), selectionArgs: [`[${taken.map(({ ids }) => ids)}]`] });
+    return attempts.length - taken.length;
   }
 }
 
@@ -122,7 +143,7 @@ function toAssessment({ firstTs, attemptId, events, ids: _, ...ids }: StoredAtte
   return {
     assessmentTs: firstTs,
     ...ids,
-    attemptId: attemptId ?? generateAttemptId(ids),
+    attemptId: attemptId ?? attemptIdAt(firstTs, ids),
     events: JSON.parse(`[${events}]`),
   };
 }

@@ -195,6 +195,11 @@ export interface CourseService {
   syncAssessmentEvents(options?: { persistedOnly: boolean }): Observable<undefined>;
   /** Sends the stored updates of the user who is signed in; refused ones less and less often. */
   syncContentStates(): Observable<undefined>;
+  /**
+   * Sends at once, for some seconds at most, what the signed-in user has done in courses. Answers in how many lessons this
+   * user has done something that still waits here.
+   */
+  sendUnsent(userId: string): Observable<number>;
   resetCapturedAssessmentEvents(): void;
   /** A new id at each call. */
   generateAssessmentAttemptId(request: GenerateAttemptIdRequest): string;

@@ -1,5 +1,5 @@
 import { firstValueFrom } from 'rxjs';
-import { askPlatform } from '../api/ask-platform';
+import { tellPlatform } from '../api/ask-platform';
 import { type ApiService, HttpRequestType, Request } from '../api/types';
 import type { SdkConfig } from '../config';
 import type { AppInfo, DeviceInfo } from '../device/types';
@@ -33,7 +33,7 @@ export class DeviceRegisterHandler {
     const location = request.userDeclaredLocation ?? (await this.confirmed(stored));
     // Whether it was chosen offline is a note of this device to itself.
     const userDeclaredLocation = location && { ...location, declaredOffline: undefined };
-    const response = await askPlatform<DeviceRegisterResponse>(
+    const response = await tellPlatform<DeviceRegisterResponse>(
       this.api,
       this.buildRequest({
         ...request,
@@ -46,7 +46,7 @@ export class DeviceRegisterHandler {
       }),
     );
     if (userDeclaredLocation) await this.replaceLocation(stored, JSON.stringify(userDeclaredLocation));
-    return response;
+    return response ?? {};
   }
 
   /** The stored location, unless the platform has forgotten that this device declared one. */

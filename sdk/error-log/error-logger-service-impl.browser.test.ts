@@ -134,6 +134,7 @@ test.each([
   { name: 'offline', status: NetworkStatus.OFFLINE, left: 25 },
   { name: 'a refused second batch', failing: 1, left: 15 },
   { name: 'the sign-in page of a public network', body: '<html>Please sign in</html>', left: 25 },
+  { name: "a gateway's JSON", body: { message: 'no route matched' }, left: 25 },
 ])('$name: what was not sent waits another period', async ({ status, failing, body, left }) => {
   await logErrors(24);
   network = status ?? network;

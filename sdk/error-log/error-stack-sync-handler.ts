@@ -1,5 +1,5 @@
 import { firstValueFrom } from 'rxjs';
-import { askPlatform } from '../api/ask-platform';
+import { tellPlatform } from '../api/ask-platform';
 import { isRefusedForGood } from '../api/refused-for-good';
 import { type ApiService, HttpRequestType, Request } from '../api/types';
 import type { SdkConfig } from '../config';
@@ -70,6 +70,6 @@ export class ErrorStackSyncHandler {
         },
       })
       .build();
-    await askPlatform(this.api, request);
+    await tellPlatform(this.api, request);
   }
 }

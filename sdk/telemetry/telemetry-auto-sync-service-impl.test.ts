@@ -1,5 +1,6 @@
 import { of, throwError } from 'rxjs';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { NetworkError } from '../api/types';
 import { TelemetryAutoSyncServiceImpl } from './telemetry-auto-sync-service-impl';
 
 const sync = vi.fn(() => of({}));
@@ -72,6 +73,21 @@ test('a pause holds back the uploads and nothing else; a failed one does not end
   expect(syncAssessmentEvents).toHaveBeenCalledTimes(4);
   expect(syncContentStates).toHaveBeenCalledTimes(4);
   consoleError.mockRestore();
+});
+
+test('a busy server is left alone for some minutes, or as long as it asks', async () => {
+  const busy = (retryAfter?: string) => of({ error: new NetworkError('<html>Busy</html>', 503, retryAfter) });
+  sync.mockReturnValueOnce(busy()).mockReturnValueOnce(busy('600'));
+  const subscription = setUp().start(30_000).subscribe();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(sync).toHaveBeenCalledTimes(1);
+  await vi.advanceTimersByTimeAsync(180_000);
+  expect(sync).toHaveBeenCalledTimes(2);
+  await vi.advanceTimersByTimeAsync(360_000);
+  expect(sync).toHaveBeenCalledTimes(2);
+  await vi.advanceTimersByTimeAsync(300_000);
+  subscription.unsubscribe();
+  expect(sync.mock.calls.length).toBeGreaterThan(2);
 });
 
 test.each([{ name: 'a guest', source: 'local' }])('no course data is sent for $name', async (options) => {

@@ -1,9 +1,11 @@
 import type { SpeedLog } from '@platform/downloads';
 import { firstValueFrom, interval, map, type Observable, tap } from 'rxjs';
+import { pauseAfter } from '../api/refused-for-good';
 import type { CourseService } from '../course/types';
 import { TelemetryKeys } from '../preference-keys';
 import type { SharedPreferences } from '../preferences/types';
 import { ProfileSource, type ProfileService } from '../profile/types';
+import { hasPassed } from '../util/dates';
 import { logFailure } from '../util/log-failure';
 import { InteractSubType, InteractType, type SdkTelemetryService, type TelemetryAutoSyncService } from './types';
 
@@ -27,6 +29,8 @@ const SPEEDS = {
 
 export class TelemetryAutoSyncServiceImpl implements TelemetryAutoSyncService {
   private shouldSync = false;
+  /** While the server is busy. What the user asks for is sent all the same. */
+  private busy = { since: 0, length: 0 };
 
   constructor(
     private readonly telemetry: () => SdkTelemetryService,
@@ -64,10 +68,13 @@ export class TelemetryAutoSyncServiceImpl implements TelemetryAutoSyncService {
     const log = (error: unknown) => logFailure('Auto-sync', error);
     if ((tick * everyMs) % DOWNLOAD_SPEED_TELEMETRY_SYNC_INTERVAL === 0) this.reportDownloadSpeed(everyMs).catch(log);
     this.sendCourseData().catch(log);
-    if (!this.shouldSync) return;
-    this.telemetry()
-      .sync()
-      .subscribe({ next: (stat) => console.debug('Auto-sync', stat), error: log });
+    if (this.shouldSync && hasPassed(this.busy.length, this.busy.since)) this.sendTelemetry().catch(log);
+  }
+
+  private async sendTelemetry(): Promise<void> {
+    const stat = await firstValueFrom(this.telemetry().sync());
+    console.debug('Auto-sync', stat);
+    this.busy = { since: Date.now(), length: pauseAfter(stat.error) };
   }
 
   private async reportDownloadSpeed(everyMs: number): Promise<void> {

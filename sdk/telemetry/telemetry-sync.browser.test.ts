@@ -105,6 +105,9 @@ test.each([
   { status: 400, body: {}, does: 'drops the packet', keeps: [200, 50] },
   { status: 500, body: {}, does: 'keeps it', keeps: [200, 200, 50] },
   { status: 502, body: '<html>Bad gateway</html>', does: 'keeps it', keeps: [200, 200, 50] },
+  { status: 200, body: 'Busy', does: 'keeps it', keeps: [200, 200, 50] },
+  { status: 200, body: { message: 'no route matched' }, does: 'keeps it', keeps: [200, 200, 50] },
+  { status: 200, body: { params: { status: 'failed' }, ets: 1 }, does: 'keeps it', keeps: [200, 200, 50] },
 ])('an answer of $status with $body $does and ends the upload; the next sync goes on', async ({ keeps, ...reply }) => {
   const platform = `${inject('platformUrl')}/_test`;
   const packets = `${platform}/telemetry/${DEVICE_ID}`;
@@ -156,6 +159,16 @@ test("a public network's sign-in page takes no packet", async () => {
   expect(await sync()).toMatchObject({ syncedEventCount: 0, error: expect.any(NetworkError) });
   expect(await storedPackets()).toEqual([200, 50]);
 });
+
+test.each(['', null, {}, { responseCode: 'SUCCESS' }])(
+  'a server that says no more than %j has taken the packet',
+  async (body) => {
+    surroundings.fetch = () => of({ responseCode: 200, errorMesg: '', body });
+    await storeEvents(3);
+    expect(await sync()).toMatchObject({ syncedEventCount: 3 });
+    expect(await storedPackets()).toEqual([]);
+  },
+);
 
 test('syncs at the same time send nothing twice, and a forced one is more than a held one', async () => {
   await storeEvents(250);

@@ -1,7 +1,7 @@
 import { type ConnectionType, countsAsWifi } from '@platform/network';
 import { strToU8 } from 'fflate';
 import { firstValueFrom } from 'rxjs';
-import { askPlatform } from '../api/ask-platform';
+import { tellPlatform } from '../api/ask-platform';
 import { isRefusedForGood, isTooLarge } from '../api/refused-for-good';
 import { type ApiService, HttpRequestType, HttpSerializer, Request } from '../api/types';
 import type { SdkConfig } from '../config';
@@ -85,7 +85,8 @@ export class TelemetryUploader {
       .withApiToken(true)
       .build();
     try {
-      return (await askPlatform<Reply | undefined>(this.api, request)) ?? {};
+      // Not every server that takes telemetry has more to say than its status.
+      return (await tellPlatform<Reply>(this.api, request)) ?? {};
     } catch (error) {
       if (isTooLarge(error) && packet.event_count > 1) return undefined;
       if (isRefusedForGood(error)) await this.remove(packet);

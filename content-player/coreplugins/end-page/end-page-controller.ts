@@ -97,7 +97,7 @@ export class EndPageController {
   }
 }
 
-/** In a course each play needs an attempt of its own, or its answers aren't graded; only the app can make one. */
+/** In a course each content needs an attempt of its own, or its answers aren't graded; only the app can begin one. */
 function isFromCourse(): boolean {
   const { cdata = [] } = globalConfig.value.context;
   return (

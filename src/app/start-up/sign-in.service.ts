@@ -119,7 +119,7 @@ export class SignInService {
     // While somebody else plays, the phone is theirs already, and the play goes on.
     await this.phoneUser.settle();
     if (!(await signedInUserId(this.auth))) return;
-    if (await this.logoutHandler.onLogout()) this.tellSessionEnded();
+    if (await this.logoutHandler.onLogout({ forced: true })) this.tellSessionEnded();
   });
 
   private tellSessionEnded(): void {
@@ -165,7 +165,7 @@ export class SignInService {
   }
 
   private async signOutRefused(alert: HTMLIonAlertElement): Promise<void> {
-    if (!(await this.logoutHandler.onLogout())) return;
+    if (!(await this.logoutHandler.onLogout({ forced: true }))) return;
     await webStorage.clear();
     await splashScreen.clearPrefs();
     await alert.dismiss();

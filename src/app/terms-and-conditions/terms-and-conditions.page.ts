@@ -144,7 +144,7 @@ export class TermsAndConditionsPage implements OnInit {
   /** Without a connection the user stays signed in, and is asked again at the next start. */
   private async signOut(): Promise<void> {
     this.disableSubmitButton.set(true);
-    await this.logoutHandler.onLogout();
+    await this.logoutHandler.onLogout({ forced: true });
     await this.close();
   }
 

@@ -1,4 +1,5 @@
 import { webStorage } from '@platform/preferences';
+import { STORYTELLING } from '@sdk/course/testing';
 import { PreferenceKey, RouterLinks } from '@src/app/constants';
 import { openLesson } from '@src/app/content-details/testing';
 import { AppGlobalService } from '@src/services/app-global.service';
@@ -61,6 +62,17 @@ describe('switch', () => {
       pageId: 'group-detail',
       values: { from: { uid: app.userId, type: 'signed-in' }, gid: groups.Sunflowers },
     });
+  });
+
+  test('a signed-in user whose progress was not sent may stay', async () => {
+    const { app } = await openUsers({ user: 'meera.joshi', offline: true });
+    const lesson = { ...STORYTELLING, userId: app.userId, contentId: 'grandmother', status: 2 };
+    await firstValueFrom(app.sdk.courseService.updateContentState(lesson));
+    await row('Asha').click();
+    await button('Switch user').click();
+    await answer(QUESTION, 'Yes');
+    await answer('Your progress was not sent', 'Cancel');
+    expect(await active(app)).toMatchObject({ handle: 'Meera Joshi', isSignedIn: true });
   });
 
   test.each<[string, (app: TestApp) => void]>([

@@ -2,6 +2,7 @@ import { inject } from '@angular/core';
 import { type Profile, TelemetryObject } from '@sdk';
 import { Environment, InteractSubtype, InteractType, ObjectType, PageId } from '@src/app/constants';
 import { AppGlobalService } from '@src/services/app-global.service';
+import { UnsentProgressService } from '@src/services/courses/unsent-progress.service';
 import { Events } from '@src/services/events.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { QuestionService } from '@src/services/question.service';
@@ -42,6 +43,7 @@ export class UserSwitch {
   private readonly handler = inject(ProfileSwitchHandler);
   private readonly navigation = inject(NavigationService);
   private readonly questions = inject(QuestionService);
+  private readonly unsentProgress = inject(UnsentProgressService);
   private readonly telemetry = screenTelemetry(() => this.screen.pageId, Environment.USER);
   private readonly isShown = whileShown();
 
@@ -62,6 +64,7 @@ export class UserSwitch {
 
     const [heading, title] = ['SWITCH_ACCOUNT_CONFIRMATION', 'SIGNED_OUT_ACCOUNT_MESSAGE'] as const;
     if (isSignedIn && !(await this.questions.ask({ heading, title, yes, no: 'CANCEL' }))) return;
+    if (isSignedIn && !(await this.unsentProgress.letGo())) return;
     if (!(await this.actions.attempt(this.activate(user, false)))) return;
     this.telemetry.interact(InteractType.OTHER, InteractSubtype.SWITCH_USER_SUCCESS, details);
     if (await this.actions.attempt(this.handler.switchUser(user))) this.announce(user);

@@ -6,6 +6,8 @@ import { defer, of, throwError } from 'rxjs';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { AppGlobalService } from '../app-global.service';
 import { ContainerService, initTabs, LOGIN_TEACHER_TABS } from '../container.service';
+import { UnsentProgressService } from '../courses/unsent-progress.service';
+import { LoaderService } from '../loader.service';
 import { NetworkService } from '../network.service';
 import { ToastService } from '../toast.service';
 import { LogoutHandlerService } from './logout-handler.service';
@@ -20,6 +22,7 @@ const guest = (uid: string): Profile => ({
 });
 
 let preferences: MemoryPreferences;
+let mayGo = true;
 /** What happened, in order. */
 const steps: string[] = [];
 const step = (name: string) => defer(async () => void steps.push(name));
@@ -27,6 +30,7 @@ const step = (name: string) => defer(async () => void steps.push(name));
 beforeEach(() => {
   preferences = new MemoryPreferences();
   steps.length = 0;
+  mayGo = true;
   TestBed.configureTestingModule({
     providers: [
       { provide: SHARED_PREFERENCES, useValue: preferences },
@@ -58,6 +62,8 @@ beforeEach(() => {
         provide: ToastService,
         useValue: { showToast: (key: string) => steps.push(key) },
       },
+      { provide: UnsentProgressService, useValue: { letGo: async () => mayGo } },
+      { provide: LoaderService, useValue: { getLoader: async () => ({ present: vi.fn(), dismiss: vi.fn() }) } },
       { provide: NavigationService, useValue: { open: async (route: string) => steps.push(route) } },
       {
         provide: TelemetryGeneratorService,
@@ -83,6 +89,13 @@ it('keeps the user signed in without a connection, and says why', async () => {
   TestBed.inject(NetworkService).networkInfo.set({ isNetworkAvailable: false });
   expect(await TestBed.inject(LogoutHandlerService).onLogout()).toBe(false);
   expect(steps).toEqual(['NEED_INTERNET_TO_CHANGE']);
+});
+
+it('lets a user stay who has something left to send, unless there is no choice', async () => {
+  mayGo = false;
+  expect(await TestBed.inject(LogoutHandlerService).onLogout()).toBe(false);
+  expect(steps).toEqual(['logout-initiate']);
+  expect(await TestBed.inject(LogoutHandlerService).onLogout({ forced: true })).toBe(true);
 });
 
 it('says so when the sign-out fails', async () => {

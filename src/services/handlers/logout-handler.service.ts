@@ -4,7 +4,9 @@ import { Environment, InteractSubtype, InteractType, PageId, RouterLinks } from 
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { AppGlobalService } from '../app-global.service';
 import { ContainerService, guestTabsOf, initTabs } from '../container.service';
+import { UnsentProgressService } from '../courses/unsent-progress.service';
 import { Events } from '../events.service';
+import { LoaderService, UNTIL_DONE } from '../loader.service';
 import { NavigationService } from '../navigation.service';
 import { NetworkService } from '../network.service';
 import { ToastService } from '../toast.service';
@@ -19,13 +21,22 @@ export class LogoutHandlerService {
   private readonly toasts = inject(ToastService);
   private readonly container = inject(ContainerService);
   private readonly events = inject(Events);
+  private readonly loaders = inject(LoaderService);
+  private readonly unsentProgress = inject(UnsentProgressService);
   private readonly navigation = inject(NavigationService);
   private readonly telemetry = screenTelemetry(PageId.LOGOUT, Environment.HOME);
 
-  /** Needs a connection, and says so without one. Answers whether the user is signed out now. */
-  async onLogout(): Promise<boolean> {
+  /**
+   * Needs a connection, and says so without one. A user who isn't `forced` to go may stay when there is progress that can't be
+   * sent. Answers whether the user is signed out now.
+   */
+  async onLogout({ forced = false } = {}): Promise<boolean> {
     if (this.network.refusesOffline('NEED_INTERNET_TO_CHANGE')) return false;
     this.generateLogoutInteractTelemetry(InteractType.TOUCH, InteractSubtype.LOGOUT_INITIATE, '');
+    if (!forced && !(await this.unsentProgress.letGo())) return false;
+    // From the first moment on: a tap would lead to the profile of nobody.
+    const loader = await this.loaders.getLoader(UNTIL_DONE);
+    await loader.present();
     try {
       await this.signOut();
       return true;
@@ -33,6 +44,8 @@ export class LogoutHandlerService {
       console.error('The user was not signed out', error);
       this.toasts.showToast('SOMETHING_WENT_WRONG');
       return false;
+    } finally {
+      await loader.dismiss();
     }
   }
 

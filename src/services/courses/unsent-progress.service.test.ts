@@ -1,0 +1,56 @@
+import { STORYTELLING } from '@sdk/course/testing';
+import { RouterLinks } from '@src/app/constants';
+import { control, openScreen, see, seeNo, server, type TestApp } from '@src/testing';
+import { firstValueFrom, from, switchMap } from 'rxjs';
+import { expect, test } from 'vitest';
+import { LogoutHandlerService } from '../handlers/logout-handler.service';
+
+const UPDATE = '/api/course/v1/content/state/update';
+const isSignedIn = async ({ sdk }: TestApp) => !!(await firstValueFrom(sdk.authService.getSession()));
+
+/** Meera has finished a lesson without a connection, which is back. */
+async function backOnline(): Promise<TestApp> {
+  const app = await openScreen(RouterLinks.TABS, { user: 'meera.joshi', offline: true });
+  const lesson = { ...STORYTELLING, userId: app.userId, contentId: 'grandmother', status: 2 };
+  await firstValueFrom(app.sdk.courseService.updateContentState(lesson));
+  app.setOnline(true);
+  return app;
+}
+
+test('it is sent before the sign-out, during which no tap reaches the tabs', async () => {
+  const app = await backOnline();
+  const { profileService } = app.sdk;
+  const activate = profileService.setActiveSessionForProfile.bind(profileService);
+  let release!: () => void;
+  const held = new Promise<void>((resolve) => (release = resolve));
+  profileService.setActiveSessionForProfile = (uid) => from(held).pipe(switchMap(() => activate(uid)));
+
+  const signedOut = app.inject(LogoutHandlerService).onLogout();
+  const tab = control('tab', 'Profile').element().getBoundingClientRect();
+  const isCovered = () =>
+    !!document.elementFromPoint(tab.x + tab.width / 2, tab.y + tab.height / 2)?.closest('ion-loading');
+  await expect.poll(isCovered).toBe(true);
+  expect(server.requests(UPDATE)).toMatchObject([{ body: { request: { contents: [{ contentId: 'grandmother' }] } } }]);
+  release();
+  expect(await signedOut).toBe(true);
+  await expect.poll(isCovered).toBe(false);
+});
+
+test('who can not send it is told, and may stay', async () => {
+  const app = await backOnline();
+  server.fail(UPDATE, 503);
+  const dialog = control('dialog', 'Your progress was not sent');
+  for (const [answer, isOut] of [
+    ['Cancel', false],
+    ['Sign out', true],
+  ] as const) {
+    const signedOut = app.inject(LogoutHandlerService).onLogout();
+    await see(dialog);
+    await see('Lessons: 1');
+    await app.expectAccessible();
+    await dialog.getByRole('button', { name: answer }).click();
+    expect(await signedOut).toBe(isOut);
+    expect(await isSignedIn(app)).toBe(!isOut);
+    await seeNo(dialog);
+  }
+});
