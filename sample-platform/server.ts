@@ -55,7 +55,7 @@ export async function startSamplePlatform(options: SamplePlatformOptions): Promi
     ...settingsRoutes,
     ...deviceRoutes(devices),
     ...contentRoutes(content),
-    ...courseRoutes(content, accounts, credentials),
+    ...courseRoutes(content, accounts, credentials, options.testControls),
     ...pageRoutes(pages),
     ...middlewareRoutes(content, pages, accounts),
     ...userRoutes(accounts, credentials),

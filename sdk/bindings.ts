@@ -35,6 +35,7 @@ import { createStorageService } from './storage/create-storage-service';
 import { CachedItemStoreImpl } from './store/cached-item-store-impl';
 import { KeyValueStoreImpl } from './store/key-value-store-impl';
 import { SummarizerServiceImpl } from './summarizer/summarizer-service-impl';
+import { ClockOffset } from './telemetry/clock-offset';
 import { createTelemetryService } from './telemetry/create-telemetry-service';
 import { TelemetryDecoratorImpl } from './telemetry/telemetry-decorator-impl';
 import * as tokens from './tokens';
@@ -168,6 +169,7 @@ export function bindServices(container: Container): void {
         c.get(tokens.CACHED_ITEM_STORE),
       ),
   );
+  container.bind(tokens.CLOCK_OFFSET, (c) => new ClockOffset(c.get(tokens.KEY_VALUE_STORE), c.get(tokens.SDK_CONFIG)));
   container.bind(tokens.TELEMETRY_SERVICE, createTelemetryService);
   container.bind(
     tokens.TELEMETRY_DECORATOR,

@@ -26,6 +26,7 @@ import type { CodePushExperimentService, SystemSettingsService } from './setting
 import type { StorageService } from './storage/types';
 import type { CachedItemStore, KeyValueStore } from './store/types';
 import type { SummarizerService } from './summarizer/types';
+import type { ClockOffset } from './telemetry/clock-offset';
 import type { SdkTelemetryService, TelemetryDecorator } from './telemetry/types';
 
 export const CONTAINER = new Token<Container>('CONTAINER');
@@ -57,6 +58,7 @@ export const SUMMARIZER_SERVICE = new Token<SummarizerService>('SUMMARIZER_SERVI
 export const PLAYER_SERVICE = new Token<PlayerService>('PLAYER_SERVICE');
 export const CACHED_ITEM_STORE = new Token<CachedItemStore>('CACHED_ITEM_STORE');
 export const KEY_VALUE_STORE = new Token<KeyValueStore>('KEY_VALUE_STORE');
+export const CLOCK_OFFSET = new Token<ClockOffset>('CLOCK_OFFSET');
 export const TELEMETRY_DECORATOR = new Token<TelemetryDecorator>('TELEMETRY_DECORATOR');
 export const STORAGE_SERVICE = new Token<StorageService>('STORAGE_SERVICE');
 export const NOTIFICATION_SERVICE = new Token<SdkNotificationService>('NOTIFICATION_SERVICE');

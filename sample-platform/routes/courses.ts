@@ -64,7 +64,13 @@ class Enrolments {
   }
 }
 
-export function courseRoutes(content: Content, accounts: Accounts, credentials: Credentials): Route[] {
+/** With an organiser, tests can do what the people who run a batch do. */
+export function courseRoutes(
+  content: Content,
+  accounts: Accounts,
+  credentials: Credentials,
+  hasOrganiser = false,
+): Route[] {
   const enrolments = new Enrolments(accounts);
   const batchOf = (id: unknown): Batch => {
     const batch = batches.find((each) => each.id === id);
@@ -113,7 +119,18 @@ export function courseRoutes(content: Content, accounts: Accounts, credentials: 
     };
   };
 
+  const organiser: Route = [
+    'POST /_test/enrolments',
+    'open',
+    ({ json: { userId, from, to }, now }) => {
+      enrolments.of(userId, now).delete(from);
+      if (to) enrolments.add(userId, batchOf(to), now);
+      return new Reply(204);
+    },
+  ];
+
   return [
+    ...(hasOrganiser ? [organiser] : []),
     [
       'GET /api/course/v1/batch/read/:id',
       'user',

@@ -1,8 +1,11 @@
+import { oneOf } from '../db/conditions';
+import { KeyValueStoreEntry } from '../db/schema';
+import type { DbService } from '../db/types';
 import type { KeyValueStore } from '../store/types';
+import type { ClockOffset } from '../telemetry/clock-offset';
 import { serialQueue } from '../util/concurrency';
 import { toLocalIso } from '../util/dates';
 import { parseRecord } from '../util/parse-record';
-import { completionPercentage } from './completion-percentage';
 import type { Answer } from './course-requests';
 import {
   type ContentState,
@@ -16,7 +19,9 @@ import {
 const GET_ENROLLED_COURSE_KEY_PREFIX = 'enrolledCourses';
 const GET_CONTENT_STATE_KEY_PREFIX = 'getContentState';
 
-type CourseList = { courses: EnrolledCourse[] };
+/** An entry that was made here stays until a list of the platform has shown it. */
+type StoredCourse = EnrolledCourse & { isNewHere?: boolean };
+type CourseList = { courses: StoredCourse[] };
 /** The states of a course in all its batches. Of the named batches the server has told all that it knew. */
 type StateList = ContentStateResponse & { batchIds?: string[] };
 /** A stored value is the server's whole answer, or its result alone. */
@@ -34,23 +39,53 @@ const isOfBatch = (batchId: string, state: ContentState) => !state.batchId || st
 export class CourseCache {
   private readonly inTurn = serialQueue();
 
-  constructor(private readonly store: KeyValueStore) {}
+  constructor(
+    private readonly db: DbService,
+    private readonly store: KeyValueStore,
+    private readonly clock: ClockOffset,
+  ) {}
 
   /** Nothing when the list was never read. */
   async courses(userId: string): Promise<EnrolledCourse[] | undefined> {
-    const stored = await this.read<CourseList>(coursesKey(userId));
-    return stored && ((stored.result ?? stored).courses ?? []).map(withPresentBatch);
+    await this.clock.get();
+    const today = toLocalIso(new Date(this.clock.now())).slice(0, 10);
+    return (await this.storedCourses(userId))?.map((course) => withPresentBatch(course, today));
   }
 
-  /** Nothing when the states were never read, or only those of another batch of the course. */
-  async states({ batchId, ...course }: Enrolment): Promise<ContentState[] | undefined> {
+  /** Whether the server has told the states of this batch. Former versions of the app have not noted for which it has. */
+  async hasStates({ batchId, ...course }: Enrolment): Promise<boolean> {
     const { contentList, batchIds } = await this.statesOfCourse(course);
-    const own = contentList.filter((state) => isOfBatch(batchId, state));
-    return own.length || batchIds?.includes(batchId) ? own : undefined;
+    return batchIds?.includes(batchId) ?? contentList.some((state) => isOfBatch(batchId, state));
   }
 
+  async states(enrolment: Enrolment): Promise<ContentState[]> {
+    return (await this.statesOfAll([enrolment]))[0];
+  }
+
+  /** The states in each of these batches, in one read. */
+  async statesOfAll(enrolments: Enrolment[]): Promise<ContentState[][]> {
+    const rows = await this.db.read<{ key: string; value: string }>({
+      table: KeyValueStoreEntry.TABLE_NAME,
+      selection: oneOf('key'),
+      selectionArgs: [JSON.stringify(enrolments.map(statesKey))],
+    });
+    const lists = new Map(rows.map(({ key, value }) => [key, toStateList(value)]));
+    return enrolments.map((enrolment) => {
+      const list = lists.get(statesKey(enrolment))?.contentList ?? [];
+      return list.filter((state) => isOfBatch(enrolment.batchId, state));
+    });
+  }
+
+  /** The server's list may be some time late: what was joined here stays until one has shown it. */
   putCourses(userId: string, answer: Answer<CourseList>): Promise<boolean> {
-    return this.inTurn(() => this.write(coursesKey(userId), answer));
+    return this.inTurn(async () => {
+      const { courses } = answer.result;
+      const known = (await this.storedCourses(userId)) ?? [];
+      const missing = known.filter((each) => !courses.some((course) => isOf(each, course)));
+      for (const course of missing) if (!course.isNewHere) await this.forgetStates(course);
+      const result = { ...answer.result, courses: [...missing.filter((course) => course.isNewHere), ...courses] };
+      return this.write(coursesKey(userId), { ...answer, result });
+    });
   }
 
   /** The states of other batches stay beside them. */
@@ -58,7 +93,10 @@ export class CourseCache {
     return this.inTurn(async () => {
       const { contentList, batchIds = [] } = await this.statesOfCourse(course);
       const others = contentList.filter((state) => !isOfBatch(batchId, state));
-      const own = (answer.result.contentList ?? []).filter((state) => isOfBatch(batchId, state));
+      const { contentList: told } = answer.result;
+      // Something on the way has answered: an empty list of some servers is null.
+      if (told === undefined) return false;
+      const own = (told ?? []).filter((state) => isOfBatch(batchId, state));
       const result: StateList = {
         ...answer.result,
         contentList: [...others, ...own.map((state) => ({ ...state, batchId }))],
@@ -68,69 +106,60 @@ export class CourseCache {
     });
   }
 
-  /** Shows an update before the server knows of it. True when a stored content state has changed. */
-  async apply(update: UpdateContentStateRequest): Promise<boolean> {
-    if (update.status === LearningStatus.COMPLETED) {
-      await this.changeCourse(update, (course) => withOneMore(course, update.contentId));
-    }
+  /** Shows an update before the server knows of it, and when it has taken it. True when a stored state has changed. */
+  apply(update: UpdateContentStateRequest): Promise<boolean> {
     return this.inTurn(async () => {
       const { contentId, status } = update;
       const states = await this.states(update);
-      if (!states || states.some((state) => state.contentId === contentId && state.status === status)) return false;
-      const { contentList, batchIds } = await this.statesOfCourse(update);
+      if (states.some((state) => state.contentId === contentId && state.status === status)) return false;
+      const { contentList, batchIds = [] } = await this.statesOfCourse(update);
       return this.write(statesKey(update), { contentList: withUpdate(contentList, update), batchIds });
     });
-  }
-
-  /** Counts what the user has completed on any of her phones. Playing one of these contents again adds nothing. */
-  countCompleted(enrolment: Enrolment, states: ContentState[]): Promise<void> {
-    const completed = states.filter(({ status }) => status === LearningStatus.COMPLETED).map((each) => each.contentId);
-    return this.changeCourse(enrolment, (course) =>
-      withProgress(course, Math.max(course.progress ?? 0, completed.length), completed),
-    );
   }
 
   /** Also where the list was never read: what is done in the course from now on must count. */
   addCourse(course: EnrolledCourse): Promise<void> {
     return this.inTurn(async () => {
-      const others = ((await this.courses(course.userId)) ?? []).filter((each) => !isOf(course, each));
-      await this.write(coursesKey(course.userId), { courses: [course, ...others] });
+      const others = ((await this.storedCourses(course.userId)) ?? []).filter((each) => !isOf(course, each));
+      await this.write(coursesKey(course.userId), { courses: [{ ...course, isNewHere: true }, ...others] });
     });
   }
 
   removeCourse(enrolment: Enrolment): Promise<void> {
-    return this.changeCourses(enrolment.userId, (courses) => courses.filter((course) => !isOf(enrolment, course)));
-  }
-
-  private changeCourse(enrolment: Enrolment, change: (course: EnrolledCourse) => EnrolledCourse): Promise<void> {
-    return this.changeCourses(enrolment.userId, (courses) =>
-      courses.map((course) => (isOf(enrolment, course) ? change(course) : course)),
-    );
-  }
-
-  private changeCourses(userId: string, change: (courses: EnrolledCourse[]) => EnrolledCourse[]): Promise<void> {
     return this.inTurn(async () => {
-      const stored = await this.read<CourseList>(coursesKey(userId));
-      const list = stored?.result ?? stored;
-      if (!stored || !list?.courses?.length) return;
-      list.courses = change(list.courses);
-      await this.write(coursesKey(userId), stored);
+      const courses = (await this.storedCourses(enrolment.userId))?.filter((course) => !isOf(enrolment, course));
+      if (courses) await this.write(coursesKey(enrolment.userId), { courses });
+      await this.forgetStates(enrolment);
     });
   }
 
-  private async statesOfCourse(course: Omit<Enrolment, 'batchId'>): Promise<StateList> {
-    const stored = await this.read<StateList>(statesKey(course));
-    const { contentList = [], batchIds } = stored?.result ?? stored ?? {};
-    return { contentList, batchIds };
+  /** Who joins the batch again may begin anew. */
+  private async forgetStates({ batchId, ...course }: Enrolment): Promise<void> {
+    const { contentList, batchIds = [] } = await this.statesOfCourse(course);
+    await this.write(statesKey(course), {
+      contentList: contentList.filter((state) => !isOfBatch(batchId, state)),
+      batchIds: batchIds.filter((each) => each !== batchId),
+    });
   }
 
-  private async read<Result>(key: string): Promise<Stored<Result> | undefined> {
-    return parseRecord<Stored<Result>>(await this.store.getValue(key));
+  private async storedCourses(userId: string): Promise<StoredCourse[] | undefined> {
+    const stored = parseRecord<Stored<CourseList>>(await this.store.getValue(coursesKey(userId)));
+    return stored && ((stored.result ?? stored).courses ?? []);
+  }
+
+  private async statesOfCourse(course: Omit<Enrolment, 'batchId'>): Promise<StateList> {
+    return toStateList(await this.store.getValue(statesKey(course)));
   }
 
   private write(key: string, value: object): Promise<boolean> {
     return this.store.setValue(key, JSON.stringify(value));
   }
+}
+
+function toStateList(text: string | undefined): StateList {
+  const stored = parseRecord<Stored<StateList>>(text);
+  const { contentList = [], batchIds } = stored?.result ?? stored ?? {};
+  return { contentList, batchIds };
 }
 
 /** The states with that of the update at the end, in the place of an earlier one of its content and batch. */
@@ -144,21 +173,8 @@ export function withUpdate(states: ContentState[], update: UpdateContentStateReq
 }
 
 /** Without a connection nobody tells the phone that a batch has begun. */
-function withPresentBatch(course: EnrolledCourse): EnrolledCourse {
+function withPresentBatch(course: EnrolledCourse, today: string): EnrolledCourse {
   const { status, startDate } = course.batch ?? {};
-  const hasBegun =
-    status === LearningStatus.NOT_STARTED && !!startDate && startDate.slice(0, 10) <= toLocalIso().slice(0, 10);
+  const hasBegun = status === LearningStatus.NOT_STARTED && !!startDate && startDate.slice(0, 10) <= today;
   return hasBegun ? { ...course, batch: { ...course.batch, status: LearningStatus.IN_PROGRESS } } : course;
-}
-
-function withOneMore(course: EnrolledCourse, contentId: string): EnrolledCourse {
-  if (course.contentsPlayedOffline?.includes(contentId)) return course;
-  return withProgress(course, (course.progress ?? 0) + 1, [contentId]);
-}
-
-function withProgress(course: EnrolledCourse, progress: number, counted: string[]): EnrolledCourse {
-  const contentsPlayedOffline = [...new Set([...(course.contentsPlayedOffline ?? []), ...counted])];
-  if (progress === course.progress) return { ...course, contentsPlayedOffline };
-  const percentage = completionPercentage(course.leafNodesCount, progress);
-  return { ...course, progress, completionPercentage: percentage, contentsPlayedOffline };
 }

@@ -1,22 +1,27 @@
 import { defer, delay, firstValueFrom, map, type Observable, switchMap, tap } from 'rxjs';
+import { refusalOf } from '../api/refusal-of';
 import { NetworkError } from '../api/types';
+import { ContentEventType } from '../content/events';
+import { EventNamespace, type EventsBusService } from '../events/types';
 import { ContentKeys } from '../preference-keys';
 import type { SharedPreferences } from '../preferences/types';
 import { ObjectUtil } from '../profile/object-util';
 import type { ProfileService } from '../profile/types';
+import type { ClockOffset } from '../telemetry/clock-offset';
 import type { QuorvelTelemetry } from '../telemetry/types';
 import { soon } from '../util/soon';
+import type { BatchMoves } from './batch-moves';
 import type { CertificateDownload } from './certificate-download';
 import type { ContentStatesSyncer } from './content-states-syncer';
-import { type CourseCache, withUpdate } from './course-cache';
+import type { CourseCache } from './course-cache';
 import type { CourseRequests } from './course-requests';
+import type { KnownCourses } from './known-courses';
 import {
   type CapturedAnswers,
   generateAttemptId,
   type SyncAssessmentEventsHandler,
 } from './sync-assessment-events-handler';
 import {
-  type ContentState,
   type ContentStateResponse,
   type CourseBatch,
   type CourseBatchDetailsRequest,
@@ -42,6 +47,8 @@ import {
 const ENROLMENT_DELAY = 2000;
 /** A user who wants to go doesn't wait longer for a bad line. */
 const TIME_TO_SEND = 8000;
+const ALREADY_ENROLLED = 'USER_ALREADY_ENROLLED_COURSE';
+const NOT_ENROLLED = 'USER_NOT_ENROLLED_COURSE';
 
 export class CourseServiceImpl implements CourseService {
   private readonly capturedAssessmentEvents = new Map<string, CapturedAnswers>();
@@ -52,12 +59,20 @@ export class CourseServiceImpl implements CourseService {
   constructor(
     private readonly requests: CourseRequests,
     private readonly cache: CourseCache,
+    private readonly known: KnownCourses,
     private readonly updates: ContentStatesSyncer,
     private readonly assessments: SyncAssessmentEventsHandler,
+    private readonly moves: BatchMoves,
     private readonly certificates: CertificateDownload,
     private readonly profiles: ProfileService,
     private readonly preferences: SharedPreferences,
+    private readonly eventsBus: EventsBusService,
+    private readonly clock: ClockOffset,
   ) {}
+
+  now(): number {
+    return this.clock.now();
+  }
 
   getBatchDetails({ batchId }: CourseBatchDetailsRequest): Observable<CourseBatch> {
     return defer(() => this.requests.readBatch(batchId));
@@ -68,23 +83,20 @@ export class CourseServiceImpl implements CourseService {
   }
 
   getKnownCourses(userId: string): Observable<EnrolledCourse[] | undefined> {
-    return defer(() => this.cache.courses(userId));
+    return defer(() => this.known.list(userId));
   }
 
   getEnrolledCourses({ userId, returnFreshCourses }: FetchEnrolledCourseRequest): Observable<EnrolledCourse[]> {
     return defer(async () => {
-      const sending = returnFreshCourses
-        ? this.sendNow()
-        : Promise.all([this.assessments.uploadKept(), this.updates.sendAll()]);
-      sending.catch((error) => console.error('What waits for the server could not be read', error));
-      const known = returnFreshCourses ? undefined : await this.cache.courses(userId);
+      const sending = this.sendWaiting(returnFreshCourses);
+      const known = returnFreshCourses ? undefined : await this.known.list(userId);
       if (known) return known;
       // The server's list is to count it.
       await sending;
       try {
         return await this.refreshCourses(userId);
       } catch (error) {
-        const cached = await this.cache.courses(userId);
+        const cached = await this.known.list(userId);
         if (cached) return cached;
         throw error;
       }
@@ -94,9 +106,13 @@ export class CourseServiceImpl implements CourseService {
   enrollCourse(request: EnrollCourseRequest): Observable<boolean> {
     const { userId, courseId, batchId, batchStatus, entry } = request;
     return this.changeEnrolment(userId, async () => {
-      await this.requests.enrol(request);
       const batch = { ...entry?.batch, identifier: batchId, status: batchStatus };
-      await this.cache.addCourse({ ...entry, userId, courseId, contentId: courseId, batchId, batch });
+      const course = { ...entry, userId, courseId, contentId: courseId, batchId, batch };
+      await this.requests.enrol(request).catch(async (error) => {
+        if (refusalOf(error) === ALREADY_ENROLLED) await this.cache.addCourse(course);
+        throw error;
+      });
+      await this.cache.addCourse(course);
       const context: CourseContext = { userId, batchStatus };
       await firstValueFrom(this.preferences.putString(ContentKeys.COURSE_CONTEXT, JSON.stringify(context)));
     });
@@ -114,32 +130,36 @@ export class CourseServiceImpl implements CourseService {
       // The device comes first: a bad line can hold the request for a minute, and the app may be closed meanwhile.
       await this.updates.add(request);
       const hasChanged = await this.cache.apply(request);
-      await soon(this.updates.send(request));
+      await soon(this.deliver(request));
       return hasChanged;
     });
   }
 
+  hasWaitingStates({ userId, courseId }: Pick<Enrolment, 'userId' | 'courseId'>): Observable<boolean> {
+    return defer(() => this.updates.waiting()).pipe(
+      map((updates) => updates.some((update) => update.userId === userId && update.courseId === courseId)),
+    );
+  }
+
   getKnownContentState(enrolment: Enrolment): Observable<ContentStateResponse> {
-    return defer(async () => ({ contentList: await this.localStates(enrolment) }));
+    return defer(async () => ({ contentList: await this.known.states(enrolment) }));
   }
 
   getContentState(request: GetContentStateRequest): Observable<ContentStateResponse | undefined> {
     return defer(async () => {
       const { userId, batchId, courseIds } = request;
       const enrolment = { userId, batchId, courseId: courseIds[0] };
-      if (!request.returnRefreshedContentStates && (await this.cache.states(enrolment))) {
-        return { contentList: await this.localStates(enrolment) };
+      if (request.returnRefreshedContentStates || !(await this.cache.hasStates(enrolment))) {
+        try {
+          const answer = await this.requests.readContentStates(request);
+          if (!answer) return undefined;
+          await this.cache.putStates(enrolment, answer);
+        } catch (error) {
+          // What the device knows has to do.
+          if (refusalOf(error) === NOT_ENROLLED) await this.followOrganiser(enrolment);
+        }
       }
-      try {
-        const answer = await this.requests.readContentStates(request);
-        if (!answer) return undefined;
-        await this.cache.putStates(enrolment, answer);
-      } catch {
-        // What the device knows has to do.
-      }
-      const contentList = await this.localStates(enrolment);
-      await this.cache.countCompleted(enrolment, contentList);
-      return { contentList };
+      return { contentList: await this.known.states(enrolment) };
     });
   }
 
@@ -149,7 +169,7 @@ export class CourseServiceImpl implements CourseService {
 
   sendUnsent(userId: string): Observable<number> {
     return defer(async () => {
-      await soon(this.sendNow(), TIME_TO_SEND);
+      await soon(this.sendWaiting(true), TIME_TO_SEND);
       const states = (await this.updates.waiting()).filter((update) => update.userId === userId);
       const contentIds = states.map(({ contentId }) => contentId);
       return new Set([...contentIds, ...(await this.assessments.waitingOf(userId))]).size;
@@ -188,10 +208,6 @@ export class CourseServiceImpl implements CourseService {
     return generateAttemptId(request);
   }
 
-  private sendNow(): Promise<unknown> {
-    return Promise.all([this.assessments.uploadNow(), this.updates.sendNow()]);
-  }
-
   /** A change that the server has taken holds, whether or not the list can be read again. */
   private changeEnrolment(userId: string, change: () => Promise<void>): Observable<boolean> {
     const freshCourses = this.getEnrolledCourses({ userId, returnFreshCourses: true });
@@ -203,11 +219,39 @@ export class CourseServiceImpl implements CourseService {
     );
   }
 
+  /** What the user asks for waits for no pause. Fails only when what waits can't be read, which need not concern the caller. */
+  private sendWaiting(isAskedFor = false): Promise<unknown> {
+    const sending = isAskedFor
+      ? Promise.all([this.assessments.uploadNow(), this.updates.sendNow()])
+      : Promise.all([this.assessments.uploadKept(), this.updates.sendAll()]);
+    sending.catch((error) => console.error('What waits for the server could not be read', error));
+    return sending;
+  }
+
+  /** What the platform doesn't take may be for a batch that the user is no longer in: its list tells. */
+  private async deliver(update: UpdateContentStateRequest): Promise<void> {
+    await this.updates.send(update);
+    const text = JSON.stringify(update);
+    if (!(await this.updates.waiting()).some((each) => JSON.stringify(each) === text)) return;
+    const courses = await this.refreshCourses(update.userId).catch(() => undefined);
+    if (!courses) return;
+    const event = { type: ContentEventType.COURSE_STATE_UPDATED, payload: { contentId: update.courseId } };
+    this.eventsBus.emit({ namespace: EventNamespace.CONTENT, event });
+  }
+
+  /** The platform says that the user isn't in this batch, whatever its list has told. */
+  private async followOrganiser(enrolment: Enrolment): Promise<void> {
+    await this.cache.removeCourse(enrolment);
+    await this.refreshCourses(enrolment.userId).catch(() => undefined);
+  }
+
   /** After a refusal: the user may have left the course on another phone. Fails with the refusal unless she has. */
   private async expectToHaveLeft({ userId, courseId, batchId }: Enrolment, refusal: unknown): Promise<void> {
     if (refusal instanceof NetworkError) throw refusal;
-    const courses = await this.refreshCourses(userId).catch(() => undefined);
-    const hasLeft = courses?.every((course) => course.courseId !== courseId || course.batchId !== batchId);
+    const answer = await this.requests.listEnrolments(userId).catch(() => undefined);
+    const hasLeft = answer?.result.courses.every(
+      (course) => course.courseId !== courseId || course.batchId !== batchId,
+    );
     if (!hasLeft) throw refusal;
   }
 
@@ -215,23 +259,15 @@ export class CourseServiceImpl implements CourseService {
     const number = ++this.lastList;
     const answer = await this.requests.listEnrolments(userId);
     const { courses } = answer.result;
-    if (number < this.takenList) return (await this.cache.courses(userId)) ?? courses;
-    this.takenList = number;
-    await this.cache.putCourses(userId, answer);
-    this.noteLastRead(courses).catch((error) => console.error('The last read contents were not stored', error));
-    return this.withWaiting(userId, courses);
-  }
-
-  /** The server's list doesn't count the lessons that it has refused so far. */
-  private async withWaiting(userId: string, courses: EnrolledCourse[]): Promise<EnrolledCourse[]> {
-    const waiting = (await this.updates.waiting()).filter((update) => update.userId === userId);
-    const behind = courses.filter(({ batchId }) => waiting.some((update) => update.batchId === batchId));
-    if (!behind.length) return courses;
-    for (const { courseId, batchId } of behind) {
-      const enrolment = { userId, courseId, batchId };
-      await this.cache.countCompleted(enrolment, await this.localStates(enrolment));
+    if (number >= this.takenList) {
+      this.takenList = number;
+      await this.cache.putCourses(userId, answer);
+      this.noteLastRead(courses).catch((error) => console.error('The last read contents were not stored', error));
+      const haveMoved = await this.moves.follow(userId, (await this.cache.courses(userId)) ?? courses);
+      // They were refused for the batch alone.
+      if (haveMoved) void this.sendWaiting(true);
     }
-    return (await this.cache.courses(userId)) ?? courses;
+    return (await this.known.list(userId)) ?? courses;
   }
 
   private async noteLastRead(courses: EnrolledCourse[]): Promise<void> {
@@ -240,18 +276,6 @@ export class CourseServiceImpl implements CourseService {
       const key = lastReadContentKey({ userId, courseId: contentId, batchId });
       await firstValueFrom(this.preferences.putString(key, lastReadContentId));
     }
-  }
-
-  /** The stored states, and on top of them the progress that the server hasn't heard of yet. */
-  private async localStates(enrolment: Enrolment): Promise<ContentState[]> {
-    const { userId, courseId, batchId } = enrolment;
-    const waiting = await this.updates.waiting();
-    const states = (await this.cache.states(enrolment)) ?? [];
-    const statusOf = new Map(states.map(({ contentId, status }) => [contentId, status]));
-    return waiting
-      .filter((update) => update.userId === userId && update.courseId === courseId && update.batchId === batchId)
-      .filter(({ contentId, status = 0 }) => status > (statusOf.get(contentId) ?? 0))
-      .reduce(withUpdate, states);
   }
 
   /** The user may have completed the course in several batches, each with a certificate or without one. */

@@ -120,7 +120,8 @@ test.each([
 );
 
 test('whoever asks for the courses has what waits sent at once, though the server was busy or refused it', async () => {
-  await update('lesson', 2, { batchId: 'not-joined' });
+  // The user is in no batch of that course, so the platform refuses it.
+  await update('lesson', 2, { courseId: 'not-joined', batchId: 'not-joined' });
   await updateFault({ status: 503, body: {}, times: 3 });
   await update('grandmother', 2);
   capture('story-check', [1]);
@@ -231,7 +232,7 @@ test('on a line that hangs progress shows at once, outlasts a fresh read and is 
 });
 
 test('refused updates are tried less and less often, and hold back neither new ones nor a returning connection', async () => {
-  await update('lesson', 2, { batchId: 'not-joined' });
+  await update('lesson', 2, { courseId: 'not-joined', batchId: 'not-joined' });
   vi.useFakeTimers({ toFake: ['Date'] });
   const triedAt: number[] = [];
   for (let minute = 0; minute < 20; minute++) {

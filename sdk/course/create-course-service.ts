@@ -2,11 +2,13 @@ import { downloadManager } from '@platform/downloads';
 import type { Container } from '../container';
 import * as tokens from '../tokens';
 import { BackOff } from './back-off';
+import { BatchMoves } from './batch-moves';
 import { CertificateDownload } from './certificate-download';
 import { ContentStatesSyncer } from './content-states-syncer';
 import { CourseCache } from './course-cache';
 import { CourseRequests } from './course-requests';
 import { CourseServiceImpl } from './course-service-impl';
+import { KnownCourses } from './known-courses';
 import { SyncAssessmentEventsHandler } from './sync-assessment-events-handler';
 import type { CourseService } from './types';
 
@@ -15,13 +17,20 @@ export function createCourseService(c: Container): CourseService {
   const store = c.get(tokens.KEY_VALUE_STORE);
   const auth = c.get(tokens.AUTH_SERVICE);
   const requests = new CourseRequests(c.get(tokens.SDK_CONFIG).courseServiceConfig, c.get(tokens.API_SERVICE));
+  const clock = c.get(tokens.CLOCK_OFFSET);
+  const cache = new CourseCache(db, store, clock);
+  const updates = new ContentStatesSyncer(db, store, requests, new BackOff(auth));
   return new CourseServiceImpl(
     requests,
-    new CourseCache(store),
-    new ContentStatesSyncer(db, store, requests, new BackOff(auth)),
+    cache,
+    new KnownCourses(db, cache, updates),
+    updates,
     new SyncAssessmentEventsHandler(db, requests, new BackOff(auth)),
+    new BatchMoves(db, cache, updates),
     new CertificateDownload(requests, downloadManager, c.get(tokens.APP_INFO)),
     c.get(tokens.PROFILE_SERVICE),
     c.get(tokens.SHARED_PREFERENCES),
+    c.get(tokens.EVENTS_BUS_SERVICE),
+    clock,
   );
 }

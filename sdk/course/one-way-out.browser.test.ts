@@ -4,13 +4,16 @@ import type { OAuthSession } from '../auth/types';
 import type { QuorvelSdk } from '../quorvel-sdk';
 import { signIn } from '../testing/situations';
 import { startSdk } from '../testing/start-sdk';
-import type { Assessment } from './course-requests';
+import { type Assessment, CourseRequests } from './course-requests';
 import { enterCourse, playerOf, STORYTELLING } from './testing';
-import type { ContentState, CourseContext } from './types';
+import type { ContentState, CourseContext, EnrolledCourse } from './types';
 
 const [SEED, STEPS] = [31, 100];
-const LESSONS = Array.from({ length: 12 }, (_, i) => `lesson-${i}`);
-const BATCHES = [STORYTELLING, { courseId: 'phone-classroom', batchId: 'phone-past' }];
+const TRIP = { courseId: 'field-trip', batchId: 'field-trip-now' };
+const TRIPS = [TRIP.batchId, 'field-trip-endless'];
+/** Some belong to the trip: the first one only until the organiser publishes it anew. */
+const LESSONS = ['well-depth', 'measuring', 'water-exam', ...Array.from({ length: 9 }, (_, i) => `lesson-${i}`)];
+const BATCHES = [STORYTELLING, TRIP, { courseId: 'phone-classroom', batchId: 'phone-past' }];
 
 const FATES = ['arrives', 'is cut', 'says nothing', 'loses the reply', 'is answered on the way'] as const;
 type Fate = (typeof FATES)[number];
@@ -25,6 +28,11 @@ function dice(seed: number) {
   };
 }
 
+/** What the people who run the courses do. It never meets the phone's line. */
+const realFetch = window.fetch.bind(window);
+const control = (name: string, settings: object) =>
+  realFetch(`${inject('platformUrl')}/_test/${name}`, { method: 'POST', body: JSON.stringify(settings) });
+
 /** The way to the platform, and what the platform has taken. */
 class Line {
   readonly attempts = new Map<string, Assessment>();
@@ -34,7 +42,6 @@ class Line {
   private answeredOnTheWay = 0;
 
   constructor() {
-    const realFetch = window.fetch.bind(window);
     const spy = vi.spyOn(window, 'fetch').mockImplementation(async (input, init) => {
       const { fate } = this;
       if (fate === 'is cut') throw new TypeError('cut');
@@ -67,18 +74,18 @@ class Line {
     const { result } = await reply.json();
     for (const attempt of (request.assessments ?? []) as Assessment[]) {
       const before = this.attempts.get(attempt.attemptId);
-      // Sent again, it is the same.
-      if (before) expect(attempt).toEqual(before);
+      // Sent again, it is the same, but for a batch that its user has left meanwhile.
+      if (before) expect({ ...attempt, batchId: '' }).toEqual({ ...before, batchId: '' });
       this.attempts.set(attempt.attemptId, attempt);
     }
-    for (const { contentId, batchId, status } of request.contents ?? []) {
+    for (const { contentId, courseId, status } of request.contents ?? []) {
       if (status === 2 && result[contentId] === 'SUCCESS')
-        this.done.add([request.userId, batchId, contentId].join(' '));
+        this.done.add([request.userId, courseId, contentId].join(' '));
     }
   }
 }
 
-test('whatever happens to the line, the app and the phone, all that was done arrives once, for its user and batch', async () => {
+test('whatever happens to the line, the app, the phone and the courses, all that was done arrives once, for its user and course', async () => {
   const throwDice = dice(SEED);
   const pick = <T>(list: readonly T[]): T => list[throwDice(list.length)];
   const phones = [1, 2].map((phone) => `phone-${phone}-${crypto.randomUUID()}.db`);
@@ -103,6 +110,7 @@ test('whatever happens to the line, the app and the phone, all that was done arr
   for (const like of ['meera.joshi', 'meera.joshi']) {
     await signIn(sdk, inject('platformUrl'), like);
     users.push((await firstValueFrom(sdk.authService.getSession()))!);
+    await control('enrolments', { userId: users.at(-1)!.userToken, to: TRIP.batchId });
   }
   let user = users[0];
   const become = async (next: OAuthSession) => {
@@ -111,6 +119,21 @@ test('whatever happens to the line, the app and the phone, all that was done arr
   };
   await become(user);
 
+  const courses = (returnFreshCourses = false) =>
+    firstValueFrom(sdk.courseService.getEnrolledCourses({ userId: user.userToken, returnFreshCourses }));
+  /** As the course's page does, which knows what the phone does. */
+  const batchOf = async ({ courseId, batchId }: typeof TRIP) => {
+    const known = await firstValueFrom(sdk.courseService.getKnownCourses(user.userToken));
+    return { courseId, batchId: known?.find((course) => course.courseId === courseId)?.batchId ?? batchId };
+  };
+  const publish = (pkgVersion: number) =>
+    control('versions', { device: sdk.deviceInfo.getDeviceID(), id: TRIP.courseId, pkgVersion });
+  onTestFinished(async () => void (await publish(1)));
+  const organise = async () => {
+    const [from, to] = throwDice(2) ? TRIPS : [...TRIPS].reverse();
+    await control('enrolments', { userId: pick(users).userToken, from, to });
+    await publish(1 + throwDice(2));
+  };
   const send = () =>
     Promise.all([
       firstValueFrom(sdk.courseService.syncAssessmentEvents({ persistedOnly: true })),
@@ -118,20 +141,20 @@ test('whatever happens to the line, the app and the phone, all that was done arr
     ]);
   /** The app may be closed at any time after this. */
   const isSafe = async (lesson: string, attempt: string, context: CourseContext) => {
-    const [userId, batchId] = [context.userId!, context.batchId!];
+    const [userId, courseId] = [context.userId!, context.courseId!];
     const queued = await sdk.dbService.read<{ value: string }>({ table: 'no_sql', selection: "key LIKE 'update%'" });
     const states = queued.map(({ value }) => JSON.parse(value) as ContentState & { userId: string });
     const isQueued = states.some(
       (state) =>
-        state.userId === userId && state.batchId === batchId && state.contentId === lesson && state.status === 2,
+        state.userId === userId && state.courseId === courseId && state.contentId === lesson && state.status === 2,
     );
     const rows = await sdk.dbService.read<{ assessment_event: string }>({ table: 'course_assessment' });
     const hasAnswers = line.attempts.has(attempt) || rows.some((row) => row.assessment_event.includes(attempt));
-    return hasAnswers && (isQueued || line.done.has([userId, batchId, lesson].join(' ')));
+    return hasAnswers && (isQueued || line.done.has([userId, courseId, lesson].join(' ')));
   };
 
   const play = async () => {
-    const [lesson, attempt, batch] = [pick(LESSONS), `attempt-${answers.size}-`, pick(BATCHES)];
+    const [lesson, attempt, batch] = [pick(LESSONS), `attempt-${answers.size}-`, await batchOf(pick(BATCHES))];
     const context = { userId: user.userToken, ...batch, batchStatus: 1 };
     await enterCourse(sdk, context);
     const player = playerOf(sdk, lesson, user.userToken, attempt);
@@ -140,8 +163,8 @@ test('whatever happens to the line, the app and the phone, all that was done arr
     for (const [index, score] of scores.entries()) await player.answer(index, score);
     void firstValueFrom(sdk.courseService.syncAssessmentEvents());
     await player.end();
-    done.add([user.userToken, batch.batchId, lesson].join(' '));
-    answers.set(attempt, { userId: user.userToken, ...batch, contentId: lesson, scores });
+    done.add([user.userToken, batch.courseId, lesson].join(' '));
+    answers.set(attempt, { userId: user.userToken, courseId: batch.courseId, contentId: lesson, scores });
     await expect.poll(() => isSafe(lesson, attempt, context), { interval: 10 }).toBe(true);
   };
   const steps = [
@@ -150,6 +173,8 @@ test('whatever happens to the line, the app and the phone, all that was done arr
     play,
     async () => line.become(pick(FATES)),
     async () => void send(),
+    async () => void courses(true).catch(() => undefined),
+    organise,
     open,
     () => become(pick(users)),
     () => {
@@ -164,14 +189,31 @@ test('whatever happens to the line, the app and the phone, all that was done arr
     await open();
     for (const each of users) {
       await become(each);
+      await courses(true);
       await send();
     }
-    expect(await sdk.dbService.read({ table: 'course_assessment' })).toEqual([]);
-    expect(await sdk.dbService.read({ table: 'no_sql', selection: "key LIKE 'update%'" })).toEqual([]);
+    await expect.poll(() => sdk.dbService.read({ table: 'course_assessment' })).toEqual([]);
+    await expect.poll(() => sdk.dbService.read({ table: 'no_sql', selection: "key LIKE 'update%'" })).toEqual([]);
   }
-  const arrived = [...line.attempts].map(([id, { userId, courseId, batchId, contentId, events }]) => {
-    return [id, { userId, courseId, batchId, contentId, scores: events.map(({ edata }) => edata['score']) }];
+  const arrived = [...line.attempts].map(([id, { userId, courseId, contentId, events }]) => {
+    return [id, { userId, courseId, contentId, scores: events.map(({ edata }) => edata['score']) }];
   });
   expect(Object.fromEntries(arrived)).toEqual(Object.fromEntries(answers));
   expect(line.done).toEqual(done);
+
+  const percents = (list: EnrolledCourse[]) => list.map((each) => `${each.batchId} ${each.completionPercentage}`);
+  for (phone of phones) {
+    await open();
+    for (const each of users) {
+      await become(each);
+      // As on the course's page.
+      for (const { userId, courseId, batchId } of await courses(true)) {
+        const place = { userId, batchId, courseIds: [courseId], returnRefreshedContentStates: true };
+        await firstValueFrom(sdk.courseService.getContentState(place));
+      }
+      const platform = new CourseRequests(sdk.sdkConfig.courseServiceConfig, sdk.apiService);
+      const told = await platform.listEnrolments(each.userToken);
+      expect(percents(await courses())).toEqual(percents(told.result.courses));
+    }
+  }
 });

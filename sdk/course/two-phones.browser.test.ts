@@ -1,10 +1,11 @@
 import { firstValueFrom } from 'rxjs';
-import { beforeEach, expect, inject, test, vi } from 'vitest';
+import { beforeEach, expect, inject, onTestFinished, test, vi } from 'vitest';
 import type { QuorvelSdk } from '../quorvel-sdk';
-import { signIn } from '../testing/situations';
+import { download, signIn } from '../testing/situations';
 import { startSdk } from '../testing/start-sdk';
 import { CourseRequests } from './course-requests';
 import { STORYTELLING, watchLine } from './testing';
+import type { EnrolledCourse } from './types';
 
 const { courseId, batchId } = STORYTELLING;
 let sdk: QuorvelSdk;
@@ -29,6 +30,13 @@ const course = async () => (await courses()).find((each) => each.batchId === bat
 const finish = (contentId: string) =>
   firstValueFrom(sdk.courseService.updateContentState({ userId, courseId, batchId, contentId, status: 2 }));
 const leave = () => firstValueFrom(sdk.courseService.unenrollCourse({ userId, courseId, batchId }));
+
+/** What the people who run the course do. */
+const organiser = (control: string, settings: object) =>
+  fetch(`${inject('platformUrl')}/_test/${control}`, { method: 'POST', body: JSON.stringify(settings) });
+const publish = (id: string, pkgVersion: number) =>
+  organiser('versions', { device: sdk.deviceInfo.getDeviceID(), id, pkgVersion });
+const move = (from: string, to?: string) => organiser('enrolments', { userId, from, to });
 
 async function done(batch = batchId, returnRefreshedContentStates = false): Promise<string[]> {
   const request = { userId, batchId: batch, courseIds: [courseId], returnRefreshedContentStates };
@@ -98,4 +106,71 @@ test('on a line that takes requests and says nothing, the courses and their prog
   expect(known.contentList.map(({ contentId }) => contentId)).toContain('grandmother');
   release();
   await sending;
+});
+
+const percents = (list: EnrolledCourse[]) => list.map((each) => `${each.batchId} ${each.completionPercentage}`);
+const onPlatform = async () => percents((await otherPhone.listEnrolments(userId)).result.courses);
+
+test('a lesson that the organiser takes out of a course counts no longer, here as on the platform', async () => {
+  await start('deepa.menon');
+  const trip = { userId, courseId: 'field-trip', batchId: 'field-trip-now' };
+  await download(sdk, trip.courseId);
+  expect(percents(await courses())).toContain('field-trip-now 40');
+
+  onTestFinished(async () => void (await publish(trip.courseId, 1)));
+  // Without one of the two lessons that she has done.
+  await publish(trip.courseId, 2);
+  expect(percents(await courses(true))).toEqual(await onPlatform());
+  line.isCut = true;
+  await firstValueFrom(sdk.courseService.updateContentState({ ...trip, contentId: 'water-exam', status: 2 }));
+  expect(percents(await courses())).toContain('field-trip-now 50');
+  line.isCut = false;
+  await download(sdk, trip.courseId);
+  expect(percents(await courses())).toContain('field-trip-now 50');
+});
+
+test('what waits for a batch that the organiser has taken the user out of counts in her new one', async () => {
+  await start('deepa.menon');
+  const trip = { userId, courseId: 'field-trip', status: 2 };
+  const learn = (contentId: string, batch = 'field-trip-now') =>
+    firstValueFrom(sdk.courseService.updateContentState({ ...trip, batchId: batch, contentId }));
+  const doneInTrip = async () =>
+    (await courses()).filter((each) => each.courseId === 'field-trip').map((each) => [each.batchId, each.progress]);
+  line.isCut = true;
+  await learn('why-stories');
+  line.isCut = false;
+  await move('field-trip-now', 'field-trip-endless');
+  await learn('water-exam');
+  await expect.poll(doneInTrip).toEqual([['field-trip-endless', 2]]);
+  await expect.poll(onPlatform).toContain('field-trip-endless 40');
+
+  // Out of the course altogether, until she joins again.
+  await move('field-trip-endless');
+  await learn('measuring', 'field-trip-endless');
+  await expect.poll(doneInTrip).toEqual([]);
+  expect(await firstValueFrom(sdk.courseService.hasWaitingStates(trip))).toBe(true);
+  await firstValueFrom(sdk.courseService.enrollCourse({ ...trip, batchId: 'field-trip-now' }));
+  await expect.poll(onPlatform).toContain('field-trip-now 20');
+  expect(await doneInTrip()).toEqual([['field-trip-now', 1]]);
+});
+
+test('a course that was joined here stays until a list has shown it, or the platform says otherwise', async () => {
+  await start('meera.joshi');
+  const late = await otherPhone.listEnrolments(userId);
+  const lists = vi.spyOn(CourseRequests.prototype, 'listEnrolments').mockResolvedValue(late);
+  const join = (course: string) =>
+    firstValueFrom(sdk.courseService.enrollCourse({ userId, courseId: course, batchId: `${course}-now` }));
+  const joined = async () =>
+    (await courses(true)).map((each) => each.courseId).filter((id) => /quick|outdoor/.test(id));
+  await Promise.all([join('quick-checks'), join('outdoor-class')]);
+  expect((await joined()).sort()).toEqual(['outdoor-class', 'quick-checks']);
+
+  await move('outdoor-class-now');
+  const place = { userId, batchId: 'outdoor-class-now', courseIds: ['outdoor-class'] };
+  await firstValueFrom(sdk.courseService.getContentState(place));
+  expect(await joined()).toEqual(['quick-checks']);
+  lists.mockRestore();
+  expect(await joined()).toEqual(['quick-checks']);
+  await move('quick-checks-now');
+  expect(await joined()).toEqual([]);
 });

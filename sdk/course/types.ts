@@ -125,7 +125,7 @@ export interface EnrolledCourse {
   active?: boolean;
   /** 2: completed. */
   status?: number;
-  /** Number of completed leaf contents. */
+  /** How many lessons are done. This and the next two are worked out anew whenever the list is asked for. */
   progress?: number;
   leafNodesCount?: number;
   /** Whole percent. */
@@ -139,7 +139,9 @@ export interface EnrolledCourse {
   certificates?: CourseCertificate[];
   batch?: Omit<Partial<CourseBatch>, 'id'>;
   content?: Record<string, unknown>;
-  /** Ids of the contents that `progress` counts already. Kept on this device only. */
+  /** The status of each content by its id, as JSON text. */
+  contentStatus?: string;
+  /** Ids of contents that a former version of the app has counted in what it stored. */
   contentsPlayedOffline?: string[];
 }
 
@@ -171,6 +173,8 @@ export const lastReadContentKey = ({ userId, courseId, batchId }: CourseContext)
   ['lastReadContentId', userId, courseId, batchId].join('_');
 
 export interface CourseService {
+  /** The platform's time, in milliseconds: dates of batches are its own, and a phone's clock can be wrong by weeks. */
+  now(): number;
   getBatchDetails(request: CourseBatchDetailsRequest): Observable<CourseBatch>;
   /** Emits once the update is stored and shown, also on a line that says nothing. It is sent until the server takes it. */
   updateContentState(request: UpdateContentStateRequest): Observable<boolean>;
@@ -181,6 +185,8 @@ export interface CourseService {
   getEnrolledCourses(request: FetchEnrolledCourseRequest): Observable<EnrolledCourse[]>;
   /** Emits once the course list has been read again, or couldn't be: it names the course all the same. Fails only when the server didn't take it. */
   enrollCourse(request: EnrollCourseRequest): Observable<boolean>;
+  /** Whether something that was done in the course hasn't reached the server. */
+  hasWaitingStates(course: Pick<Enrolment, 'userId' | 'courseId'>): Observable<boolean>;
   /** What the device knows, without a word to the server. */
   getKnownContentState(enrolment: Enrolment): Observable<ContentStateResponse>;
   /** Includes the updates that still wait for the server. Without a connection it answers what the device knows. */

@@ -15,6 +15,11 @@ export class ClockOffset {
     return (this.offset ??= Number(await this.store.getValue(ClockOffset.TELEMETRY_LOG_MIN_ALLOWED_OFFSET_KEY)) || 0);
   }
 
+  /** The server's time in milliseconds, once `get` has read the offset, as the first event of a start does. */
+  now(): number {
+    return Date.now() + (this.offset ?? 0);
+  }
+
   async set(offset: number): Promise<void> {
     if ((await this.get()) === offset) return;
     await this.store.setValue(ClockOffset.TELEMETRY_LOG_MIN_ALLOWED_OFFSET_KEY, String(offset));

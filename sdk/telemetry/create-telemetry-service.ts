@@ -3,7 +3,6 @@ import { connectionType } from '@platform/network';
 import type { Container } from '../container';
 import * as tokens from '../tokens';
 import { onDemand } from '../util/on-demand';
-import { ClockOffset } from './clock-offset';
 import { EventRecorder } from './event-recorder';
 import { RegistrationSchedule } from './registration-schedule';
 import { SdkTelemetryServiceImpl } from './sdk-telemetry-service-impl';
@@ -19,7 +18,7 @@ export function createTelemetryService(c: Container): SdkTelemetryService {
   const db = c.get(tokens.DB_SERVICE);
   const preferences = c.get(tokens.SHARED_PREFERENCES);
   const keyValueStore = c.get(tokens.KEY_VALUE_STORE);
-  const clockOffset = new ClockOffset(keyValueStore, config);
+  const clockOffset = c.get(tokens.CLOCK_OFFSET);
   const telemetry = () => c.get(tokens.TELEMETRY_SERVICE);
   const profileService = () => c.get(tokens.PROFILE_SERVICE);
 

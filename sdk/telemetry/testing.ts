@@ -7,6 +7,7 @@ import { NetworkStatus } from '../device/types';
 import { serviceSettings } from '../service-settings';
 import { KeyValueStoreImpl } from '../store/key-value-store-impl';
 import * as tokens from '../tokens';
+import { ClockOffset } from './clock-offset';
 import { createTelemetryService } from './create-telemetry-service';
 import { TelemetryDecoratorImpl } from './telemetry-decorator-impl';
 import type { SdkTelemetryService } from './types';
@@ -28,12 +29,14 @@ export function telemetryServiceFor(db: DbService, surroundings: TelemetrySurrou
     ...serviceSettings(),
     apiConfig: { api_authentication: { channelId: 'main', producerId: 'prod' } },
   } as SdkConfig;
+  const store = new KeyValueStoreImpl(db);
   const deviceInfo = { getDeviceID: () => DEVICE_ID };
   const { preferences } = surroundings;
   const services: Partial<Record<keyof typeof tokens, unknown>> = {
     SDK_CONFIG: config,
     DB_SERVICE: db,
-    KEY_VALUE_STORE: new KeyValueStoreImpl(db),
+    KEY_VALUE_STORE: store,
+    CLOCK_OFFSET: new ClockOffset(store, config),
     SHARED_PREFERENCES: {
       getString: (key: string) => of(preferences[key] ?? ''),
       putString: (key: string, value: string) => of(void (preferences[key] = value)),

@@ -53,6 +53,11 @@ export interface EnrollCourse {
 }
 
 const ALREADY_ENROLLED = 'USER_ALREADY_ENROLLED_COURSE';
+/** What the user is told when the platform gives one of these reasons. */
+const REFUSALS: Partial<Record<string, TextKey>> = {
+  [ALREADY_ENROLLED]: 'ALREADY_ENROLLED_COURSE',
+  COURSE_BATCH_ENROLLMENT_ENDED: 'COURSE_ENDED',
+};
 const INFO_ICON = '<img src="assets/imgs/ic_info.svg" alt="">';
 
 /** Enrols users, also into the batch that a guest has chosen before signing in, and words the notes on course cards. */
@@ -189,15 +194,25 @@ export class LocalCourseService {
 
   private async share(userId: string | undefined, courses: EnrolledCourse[]): Promise<EnrolledCourse[]> {
     // On a slow line the user may have signed out meanwhile.
-    if ((await signedInUserId(this.auth)) === userId) this.appGlobal.setEnrolledCourseList([...courses]);
+    if ((await signedInUserId(this.auth)) !== userId) return courses;
+    const before = this.appGlobal.getEnrolledCourseList() ?? [];
+    this.appGlobal.setEnrolledCourseList([...courses]);
+    const isGone = (course: EnrolledCourse) => courses.every(({ courseId }) => courseId !== course.courseId);
+    for (const course of before) if (course.userId === userId && isGone(course)) await this.tellWhatWaits(course);
     return courses;
+  }
+
+  /** An organiser may have taken the user out of the course while she went on learning. */
+  private async tellWhatWaits({ courseName = '', ...course }: EnrolledCourse): Promise<void> {
+    if (!(await firstValueFrom(this.courses.hasWaitingStates(course)))) return;
+    this.toasts.showToast(this.texts.translateMessage('NO_LONGER_IN_COURSE', courseName));
   }
 
   private note(date: string | null | undefined, word: (day: string, isPast: boolean) => string): string {
     if (!date) return this.courseSectionHtml('', '');
     // A day without a time counts to its end, as on the course's own page.
     const isDay = /^\d{4}-\d{2}-\d{2}$/.test(date);
-    const isPast = new Date(isDay ? `${date}T23:59:59` : date).getTime() < Date.now();
+    const isPast = new Date(isDay ? `${date}T23:59:59` : date).getTime() < this.courses.now();
     // Set apart, or Urdu moves the day behind the year.
     const day = `<bdi>${dayMonthYear(date)}</bdi>`;
     return this.courseSectionHtml(word(day, isPast), isPast ? 'card-section-danger' : 'card-section-secondary');
@@ -236,9 +251,11 @@ export class LocalCourseService {
   private reasonOf(error: unknown): { code?: string; message: TextKey } {
     const code = error instanceof NetworkError ? 'NETWORK_ERROR' : undefined;
     if (this.network.explains(error)) return { code, message: 'ERROR_NO_INTERNET_MESSAGE' };
-    return refusalOf(error) === ALREADY_ENROLLED
-      ? { code: ALREADY_ENROLLED, message: 'ALREADY_ENROLLED_COURSE' }
-      : { code, message: 'SOMETHING_WENT_WRONG' };
+    const refusal = refusalOf(error) ?? '';
+    return {
+      code: refusal === ALREADY_ENROLLED ? refusal : code,
+      message: REFUSALS[refusal] ?? 'SOMETHING_WENT_WRONG',
+    };
   }
 
   private async read<T extends object>(key: string): Promise<T | undefined> {

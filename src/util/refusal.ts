@@ -1,7 +1,1 @@
-import { HttpClientError, HttpServerError } from '@sdk';
-
-/** The code by which the platform says why a call has failed; nothing when there was no such reply. */
-export function refusalOf(error: unknown): string | undefined {
-  const hasReply = error instanceof HttpClientError || error instanceof HttpServerError;
-  return hasReply ? error.response.body?.params?.err : undefined;
-}
+export { refusalOf } from '@sdk/api/refusal-of';

@@ -26,8 +26,6 @@ export class CourseEnrolment {
   private readonly courseId: string;
   /** The batch that the opener has named, or that was joined or left here. */
   private readonly batchId = signal<string | undefined>(undefined);
-  /** Stands in until the server's list shows the batch that was just joined. */
-  private readonly justJoined = signal<EnrolledCourse | undefined>(undefined);
   private readonly lastReadBatch = signal<CourseBatch | undefined>(undefined);
   private readonly wasListRead = signal(false);
 
@@ -36,7 +34,6 @@ export class CourseEnrolment {
     const own = this.appGlobal.getEnrolledCourseList()?.filter(({ courseId }) => courseId === this.courseId) ?? [];
     return (
       own.find(({ batchId }) => batchId === this.batchId()) ??
-      this.justJoined() ??
       own.find(({ batch }) => batch?.status !== COMPLETED) ??
       (this.batchId() ? undefined : own.at(0))
     );
@@ -88,17 +85,13 @@ export class CourseEnrolment {
   }
 
   takeAsJoined(batchId: string): void {
-    const { courseId } = this;
-    const userId = this.appGlobal.getUserId() ?? '';
     this.batchId.set(batchId);
-    this.justJoined.set({ identifier: courseId, courseId, contentId: courseId, batchId, userId });
   }
 
   /** Rejects when the server didn't take it. */
   async unenrol({ userId, courseId, batchId }: EnrolledCourse): Promise<void> {
     await firstValueFrom(this.courses.unenrollCourse({ userId, courseId, batchId }));
     this.batchId.set(batchId);
-    this.justJoined.set(undefined);
     await this.read();
   }
 

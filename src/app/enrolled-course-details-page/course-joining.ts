@@ -47,7 +47,7 @@ export class CourseJoining {
   readonly onlyBatch = computed(() => (this.batches()?.length === 1 ? this.batches()?.[0] : undefined));
   readonly canBeJoined = computed(() => {
     const batch = this.onlyBatch();
-    return batch ? isJoinable(batch) : !!this.batches()?.length;
+    return batch ? isJoinable(batch, this.courses.now()) : !!this.batches()?.length;
   });
   readonly showOfflineSection = computed(
     () => this.hasFailed() && !this.isOnline() && !this.enrolment.isAlreadyEnrolled(),

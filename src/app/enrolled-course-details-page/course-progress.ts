@@ -1,8 +1,8 @@
 import { computed, inject, type Signal, signal } from '@angular/core';
-import { type Content, type ContentStateResponse, type EnrolledCourse, lastReadContentKey, LearningStatus } from '@sdk';
+import { type Content, type ContentStateResponse, type EnrolledCourse, lastReadContentKey } from '@sdk';
+import { doneOf, howFar } from '@sdk/course/how-far';
 import { ContentType } from '@src/app/constants';
 import { COURSE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
-import { CourseUtilService } from '@src/services/course-util.service';
 import { allNodes, isUnit } from '@src/util/content-tree';
 import { newestOnly } from '@src/util/newest-only';
 import { firstValueFrom } from 'rxjs';
@@ -21,24 +21,17 @@ const lessonsOf = (nodes: readonly Content[]) => allNodes(nodes).filter((node) =
 export class CourseProgress {
   private readonly courses = inject(COURSE_SERVICE);
   private readonly preferences = inject(SHARED_PREFERENCES);
-  private readonly courseUtil = inject(CourseUtilService);
   private readonly beginRead = newestOnly();
 
   private readonly lastReading = signal<Reading>({});
   private readonly reading = computed(() =>
     this.lastReading().batchId === this.enrolment()?.batchId ? this.lastReading() : {},
   );
-  private readonly completed = computed(() => {
-    const states = this.contentStatusData()?.contentList ?? [];
-    return new Set(states.filter(({ status }) => status >= LearningStatus.COMPLETED).map(({ contentId }) => contentId));
-  });
+  private readonly completed = computed(() => doneOf(this.contentStatusData()?.contentList ?? []));
 
   readonly contentStatusData = computed(() => this.reading().states);
 
-  readonly percent = computed(() => {
-    const { completionPercentage, leafNodesCount, progress = 0 } = this.enrolment() ?? {};
-    return Number(completionPercentage ?? this.courseUtil.getCourseProgress(leafNodesCount, progress));
-  });
+  readonly percent = computed(() => this.enrolment()?.completionPercentage ?? 0);
 
   /** The modules whose lessons are all done. */
   readonly courseCompletionData = computed(() => {
@@ -48,20 +41,16 @@ export class CourseProgress {
     return new Set(done?.map(({ identifier }) => identifier));
   });
 
-  /** True from the first completed lesson on. */
-  readonly showResumeBtn = computed(() => !!this.enrolment()?.progress || this.completed().size > 0);
-
-  /** The lesson to start with, or the one that was opened last; the first open one when the course no longer has that. */
-  readonly nextLesson = computed(() => {
-    const lessons = lessonsOf(this.modules() ?? []);
-    if (!this.showResumeBtn()) return lessons.at(0);
+  private readonly lessons = computed(() => lessonsOf(this.modules() ?? []));
+  private readonly standing = computed(() => {
     const lastRead = this.reading().lastReadContentId || this.enrolment()?.lastReadContentId;
-    return (
-      lessons.find(({ identifier }) => identifier === lastRead) ??
-      lessons.find(({ identifier }) => !this.completed().has(identifier)) ??
-      lessons.at(0)
-    );
+    const ids = new Set(this.lessons().map(({ identifier }) => identifier));
+    return howFar([...ids], this.completed(), lastRead);
   });
+
+  /** True from the first completed lesson on. */
+  readonly showResumeBtn = computed(() => this.standing().progress > 0);
+  readonly nextLesson = computed(() => this.lessons().find(({ identifier }) => identifier === this.standing().next));
 
   readonly isAtAssessment = computed(
     () => this.showResumeBtn() && this.nextLesson()?.contentData.contentType === ContentType.SELF_ASSESS,

@@ -11,6 +11,7 @@ import { platformUrl } from '@src/testing/server';
 import { firstValueFrom } from 'rxjs';
 import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { publishVersion } from '../content-details/testing';
 import type { EnrolledCourseDetailsPage } from './enrolled-course-details-page';
 import type { EnrolledCourseDetailsNavState } from './nav-state';
 
@@ -35,6 +36,10 @@ const toast = (app: TestApp, text: unknown) => expect.poll(() => app.toasts).toC
 const componentOf = <Component>(selector: string): Component =>
   getDebugNode(document.querySelector(selector))!.componentInstance;
 const pageInFront = () => componentOf<EnrolledCourseDetailsPage>('app-enrolled-course-details-page');
+
+/** An organiser takes the user out of one batch, and puts her into another one or none. */
+const move = ({ userId }: TestApp, from: string, to?: string) =>
+  fetch(`${platformUrl}/_test/enrolments`, { method: 'POST', body: JSON.stringify({ userId, from, to }) });
 
 async function leave(): Promise<void> {
   await button('More').click();
@@ -91,6 +96,15 @@ describe('before joining', () => {
     const content = [{ enrollmentEndDate: toLocalIso().slice(0, 10) }];
     server.answer(`${API}/batch/list`, { result: { response: { content } } });
     await open('quick-checks');
+    await see(button('Join course'));
+  });
+
+  it('can be joined on a phone whose clock is ahead', async () => {
+    const app = await openScreen(RouterLinks.SETTINGS, { user: 'suresh.pillai' });
+    vi.useFakeTimers({ toFake: ['Date'] });
+    vi.setSystemTime(Date.now() + 40 * 24 * 60 * 60_000);
+    await firstValueFrom(app.sdk.telemetryService.sync({ ignoreAutoSyncMode: true, ignoreSyncThreshold: true }));
+    await app.openPage(ROUTE, { content: { identifier: 'quick-checks' } });
     await see(button('Join course'));
   });
 
@@ -200,6 +214,10 @@ describe('joining and leaving', () => {
     await toast(app, 'You have joined the course');
     await see(percent(0));
     await expect.poll(() => contextOf(app)).toMatchObject({ userId: app.userId, batchStatus: 1 });
+    await see(button('Remove'));
+    app.setOnline(false);
+    await app.reload();
+    await see(percent(0));
   });
 
   it('counts what is played from then on, although the platform says nothing more', async () => {
@@ -221,7 +239,7 @@ describe('joining and leaving', () => {
     server.answer(`${API}/batch/list`, { result: { response: { content: [] } } });
     server.answer(`${API}/enrol`, { params: { err: 'COURSE_BATCH_ENROLLMENT_ENDED' } }, 400);
     await button('Join course').click();
-    await toast(app, 'Something went wrong. Please try again.');
+    await toast(app, 'You can no longer join');
     await see('no batch that you can join');
   });
 
@@ -273,12 +291,43 @@ describe('what was done on another phone', () => {
   });
 });
 
+describe('what an organiser changes', () => {
+  const trip = { courseId: 'field-trip', batchId: 'field-trip-now', status: 2 };
+  const learn = ({ sdk, userId }: TestApp, contentId: string) =>
+    firstValueFrom(sdk.courseService.updateContentState({ ...trip, userId, contentId }));
+
+  it('is followed: a lesson that was done is no longer in the course', async () => {
+    const app = await open('field-trip', { ...DEEPA, downloaded: ['field-trip'] });
+    await see(percent(40));
+    onTestFinished(() => publishVersion(app.sdk, 'field-trip', 1));
+    await publishVersion(app.sdk, 'field-trip', 2);
+    await app.openPage(RouterLinks.SETTINGS);
+    await app.goBack();
+    await see(percent(25));
+    await seeNo(button(/^How Deep/));
+  });
+
+  it('is followed: the user is in another batch, then in none, and is told what waits', async () => {
+    const app = await open('field-trip', DEEPA);
+    await see(percent(40));
+    await move(app, 'field-trip-now', 'field-trip-endless');
+    await learn(app, 'water-exam');
+    await see(percent(20));
+    await expect.poll(() => contextOf(app)).toMatchObject({ batchId: 'field-trip-endless', batchStatus: 1 });
+
+    await move(app, 'field-trip-endless');
+    await learn(app, 'why-stories');
+    await see(button('Join course'));
+    await toast(app, expect.stringMatching(/^You are no longer in “A Trip to the Village Well”/));
+  });
+});
+
 describe('on a line that takes requests and says nothing', () => {
   it('shows the progress that the phone knows, and opens a lesson', async () => {
     const release = server.hold(API);
     const app = await open('field-trip', { ...DEEPA, arrange: ownCourses });
     await see(percent(40));
-    await button('How Deep Is Our Well?').click();
+    await button('How Deep Is Our Well? Done').click();
     await app.expectRoute(RouterLinks.CONTENT_DETAILS, { content: { identifier: 'well-depth' } });
     release();
   });
@@ -312,7 +361,7 @@ describe('in a batch', () => {
 
     await button('Continue').click();
     await app.expectRoute(RouterLinks.CONTENT_DETAILS, {
-      content: { identifier: 'well-depth' },
+      content: { identifier: 'tank-unknown' },
       isResumedCourse: true,
       course: { batchId: 'field-trip-now' },
     });

@@ -90,7 +90,7 @@ export class EnrolledCourseDetailsPage {
   private readonly state = { content: {}, ...this.navigation.state() } as EnrolledCourseDetailsNavState;
   private readonly identifier = identifierOf(this.state.content);
   protected readonly telemetry = new CourseTelemetry(this.state);
-  protected readonly loader = new CourseLoader(this.state.content, this.telemetry, () => this.openFirstModule());
+  protected readonly loader = new CourseLoader(this.state.content, this.telemetry, () => this.showTree());
   protected readonly enrolment = new CourseEnrolment(this.state.content);
   protected readonly joining = new CourseJoining(this.identifier, this.enrolment, this.telemetry);
   protected readonly progress = new CourseProgress(this.enrolment.record, this.loader.childrenData);
@@ -197,10 +197,10 @@ export class EnrolledCourseDetailsPage {
     // A lesson is counted a moment after its end, when the user may be back already.
     const contentEvents = this.sdkEvents.events(EventNamespace.CONTENT);
     const counted = contentEvents.pipe(filter(({ type }) => type === ContentEventType.COURSE_STATE_UPDATED));
-    visit.add(counted.subscribe(() => void Promise.all([this.enrolment.read(), this.followProgress()])));
+    visit.add(counted.subscribe(() => void Promise.all([this.lookForNews(false), this.followProgress()])));
 
     const isBackOnline = this.network.networkAvailability$.pipe(filter((isOnline) => isOnline));
-    visit.add(isBackOnline.subscribe(() => void this.followProgress()));
+    visit.add(isBackOnline.subscribe(() => void Promise.all([this.lookForNews(), this.followProgress()])));
 
     const read = this.enrolment.read();
     void read.then(() => this.followEnrolment());
@@ -221,11 +221,11 @@ export class EnrolledCourseDetailsPage {
       void this.joining.showOverflowMenu(event, course.contentData);
   }
 
-  /** The user may have joined or left the course on another phone. */
-  private async lookForNews(): Promise<void> {
+  /** The user may have joined or left on another phone, and an organiser may have put her into another batch. */
+  private async lookForNews(isFresh = true): Promise<void> {
     const batchOf = () => this.enrolment.record()?.batchId;
     const known = batchOf();
-    await this.enrolment.read(true);
+    await this.enrolment.read(isFresh);
     if (batchOf() !== known) await this.followEnrolment();
   }
 
@@ -238,10 +238,16 @@ export class EnrolledCourseDetailsPage {
     ]);
   }
 
-  /** The platform may know of lessons that were done on another phone: the user's list counts them from then on. */
+  /** The platform may know of lessons that were done on another phone, or say that the user is in this batch no longer. */
   private async followProgress(): Promise<void> {
     await this.progress.getContentState();
-    await this.enrolment.read();
+    await this.lookForNews(false);
+  }
+
+  /** The course may have other lessons than before: how far the user is, is read anew. */
+  private showTree(): void {
+    void this.enrolment.read();
+    this.openFirstModule();
   }
 
   private openFirstModule(): void {

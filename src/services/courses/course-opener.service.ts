@@ -99,8 +99,7 @@ export class CourseOpener {
 /** The user's batches in a course that she hasn't finished: one that is running, if any, and those that have ended. */
 function unfinishedIn({ identifier }: ContentData, enrolments: readonly EnrolledCourse[]) {
   const unfinished = enrolments.filter(
-    ({ contentId, cProgress, completionPercentage }) =>
-      contentId === identifier && (cProgress ?? completionPercentage) !== 100,
+    ({ contentId, completionPercentage }) => contentId === identifier && completionPercentage !== 100,
   );
   return {
     running: unfinished.findLast(({ batch }) => batch?.status === LearningStatus.IN_PROGRESS),

@@ -24,6 +24,6 @@ export const splitBatches = (batches: readonly CourseBatch[]) => ({
   upcommingBatches: batches.filter(({ status }) => status !== LearningStatus.IN_PROGRESS),
 });
 
-/** On its last day to join a batch is still open. */
-export const isJoinable = ({ enrollmentEndDate }: Partial<CourseBatch>): boolean =>
-  !enrollmentEndDate || toLocalIso().slice(0, 10) <= enrollmentEndDate;
+/** On its last day to join a batch is still open. `now` is the platform's time, as the SDK's course service tells it. */
+export const isJoinable = ({ enrollmentEndDate }: Partial<CourseBatch>, now: number): boolean =>
+  !enrollmentEndDate || toLocalIso(new Date(now)).slice(0, 10) <= enrollmentEndDate;

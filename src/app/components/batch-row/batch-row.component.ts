@@ -1,6 +1,7 @@
 import { DatePipe } from '@angular/common';
-import { ChangeDetectionStrategy, Component, computed, input, output } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, input, output } from '@angular/core';
 import type { CourseBatch } from '@sdk';
+import { COURSE_SERVICE } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { isJoinable } from '@src/services/courses/open-batches';
 
@@ -13,6 +14,8 @@ import { isJoinable } from '@src/services/courses/open-batches';
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class BatchRowComponent {
+  private readonly courses = inject(COURSE_SERVICE);
+
   readonly batch = input.required<Partial<CourseBatch>>();
   readonly action = input<'ENROLL' | 'RESUME'>('ENROLL');
   readonly chosen = output();
@@ -20,7 +23,9 @@ export class BatchRowComponent {
   protected readonly lastDayToJoin = computed(() =>
     this.action() === 'ENROLL' ? this.batch().enrollmentEndDate : undefined,
   );
-  protected readonly isClosed = computed(() => !isJoinable({ enrollmentEndDate: this.lastDayToJoin() }));
+  protected readonly isClosed = computed(
+    () => !isJoinable({ enrollmentEndDate: this.lastDayToJoin() }, this.courses.now()),
+  );
   protected readonly creator = computed(() => {
     const { firstName, lastName } = this.batch().creatorDetails ?? {};
     return firstName && [firstName, this.action() === 'ENROLL' && lastName].filter(Boolean).join(' ');

@@ -1,0 +1,66 @@
+import { CourseAssessmentEntry, KeyValueStoreEntry } from '../db/schema';
+import type { DbService } from '../db/types';
+import type { ContentStatesSyncer } from './content-states-syncer';
+import type { CourseCache } from './course-cache';
+import { type EnrolledCourse, LearningStatus, type UpdateContentStateRequest } from './types';
+
+type Place = Pick<EnrolledCourse, 'courseId' | 'batchId'>;
+
+/** What waits for a batch that its user has left counts in the batch of that course in which she is now. */
+export class BatchMoves {
+  constructor(
+    private readonly db: DbService,
+    private readonly cache: CourseCache,
+    private readonly updates: ContentStatesSyncer,
+  ) {}
+
+  /** Answers whether anything belongs to another batch now. What belongs to none waits until its user is in one again. */
+  async follow(userId: string, courses: EnrolledCourse[]): Promise<boolean> {
+    const states = (await this.updates.waiting()).filter((update) => update.userId === userId);
+    const answers = await this.db.execute<Place>(
+      `SELECT DISTINCT course_id AS courseId, batch_id AS batchId FROM ${CourseAssessmentEntry.TABLE_NAME}
+        WHERE user_id = ?`,
+      false,
+      [userId],
+    );
+    const [movedStates, movedAnswers] = [moves(states, courses), moves(answers, courses)];
+    for (const [update, batchId] of movedStates) await this.moveState(update, batchId, states);
+    for (const [place, batchId] of movedAnswers) await this.moveAnswers(userId, place, batchId);
+    return movedStates.length + movedAnswers.length > 0;
+  }
+
+  /** The new one is stored first: when the app is closed between the two steps, the next list has it done again. */
+  private async moveState(old: UpdateContentStateRequest, batchId: string, waiting: UpdateContentStateRequest[]) {
+    const update = { ...old, batchId };
+    const isFurther = (each: UpdateContentStateRequest) =>
+      each.batchId === batchId && each.contentId === old.contentId && (each.status ?? 0) > (old.status ?? 0);
+    if (!waiting.some(isFurther)) {
+      await this.updates.add(update);
+      await this.cache.apply(update);
+    }
+    await this.db.delete({
+      table: KeyValueStoreEntry.TABLE_NAME,
+      selection: 'key GLOB ? AND value = ?',
+      selectionArgs: ['updateContentState*', JSON.stringify(old)],
+    });
+  }
+
+  private moveAnswers(userId: string, { courseId, batchId: old }: Place, batchId: string): Promise<number> {
+    return this.db.update({
+      table: CourseAssessmentEntry.TABLE_NAME,
+      selection: 'user_id = ? AND course_id = ? AND batch_id = ?',
+      selectionArgs: [userId, courseId, old],
+      modelJson: { batch_id: batchId },
+    });
+  }
+}
+
+/** Those that are in none of the user's batches, each with the batch of its course that hasn't ended. */
+function moves<T extends Place>(places: T[], courses: EnrolledCourse[]): [T, string][] {
+  return places.flatMap((place): [T, string][] => {
+    const own = courses.filter(({ courseId }) => courseId === place.courseId);
+    if (own.some(({ batchId }) => batchId === place.batchId)) return [];
+    const next = own.find(({ batch }) => batch?.status !== LearningStatus.COMPLETED);
+    return next ? [[place, next.batchId]] : [];
+  });
+}
