@@ -67,5 +67,6 @@ export const AppLables = {
   brokenPart: "A part of this page doesn't work. You can go on, but the lesson won't count as done.",
   lockedDocument: "This document can't be shown: it asks for a password.",
   missingLetters: "This document can't be shown: its letters must be fetched first. Please connect to the internet.",
+  missingPicture: "This phone can't show the picture of this video.",
   noDeeplinkBasePath: "Content is not downloaded & 'deeplinkBasePath' is not defined",
 };

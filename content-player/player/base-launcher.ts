@@ -16,7 +16,13 @@ import { TelemetryService } from '../telemetry/telemetry-service';
 import type { InteractData } from '../telemetry/types';
 import { resolvePluginResource } from './plugins/plugin-manager';
 import type { PluginManifest } from './plugins/repositories';
+import { onStandstill } from './standstill';
 import { pageElement, removeHtmlElements } from './view';
+
+export const UNREADABLE = 'Unable to open the content.';
+
+/** Seconds. What a launcher waits for may have a limit of its own, which then comes first. */
+const PATIENCE = 90;
 
 /**
  * Plays one kind of content. It is awake from its `start` until the next launch, and only then answers the end of a
@@ -31,6 +37,7 @@ export class BaseLauncher extends Class implements RegisteredLauncher {
   heartBeatData: InteractData = {};
   private _time?: ReturnType<typeof setInterval>;
   private pendingStart?: ReturnType<typeof setTimeout>;
+  private opening?: AbortController;
 
   override init(manifest: PluginManifest): void {
     try {
@@ -52,11 +59,11 @@ export class BaseLauncher extends Class implements RegisteredLauncher {
   /** Wakes the launcher. START goes out on the next turn, after the subclass has built its view. */
   start(): void {
     this.cleanUp();
-    EventBus.addEventListener('renderer:launcher:clean', this.cleanUp, this);
+    this.wakeUp();
     this.resetDomElement();
-    this.sleepMode = false;
     if (this.enableHeartBeatEvent) this.heartBeatEvent(true);
     this.pendingStart = setTimeout(() => this.startTelemetry());
+    this.watchOpening();
   }
 
   end(): void {
@@ -77,6 +84,7 @@ export class BaseLauncher extends Class implements RegisteredLauncher {
     this.sleepMode = true;
     this.heartBeatEvent(false);
     clearTimeout(this.pendingStart);
+    this.opening?.abort();
     EventBus.removeEventListener('renderer:launcher:clean', this.cleanUp, this);
   }
 
@@ -156,5 +164,25 @@ export class BaseLauncher extends Class implements RegisteredLauncher {
       custom: { timeOut: 200_000 },
       errorInfo: { errorStack: error, data: data ?? { severity: 'fatal', type: 'content', action: 'play' } },
     });
+  }
+
+  private wakeUp(): void {
+    EventBus.addEventListener('renderer:launcher:clean', this.cleanUp, this);
+    this.sleepMode = false;
+  }
+
+  /** No content leaves the splash screen standing for ever. */
+  private watchOpening(): void {
+    const splash = pageElement('loading');
+    if (splash.hidden) return;
+    this.opening = new AbortController();
+    onStandstill(PATIENCE, () => splash.hidden || this.giveUp(), this.opening.signal);
+  }
+
+  /** Ends the wait for a content that doesn't come. The launcher stays awake: the menu offers to play it again. */
+  private giveUp(): void {
+    this.cleanUp();
+    this.wakeUp();
+    this.throwError(new Error(UNREADABLE));
   }
 }

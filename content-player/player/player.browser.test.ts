@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { HTML_MIMETYPE } from '../core/config';
 import { addPlainLauncher, PLAIN, plainSettings, playPlain, type Untyped } from '../testing/plain-launcher';
-import { contentRecord, loadPlayer, play, type Play } from '../testing/play';
+import { contentRecord, holdSeconds, loadPlayer, play, type Play } from '../testing/play';
 
 const SUBMIT = 'renderer:question:submitscore';
 const sessions = (app: Play) =>
@@ -66,6 +66,32 @@ describe('a play', () => {
       endPage: [{ template: 'assessment' }],
     });
     expect(app.page.org.drovan.service.content.getTelemetryEvents()).toEqual({});
+  });
+
+  it('gives a content up when nothing of it has come for long, and can try it again', async () => {
+    const app = await loadPlayer({ content: contentRecord({ mimeType: PLAIN }), config: plainSettings });
+    const page: Untyped = app.window;
+    addPlainLauncher(page);
+    const { dispatchEvent } = page.DrovanRendererAPI;
+    // The launcher never tells that its content shows.
+    page.DrovanRendererAPI.dispatchEvent = () => undefined;
+    const pass = holdSeconds(page);
+    app.start();
+    await expect.poll(() => app.events('START')).toHaveLength(1);
+    pass(89);
+    const hasCome = new Promise((resolve) => new page.PerformanceObserver(resolve).observe({ type: 'resource' }));
+    await page.fetch('preview.html');
+    await hasCome;
+    pass(89);
+    expect(app.events('ERROR')).toEqual([]);
+    pass(91);
+    await expect.poll(() => app.text()).toContain('Unable to open the content.');
+    await expect.poll(() => app.text()).not.toContain('%');
+
+    page.DrovanRendererAPI.dispatchEvent = dispatchEvent;
+    app.dispatch('renderer:content:replay');
+    await expect.poll(() => sessions(app)).toEqual(['START do_1', 'END do_1', 'START do_1']);
+    expect(app.text()).not.toContain('Unable to open the content.');
   });
 
   it('has one heartbeat after a replay, and none for a content that is gone', async () => {

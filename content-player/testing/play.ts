@@ -31,3 +31,24 @@ export function loadPlayer(options: PlayOptions): Promise<Play> {
 }
 
 export const play = async (options: PlayOptions): Promise<Play> => (await loadPlayer(options)).start();
+
+/** Stops what the page does each second. From now on, seconds pass by the function that it returns. */
+export function holdSeconds(page: Window): (count: number) => void {
+  const beats = new Map<number, () => void>();
+  const { setInterval, clearInterval } = page;
+  Object.assign(page, {
+    setInterval: (beat: () => void, time: number) => {
+      if (time !== 1000) return setInterval(beat, time);
+      const timer = setInterval(() => undefined, time);
+      beats.set(timer, beat);
+      return timer;
+    },
+    clearInterval: (timer: number) => {
+      beats.delete(timer);
+      clearInterval(timer);
+    },
+  });
+  return (count) => {
+    for (let second = 0; second < count; second++) for (const beat of [...beats.values()]) beat();
+  };
+}

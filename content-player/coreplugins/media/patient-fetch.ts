@@ -1,4 +1,5 @@
 import { PATIENCE } from '../../host/web-service';
+import { noteProgress } from '../../player/standstill';
 
 type Bytes = Uint8Array<ArrayBuffer>;
 
@@ -10,6 +11,7 @@ export async function patientFetch(
   const silence = new AbortController();
   let limit: number | undefined;
   const hear = () => {
+    noteProgress();
     clearTimeout(limit);
     limit = window.setTimeout(() => silence.abort(new Error('The server has fallen silent.')), PATIENCE);
   };

@@ -9,6 +9,7 @@ export const PLAYER_LABELS: Record<string, TextKey> = {
   instructions: 'PLAYER_TEACHERS_NOTE',
   lockedDocument: 'PLAYER_DOCUMENT_LOCKED',
   missingLetters: 'PLAYER_LETTERS_MISSING',
+  missingPicture: 'PLAYER_PICTURE_MISSING',
   next: 'NEXT',
   replay: 'PLAYER_REPLAY',
   submit: 'BTN_SUBMIT',

@@ -1,7 +1,6 @@
 import type { Book, Section } from '@likecoin/epub-ts';
+import { UNREADABLE } from '../../../player/base-launcher';
 import { isThere, linkFiles } from './addresses';
-
-export const UNREADABLE = 'Unable to open the content.';
 
 const FIXED = 'rendition:layout-pre-paginated';
 

@@ -1,4 +1,5 @@
 import { Rendition, type Book, type Contents, type Location } from '@likecoin/epub-ts';
+import { onStandstill } from '../../../player/standstill';
 import { reportFailure } from '../../failure';
 import { openWebLink } from '../../media/open-web-link';
 import { outsideAddress, placeInBook } from './addresses';
@@ -17,6 +18,9 @@ export interface Place {
 
 /** `isTurn` is false when the reader stays where they are and only the numbers change. */
 export type PlaceListener = (place: Place, isTurn: boolean) => void;
+
+/** Seconds after which a page doesn't come any more. */
+const PATIENCE = 30;
 
 /** How long a changed size has to stay before the book is laid out anew. */
 const RESIZE_REST = 150;
@@ -136,6 +140,10 @@ export class PagedBook {
     this.isMoving = true;
     try {
       await step();
+    } catch (error) {
+      // The reader has left meanwhile.
+      if (this.signal.aborted) return;
+      throw error;
     } finally {
       this.isMoving = false;
     }
@@ -145,12 +153,14 @@ export class PagedBook {
 
   private tell(isTurn: boolean): void {
     if (!this.view.location || this.signal.aborted) return;
-    const { start, atEnd = false } = this.view.location;
+    const { start } = this.view.location;
     this.counts.set(start.index, start.displayed.total);
     const page = this.counts.sum(start.index) + start.displayed.page;
     const isNumbered = this.book.spine.get(start.index)!.linear! && !this.counts.missing(start.index).length;
     const total = this.counts.missing().length ? 0 : this.counts.sum();
-    this.onPlace({ page, isNumbered, total, isLast: atEnd }, isTurn);
+    // In vertical text the library says so one page too early.
+    const isLast = start.index === this.book.spine.last()!.index && start.displayed.page >= start.displayed.total;
+    this.onPlace({ page, isNumbered, total, isLast }, isTurn);
   }
 
   /** The library knows only the pages of the chapter that it shows: each chapter is laid out once, unseen. */
@@ -214,7 +224,9 @@ export class PagedBook {
  * right to left says nothing. Its pages would come last to first.
  */
 function keepPageOrder({ documentElement: root, body }: Document, { packaging: { metadata } }: Book): void {
-  const direction = metadata.direction || 'ltr';
+  // Lines that run from top to bottom have their pages below each other.
+  const isVertical = getComputedStyle(body).writingMode.startsWith('vertical');
+  const direction = (!isVertical && metadata.direction) || 'ltr';
   // Chapters of such a book needn't repeat it.
   if (direction === 'rtl') root.style.direction = direction;
   if (getComputedStyle(body).direction === direction) return;
@@ -236,13 +248,16 @@ function shrinkTables({ body }: Document, width: number): void {
   }
 }
 
-/** Where a view stands after a step. The step's own promise resolves before that is known. */
-function arrival(view: Rendition, step: () => Promise<unknown>): Promise<Location> {
-  return new Promise((resolve, reject) => {
-    const arrive = (at: Location) => {
-      view.off('relocated', arrive);
-      resolve(at);
-    };
-    step().then(() => view.on('relocated', arrive), reject);
-  });
+/** Where a view stands after a step. The step's own promise resolves before that is known, and the library may never tell. */
+async function arrival(view: Rendition, step: () => Promise<unknown>): Promise<Location> {
+  const wait = new AbortController();
+  try {
+    return await new Promise((resolve, reject) => {
+      onStandstill(PATIENCE, () => reject(new Error('The page does not come.')), wait.signal);
+      step().then(() => wait.signal.aborted || view.on('relocated', resolve), reject);
+      wait.signal.addEventListener('abort', () => view.off('relocated', resolve));
+    });
+  } finally {
+    wait.abort();
+  }
 }

@@ -1,6 +1,6 @@
 import { strToU8, zipSync } from 'fflate';
 import { expect, inject, test, vi } from 'vitest';
-import { contentRecord, loadPlayer, play, type Play } from '../../../testing/play';
+import { contentRecord, holdSeconds, loadPlayer, play, type Play } from '../../../testing/play';
 
 vi.setConfig({ testTimeout: 60_000 });
 const until = <T>(value: () => T) => expect.poll(value, { timeout: 30_000 });
@@ -224,6 +224,49 @@ test.each(['dir="rtl"', 'style="direction: rtl"'])(
     }
   },
 );
+
+test.each(['rtl', 'ltr'])('a book that runs %s is read to its end when its text is vertical', async (direction) => {
+  const words = ['春', '夏', '秋'];
+  const parts = words.map((word) => `<p style="break-before: column">${word}</p>`);
+  const vertical = chapter(parts.join('')).replace('<html', '<html style="writing-mode: vertical-rl"');
+  const chapters = [vertical, chapter('<p>Rain</p>'), vertical].map((text, i) => ({ name: `${i}.xhtml`, text }));
+  const change = (text: string) => text.replace('<spine', `<spine page-progression-direction="${direction}"`);
+  const app = await play({ content: bookOf(chapters, '', '', change) });
+  const shownWords = () => {
+    const page = app.document.querySelector('.qv-epub-page')!.getBoundingClientRect();
+    const [text] = shownChapters(app);
+    const { top } = text.defaultView!.frameElement!.getBoundingClientRect();
+    const isShown = (part: Element) => {
+      const place = top + part.getBoundingClientRect().top;
+      return place >= page.top && place < page.bottom;
+    };
+    return [...text.querySelectorAll('p')].filter(isShown).map(({ textContent }) => textContent);
+  };
+  await until(() => label(app)).toBe('1 of 7');
+  for (const [i, word] of [...words, 'Rain', ...words].entries()) {
+    if (i) await turn(app, 'Next', `${i + 1} of 7`);
+    expect(shownWords()).toEqual([word]);
+  }
+  for (const page of [6, 5, 4, 3]) await turn(app, 'Previous', `${page} of 7`);
+  expect(shownWords()).toEqual(['秋']);
+  for (const page of [4, 5, 6, 7]) await turn(app, 'Next', `${page} of 7`);
+  await app.tap('Next');
+  expect(progress(app)).toEqual(['[{"progress":100}]']);
+});
+
+test('a page that never comes says so, and the arrows still work', async () => {
+  const app = await play({ content: book(pages(3)) });
+  await until(() => label(app)).toBe('1 of 3');
+  const { requestAnimationFrame } = app.window;
+  // The library tells where it stands when the next frame is drawn.
+  app.window.requestAnimationFrame = () => 0;
+  const pass = holdSeconds(app.window);
+  await app.tap('Next');
+  pass(31);
+  await until(() => app.text()).toContain('Unable to open the content.');
+  app.window.requestAnimationFrame = requestAnimationFrame;
+  await turn(app, 'Next', '3 of 3');
+});
 
 const texts = Array.from({ length: 40 }, (_, i) => `<p>${`${i} some words that fill the lines `.repeat(30)}</p>`);
 const PICTURE = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="600" height="800"/>')}`;

@@ -1,11 +1,10 @@
 import { signal, type ReadonlySignal } from '@preact/signals';
 import { EventBus } from '../../../core/event-bus';
-import { BaseLauncher } from '../../../player/base-launcher';
+import { BaseLauncher, UNREADABLE } from '../../../player/base-launcher';
 import { addStyles, mountView } from '../../../player/view';
 import { TelemetryService } from '../../../telemetry/telemetry-service';
 import { contentAddress } from '../../media/content-address';
 import manifest from '../manifest.json';
-import { UNREADABLE } from './chapters';
 import css from './epub.css?inline';
 import { loadBook } from './load-book';
 import { PagedBook, type Place } from './paged-book';

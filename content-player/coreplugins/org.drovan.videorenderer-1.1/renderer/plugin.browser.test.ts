@@ -50,6 +50,68 @@ test('it pauses when the app goes to the background, and reports the seconds wat
   expect(progress(app)).toBeGreaterThanOrEqual(25);
 });
 
+/** The address of a file whose text was changed, letter by letter a byte. */
+async function changed(url: string, change: (text: string) => string): Promise<string> {
+  const bytes = new Uint8Array(await (await fetch(url)).arrayBuffer());
+  const text = change(Array.from(bytes, (byte) => String.fromCharCode(byte)).join(''));
+  return URL.createObjectURL(new Blob([Uint8Array.from(text, (letter) => letter.charCodeAt(0))]));
+}
+
+const NO_PICTURE = "This phone can't show the picture of this video.";
+/** No browser knows this picture. */
+const strange = (film: string) => film.replace('vp09', 'zz09').replace('V_VP9', 'V_ZZ9');
+/** A box of 100,000 bytes. */
+const gap = `\0\x01\x86\xa0free${'\0'.repeat(99_992)}`;
+
+test.each([
+  ['an mp4 with a strange picture', 'drip.mp4', strange, true],
+  [
+    'an mp4 that names its tracks late',
+    'drip.mp4',
+    (film: string) => strange(film).replace(/....moov/s, `${gap}$&`),
+    true,
+  ],
+  ['a webm with a strange picture', 'birds.webm', strange, true],
+  ['sound alone', 'drip.mp4', (film: string) => film.replace('trak', 'free').replace('vide', 'none'), false],
+  ['sound in a file of its own kind', 'lesson-media/birdsong.mp3', String, false],
+])('%s plays as sound, and a message comes only if a picture is missing', async (_, name, change, isMissing) => {
+  const [, basePath, artifactUrl] = /(.*)\/(.*)/.exec(await changed(`/sample-platform/files/${name}`, change))!;
+  const app = await watch(contentRecord({ mimeType: 'video/mp4', basePath, contentData: { artifactUrl } }));
+  await until(() => videoOf(app).currentTime).toBeGreaterThan(0.5);
+  expect(getComputedStyle(videoOf(app)).backgroundImage).toContain('svg');
+  if (isMissing) await until(() => app.text()).toContain(NO_PICTURE);
+  else expect(app.text()).not.toContain(NO_PICTURE);
+});
+
+/** A stream that doesn't say of what kind its pictures are. */
+async function streamOf(levels: [height: number, change: (film: string) => string][]) {
+  const folder = `${inject('platformUrl')}/content-files/water-cycle/`;
+  const playlists = levels.map(async ([height, change]) => {
+    const film = `water-cycle-${height}.mp4`;
+    const address = await changed(folder + film, change);
+    const playlist = await changed(`${folder}${height}.m3u8`, (text) => text.replaceAll(film, address));
+    return `#EXT-X-STREAM-INF:BANDWIDTH=${height}00\n${playlist}\n`;
+  });
+  const body = `#EXTM3U\n${(await Promise.all(playlists)).join('')}`;
+  const id = crypto.randomUUID();
+  const fault = { path: `/content-files/${id}/${id}.m3u8`, status: 200, body, times: 9 };
+  await fetch(`${inject('platformUrl')}/_test/faults`, { method: 'POST', body: JSON.stringify(fault) });
+  return stream(id);
+}
+
+test('a stream plays the level whose picture shows, and says when there is none', async () => {
+  const app = await watch(
+    await streamOf([
+      [240, String],
+      [360, strange],
+    ]),
+  );
+  await until(() => videoOf(app).videoHeight).toBe(240);
+  expect(app.text()).not.toContain(NO_PICTURE);
+  const other = await play({ content: await streamOf([[240, strange]]) });
+  await until(() => other.text()).toContain(NO_PICTURE);
+});
+
 test('a film that breaks off in the middle counts no further', async () => {
   const app = await watch(file('drip.mp4'));
   videoOf(app).dispatchEvent(new Event('error'));

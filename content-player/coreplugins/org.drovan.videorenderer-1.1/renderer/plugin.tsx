@@ -2,6 +2,7 @@ import { signal } from '@preact/signals';
 import { render } from 'preact';
 import { EventBus } from '../../../core/event-bus';
 import { content, muted } from '../../../core/state';
+import { AppLables } from '../../../core/texts';
 import { openInBrowser } from '../../../host/app-window';
 import { isInApp, isOnline } from '../../../host/page';
 import { addStyles } from '../../../player/view';
@@ -10,7 +11,8 @@ import { contentAddress } from '../../media/content-address';
 import { FilmLauncher } from '../../media/film-launcher';
 import { waitForLine } from '../../media/lost-line';
 import manifest from '../manifest.json';
-import type { Stream } from './stream';
+import { hasPicture } from './has-picture';
+import type { Stream, StreamListener } from './stream';
 import { VideoTools } from './video-tools';
 import css from './video.css?inline';
 
@@ -52,8 +54,12 @@ export default class VideoLauncher extends FilmLauncher {
     this.addVideoListeners(video, signal);
     const fail = streamingUrl ? () => this.alertStream(streamingUrl) : () => this.reportUnplayable(video);
     video.addEventListener('error', fail, { signal });
-    if (streamingUrl) this.loadStream(video, streamingUrl, signal).catch(() => signal.aborted || fail());
-    else video.src = address;
+    if (streamingUrl) return void this.loadStream(video, streamingUrl, signal).catch(() => signal.aborted || fail());
+    video.src = address;
+    const onMetadata = async () => {
+      if (!video.videoWidth && (await hasPicture(address, signal)) && !signal.aborted) this.reportNoPicture();
+    };
+    video.addEventListener('loadedmetadata', () => void onMetadata().catch(console.warn), { signal });
   }
 
   /** The film lies outside the game area, so it isn't hidden with it. */
@@ -135,6 +141,8 @@ export default class VideoLauncher extends FilmLauncher {
     for (const type of ['play', 'pause', 'seeked'] as const) {
       video.addEventListener(type, () => this[type](Math.floor(video.currentTime) * 1000), { signal });
     }
+    const onMetadata = () => video.classList.toggle('qv-video-sound', !video.videoWidth);
+    video.addEventListener('loadedmetadata', onMetadata, { signal });
     const onEnded = () => {
       if (document.fullscreenElement) void document.exitFullscreen();
       this.ended();
@@ -148,17 +156,24 @@ export default class VideoLauncher extends FilmLauncher {
     block.ariaBusy = 'true';
     const { openStream } = await import('./stream').finally(() => (block.ariaBusy = 'false'));
     if (signal.aborted) return;
-    const stream = (this.stream = openStream(video, url, this.resource('renderer/libs/hls.worker.js'), {
+    const listener: StreamListener = {
       onLevels: (heights) => (this.heights.value = heights),
       onSwitch: (height) => this.logResolution(String(height || 'Auto')),
       onFailure: () => (isOnline() ? this.alertStream(url) : waitForLine(() => stream.resume(), signal)),
-    }));
-    signal.addEventListener('abort', () => stream.close());
+      onNoPicture: () => this.reportNoPicture(),
+    };
+    const stream = openStream(video, url, this.resource('renderer/libs/hls.worker.js'), listener, signal);
+    this.stream = stream;
   }
 
   private alertStream(url: string): void {
     const alert = { title: 'Error', text: 'Video URL not accessible', type: 'error', data: `Video URL: ${url}` };
     EventBus.dispatch('renderer:alert:show', undefined, alert);
+  }
+
+  /** Its sound, if it has one that plays, goes on. */
+  private reportNoPicture(): void {
+    this.throwError(new Error(AppLables.missingPicture));
   }
 
   private reportUnplayable(video: HTMLVideoElement): void {

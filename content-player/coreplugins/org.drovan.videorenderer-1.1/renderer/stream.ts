@@ -1,31 +1,95 @@
-import Hls from 'hls.js';
+import Hls, { type Fragment, type Level, type TrackSet } from 'hls.js';
+import { hasPicture } from './has-picture';
+
+declare module 'hls.js' {
+  /** The package leaves out what comes with this event. */
+  interface FragParsingInitSegmentData {
+    frag: Fragment;
+    tracks: TrackSet;
+  }
+}
 
 export interface StreamListener {
   /** The height of each level; 0 where the playlist doesn't tell it. */
   onLevels(heights: number[]): void;
   onSwitch(height: number): void;
   onFailure(): void;
+  /** There is a picture, but in no level one that this phone can decode. The sound may play. */
+  onNoPicture(): void;
 }
 
 export interface Stream {
   choose(level: number): void;
   /** Loads again after a failure of the line. */
   resume(): void;
-  close(): void;
 }
 
-/** Plays an HLS stream with our own engine, also where the browser could: only ours lists the resolutions. */
-export function openStream(video: HTMLVideoElement, url: string, workerPath: string, listener: StreamListener): Stream {
-  // No more lines than the screen shows: data plans are small.
-  const hls = new Hls({ workerPath, capLevelToPlayerSize: true });
-  hls.on(Hls.Events.MANIFEST_PARSED, () => listener.onLevels(hls.levels.map(({ height }) => height)));
-  hls.on(Hls.Events.LEVEL_SWITCHED, (_, { level }) => listener.onSwitch(hls.levels[level].height));
-  hls.on(Hls.Events.ERROR, (_, { fatal }) => fatal && listener.onFailure());
-  hls.loadSource(url);
-  hls.attachMedia(video);
+/**
+ * Plays an HLS stream with our own engine, also where the browser could: only ours lists the resolutions. It closes when
+ * `signal` aborts.
+ */
+export function openStream(
+  video: HTMLVideoElement,
+  url: string,
+  workerPath: string,
+  listener: StreamListener,
+  signal: AbortSignal,
+): Stream {
+  /** The playlists of those levels whose picture can't be decoded. Many a stream doesn't say so before a part has come. */
+  const unplayable = new Set<string>();
+  const hasNoPicture = ({ levels }: Hls) => levels.every(({ uri }) => unplayable.has(uri));
+  let hls = begin();
+  signal.addEventListener('abort', () => hls.destroy());
   return {
     choose: (level) => (hls.currentLevel = level),
     resume: () => (hls.levels.length ? hls.startLoad() : hls.loadSource(url)),
-    close: () => hls.destroy(),
   };
+
+  function begin(startPosition = -1): Hls {
+    // No more lines than the screen shows: data plans are small.
+    const engine = new Hls({ workerPath, capLevelToPlayerSize: true, startPosition });
+    let namesPicture = false;
+    engine.on(Hls.Events.MANIFEST_LOADED, (_, { levels }) => {
+      namesPicture = levels.some(({ height, videoCodec }) => height || videoCodec);
+    });
+    engine.on(Hls.Events.MANIFEST_PARSED, () => {
+      for (const playlist of unplayable) engine.removeLevel(engine.levels.findIndex(({ uri }) => uri === playlist));
+      listener.onLevels(engine.levels.map(({ height }) => height));
+    });
+    engine.on(Hls.Events.LEVEL_SWITCHED, (_, { level }) => listener.onSwitch(engine.levels[level].height));
+    engine.on(Hls.Events.FRAG_PARSING_INIT_SEGMENT, async (_, { frag, tracks }) => {
+      // The engine itself may have dropped the level meanwhile.
+      const level: Level | undefined = engine.levels[frag.level];
+      if (frag.type !== 'main' || !level || unplayable.has(level.uri)) return;
+      const isShown = canDecode(tracks) ?? !(namesPicture || (await hasPicture(frag.url, signal).catch(() => false)));
+      if (isShown || signal.aborted || engine !== hls) return;
+      unplayable.add(level.uri);
+      if (hasNoPicture(engine)) return listener.onNoPicture();
+      // In the middle of a play, the engine can't go on to a picture of another kind.
+      engine.destroy();
+      hls = begin(video.currentTime);
+    });
+    engine.on(Hls.Events.ERROR, (_, { fatal, type, details }) => {
+      if (!fatal) return;
+      if (details === Hls.ErrorDetails.MANIFEST_INCOMPATIBLE_CODECS_ERROR) listener.onNoPicture();
+      // That it can't decode a picture, the engine reports before it names the tracks.
+      setTimeout(() => {
+        if (engine !== hls) return;
+        // There is no sound either, and the browser would show that it waits.
+        if (type === Hls.ErrorTypes.MEDIA_ERROR && hasNoPicture(engine)) engine.destroy();
+        else listener.onFailure();
+      });
+    });
+    engine.loadSource(url);
+    engine.attachMedia(video);
+    return engine;
+  }
+}
+
+/** Nothing when the engine has found no picture. */
+function canDecode({ video, audiovideo }: TrackSet): boolean | undefined {
+  const track = video ?? audiovideo;
+  // The sound is named first.
+  const codec = track?.codec?.split(',').at(-1);
+  return track && (!codec || MediaSource.isTypeSupported(`${track.container};codecs="${codec}"`));
 }

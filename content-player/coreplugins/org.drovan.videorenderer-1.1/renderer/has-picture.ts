@@ -1,0 +1,39 @@
+import { patientFetch } from '../../media/patient-fetch';
+
+/** In which the tracks of a webm and of a part of a stream are named. */
+const BEGINNING = 65_536;
+
+/**
+ * Whether a film has a picture, be it one that this phone can't decode: browsers play such a film as if it were sound alone.
+ * Rejects where that can't be read.
+ */
+export async function hasPicture(url: string, signal: AbortSignal): Promise<boolean> {
+  const read = async (from: number, length: number) => {
+    const headers = { Range: `bytes=${from}-${from + length - 1}` };
+    const part = await patientFetch(url, { signal, headers });
+    if (part.status === 206) return new DataView(await part.arrayBuffer());
+    await part.body?.cancel();
+    throw new Error(`"${url}" answers ${part.status} for a part.`);
+  };
+  const beginning = textOf(await read(0, BEGINNING));
+  // A transport stream has its pictures in packets of these numbers.
+  if (beginning.startsWith('G')) return /\0\0\x01[\xe0-\xef]/.test(beginning);
+  if (beginning.startsWith('\x1aE')) {
+    const [tracks] = beginning.split('\x1fC\xb6u');
+    return /V_[A-Z]/.test(tracks);
+  }
+  return /hdlr.{8}vide/s.test(textOf(await movieBox(read)));
+}
+
+/** What an mp4 says of its tracks, which stands before or after all that they hold. */
+async function movieBox(read: (from: number, length: number) => Promise<DataView>): Promise<DataView> {
+  for (let from = 0; ;) {
+    const head = await read(from, 16);
+    const size = head.getUint32(0) === 1 ? Number(head.getBigUint64(8)) : head.getUint32(0);
+    if (textOf(head).startsWith('moov', 4)) return read(from, size);
+    if (!size) throw new Error('The film names no tracks.');
+    from += size;
+  }
+}
+
+const textOf = (bytes: DataView) => new TextDecoder('latin1').decode(bytes);
