@@ -6,6 +6,7 @@ import { ensureBuilt, esbuild, startServer } from '../tools/pages.mjs';
 
 const ROUNDS = 3;
 const PAGES = 250;
+const PHOTOS = 50;
 /** Of the server that streams, in milliseconds. */
 const ANSWER_TIME = 150;
 const PLACE = 'device/internal/bench-player';
@@ -20,7 +21,7 @@ export const script = async (contents) => {
 };
 
 /** Each is a module whose `run` resolves when the lesson can be seen. */
-const BARE_PDF = `
+const barePdf = (name) => `
   import { getDocument, GlobalWorkerOptions } from 'pdfjs-dist/legacy/build/pdf.mjs';
   import { EventBus, PDFViewer } from 'pdfjs-dist/legacy/web/pdf_viewer.mjs';
   export async function run() {
@@ -28,9 +29,9 @@ const BARE_PDF = `
     const container = document.body.firstChild;
     GlobalWorkerOptions.workerSrc = '${LIBRARIES}/pdf.worker.min.js';
     const eventBus = new EventBus();
-    const viewer = new PDFViewer({ container, eventBus, textLayerMode: 0, annotationMode: 1, annotationEditorMode: -1, maxCanvasPixels: 0 });
+    const viewer = new PDFViewer({ container, eventBus, textLayerMode: 0, annotationMode: 1, annotationEditorMode: -1 });
     eventBus.on('pagesinit', () => (viewer.currentScaleValue = 'auto'));
-    viewer.setDocument(await getDocument({ url: '${FOLDER}/book.pdf', disableAutoFetch: true, disableStream: true }).promise);
+    viewer.setDocument(await getDocument({ url: '${FOLDER}/${name}', disableAutoFetch: true, disableStream: true }).promise);
     await new Promise((done) => eventBus.on('pagerendered', done));
   }`;
 
@@ -51,19 +52,24 @@ const inPlayer = (record, isShown) => `
 const stored = (mimeType, artifactUrl) => ({ mimeType, basePath: FOLDER, contentData: { artifactUrl } });
 const hasPage = (page) => page.querySelector('.page[data-loaded]:not(.loadingIcon)');
 const PLAYER_PDF = inPlayer(stored('application/pdf', 'book.pdf'), hasPage);
+const PLAYER_ALBUM = inPlayer(stored('application/pdf', 'album.pdf'), hasPage);
 const PLAYER_FILM = inPlayer(stored('video/mp4', 'film.mp4'), (page) => page.querySelector('video')?.readyState >= 2);
 const streamedPdf = (streamingUrl) => {
   const place = { basePath: streamingUrl, isAvailableLocally: false, contentData: { streamingUrl } };
   return inPlayer({ mimeType: 'application/pdf', ...place }, hasPage);
 };
 
-export const storing = (name, bytes) => `
+/** `body` is the source of a stream. */
+const storingBody = (name, body) => `
   import { fileAt, makeFolder, on } from './platform/files/opfs';
+  import { album } from './content-player/testing/pdf';
   export async function run() {
     await makeFolder('${PLACE}');
     const file = await on(await fileAt('${PLACE}/${name}', true), (handle) => handle.createWritable());
-    await (await fetch('data:;base64,${bytes.toString('base64')}')).body.pipeTo(file);
+    await (${body}).pipeTo(file);
   }`;
+export const storing = (name, bytes) =>
+  storingBody(name, `(await fetch('data:;base64,${bytes.toString('base64')}')).body`);
 
 export async function quietPage(browser, url) {
   const page = await browser.newPage();
@@ -94,16 +100,16 @@ async function timesOf(browser, url, sources) {
   return best;
 }
 
-/** The greatest private memory of a page's process, in MB, while every page of the book is drawn in turn. Linux only. */
-async function memoryOfPaging(browser, url) {
+/** The greatest private memory of a page's process, in MB, while every page of a PDF is drawn in turn. Linux only. */
+async function memoryOfPaging(browser, url, player, pages) {
   const page = await quietPage(browser, url);
-  await run(page, await script(PLAYER_PDF));
+  await run(page, await script(player));
   const session = await browser.browser().newBrowserCDPSession();
   const { processInfo } = await session.send('SystemInfo.getProcessInfo');
   const renderers = processInfo.filter(({ type }) => type === 'renderer');
   const frame = page.frames()[1];
   let peak = 0;
-  for (let number = 2; number <= PAGES; number++) {
+  for (let number = 2; number <= pages; number++) {
     await frame.evaluate(async (number) => {
       document.getElementById('nav-next').click();
       const drawn = `[data-page-number="${number}"][data-loaded]:not(.loadingIcon)`;
@@ -173,6 +179,7 @@ async function prepare(browser, url) {
   await page.goto(url);
   await page.waitForFunction(() => navigator.serviceWorker.controller);
   for (const [name, bytes] of Object.entries(files)) await run(page, await script(storing(name, bytes)));
+  await run(page, await script(storingBody('album.pdf', `new Blob([await album(${PHOTOS})]).stream()`)));
   await page.close();
 }
 
@@ -181,17 +188,31 @@ export async function bench(browser) {
   const server = await startServer({ port: 0 });
   try {
     await prepare(browser, server.url);
-    const [barePdf, pdf, bareFilm, film] = await timesOf(browser, server.url, [
-      BARE_PDF,
+    const [bareBook, book, bareAlbum, album, bareFilm, film] = await timesOf(browser, server.url, [
+      barePdf('book.pdf'),
       PLAYER_PDF,
+      barePdf('album.pdf'),
+      PLAYER_ALBUM,
       BARE_FILM,
       PLAYER_FILM,
     ]);
     return {
-      [`first page of a PDF of ${PAGES} pages : in the bare renderer (at most 1.5)`]: pdf / barePdf,
+      [`first page of a PDF of ${PAGES} pages : in the bare renderer (at most 1.5)`]: book / bareBook,
+      [`first page of a PDF of ${PHOTOS} large photos : in the bare renderer (at most 1.5)`]: album / bareAlbum,
       'ms by which the first frame of a film follows that of a bare video (at most 300)': film - bareFilm,
       'first page of a streamed list of 200 pages : of a tree (at most 2)': await delayOfPageList(browser, server.url),
-      'MB of the page while paging through the PDF (at most 250)': await memoryOfPaging(browser, server.url),
+      'MB of the page while paging through the PDF (at most 250)': await memoryOfPaging(
+        browser,
+        server.url,
+        PLAYER_PDF,
+        PAGES,
+      ),
+      'MB of the page while paging through the photos (at most 250)': await memoryOfPaging(
+        browser,
+        server.url,
+        PLAYER_ALBUM,
+        PHOTOS,
+      ),
     };
   } finally {
     await server.close();

@@ -24,3 +24,19 @@ test('a document that lacks its Asian font says so without a connection, instead
   const { frame } = await playInFrame(page, { content });
   await expect(frame.getByText('its letters must be fetched first')).toBeVisible();
 });
+
+test('a PDF that comes as a file to a phone without the reader asks for a connection, and opens with one', async ({
+  guest: app,
+}) => {
+  const { outside, lesson, player } = app;
+  const file = await outside.sample('lesson.vkar');
+  await app.goOffline();
+  await outside.drop('lesson.vkar', file);
+  await outside.load();
+  await lesson.play();
+  await app.expectToast(app.text('PLAYER_PART_MISSING'));
+
+  await app.goOnline();
+  await lesson.play();
+  await expect(player.frame.locator('.page canvas').first()).toBeVisible();
+});

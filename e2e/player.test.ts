@@ -115,9 +115,8 @@ test('only the kinds on the device are fetched, also those that came with an ear
   const { events } = await playStored(app, 'water-cycle');
   await expect.poll(async () => (await events('INTERACT'))[0]?.edata).toMatchObject({ subtype: 'PLAY' });
 
-  const stream = contentRecord({ mimeType: 'application/pdf', isAvailableLocally: false });
-  const { frame } = await playInFrame(app.page, { content: stream });
-  await expect(frame.getByText('Internet not available.')).toBeVisible();
+  const { frame } = await playInFrame(app.page, { content: contentRecord({ mimeType: 'application/pdf' }) });
+  await expect(frame.getByText('The part of the app that opens this is not on your phone yet.')).toBeVisible();
 });
 
 test('a preview plays without the app, and its telemetry reaches the platform', async ({ page }) => {

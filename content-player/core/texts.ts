@@ -66,7 +66,9 @@ export const AppLables = {
   incompleteLesson: "This lesson can't be played: a part of it is missing.",
   brokenPart: "A part of this page doesn't work. You can go on, but the lesson won't count as done.",
   lockedDocument: "This document can't be shown: it asks for a password.",
+  damagedPage: "This page can't be shown.",
   missingLetters: "This document can't be shown: its letters must be fetched first. Please connect to the internet.",
   missingPicture: "This phone can't show the picture of this video.",
+  missingPart: 'The part of the app that opens this is not on your phone yet. Connect to the internet and try again.',
   noDeeplinkBasePath: "Content is not downloaded & 'deeplinkBasePath' is not defined",
 };

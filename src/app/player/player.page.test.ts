@@ -5,6 +5,7 @@ import { EventTopics, PreferenceKey, RouterLinks } from '@src/app/constants';
 import type { ContentInfo } from '@src/services/content/content-info';
 import { ContentPlayerHandler } from '@src/services/content/player/content-player-handler';
 import { LinksService } from '@src/services/quorvel-splashscreen/links.service';
+import { TextService } from '@src/services/text.service';
 import { button, control, openScreen, see, seeNo, server, type Situation, type TestApp } from '@src/testing';
 import { platformUrl } from '@src/testing/server';
 import { ContentUtil } from '@src/util/content-util';
@@ -231,7 +232,7 @@ describe('leaving', () => {
   it('says so when the frame gets another page than the player', async () => {
     const app = await playing();
     frames()[0].contentWindow?.location.replace('about:blank');
-    await app.expectToast('This content is not available');
+    await app.expectToast(app.inject(TextService).translateMessage('PLAYER_PART_MISSING'));
     await app.expectRoute(RouterLinks.TABS);
   });
 

@@ -204,7 +204,7 @@ export class PlayerPage {
     // It is tried again when the user comes back to it.
     if (this.play?.visit.closed) return this.endPlay();
     this.noteFailure();
-    this.toasts.showToast('ERROR_CONTENT_NOT_AVAILABLE');
+    this.toasts.showToast('PLAYER_PART_MISSING');
     void this.closeIframe();
   }
 

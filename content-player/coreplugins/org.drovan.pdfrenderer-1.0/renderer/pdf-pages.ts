@@ -9,14 +9,32 @@ import {
   type PDFDocumentProxy,
   type PDFPageProxy,
 } from 'pdfjs-dist/legacy/build/pdf.mjs';
-import { EventBus, PDFViewer } from 'pdfjs-dist/legacy/web/pdf_viewer.mjs';
+import { EventBus, PDFViewer, RenderingStates } from 'pdfjs-dist/legacy/web/pdf_viewer.mjs';
+import { AppLables } from '../../../core/texts';
 import { Links } from './links';
 import { openPdf, type PdfFile, type Reading, type Source } from './pdf-file';
+import { toBytes } from './pdf-objects';
+import { asSheet, EMPTY_DOCUMENT, lacksPicture, type PageView } from './sheet';
 
 const DEFAULT_SCALE_VALUE = 'auto';
 
+type Open = (source: Source) => Promise<PDFDocumentProxy>;
+
+/** What the viewer tells when it has drawn a page. */
+interface Drawn {
+  source: PageView;
+  /** Only what is seen of it was drawn, since all of it is too large. */
+  isDetailView: boolean;
+  /** It was only stretched. */
+  cssTransform: boolean;
+  error: unknown;
+}
+
 /** The document doesn't bring the letters of its script, and they can't be fetched now. */
 export class MissingLettersError extends Error {}
+
+/** The library's own files are not on the phone, and can't be fetched now. */
+export class MissingPartError extends Error {}
 
 /** The pages of one document, drawn one below the other into the first child of a scrolling container. */
 export class PdfPages {
@@ -24,6 +42,8 @@ export class PdfPages {
   private readonly links = new Links({ eventBus: this.events, ignoreDestinationZoom: true });
   private readonly viewer: PDFViewer;
   private readonly loading: PDFDocumentLoadingTask[] = [];
+  /** The numbers of those pages that can't be read. An empty one stands in for each. */
+  private readonly damaged = new Set<number>();
 
   /** The signal of `reading` ends the load and frees the document and its worker. */
   constructor(
@@ -39,11 +59,10 @@ export class PdfPages {
       annotationMode: AnnotationMode.ENABLE,
       annotationEditorMode: AnnotationEditorType.DISABLE,
       enableAutoLinking: false,
-      // Zooms by style only: nothing is drawn again.
-      maxCanvasPixels: 0,
     };
     this.viewer = new PDFViewer(options);
     this.links.setViewer(this.viewer);
+    this.events.on('pagerendered', (drawn: Drawn) => this.afterDrawing(drawn));
   }
 
   /** Resolves when the pages are laid out. `libraries` is the folder of the worker and the files that it may ask for. */
@@ -58,7 +77,8 @@ export class PdfPages {
       worker.destroy();
     });
     const file = await openPdf(url, this.reading);
-    const open = (source: Source) => {
+    await worker.promise.catch((cause) => Promise.reject(new MissingPartError('The worker', { cause })));
+    const open: Open = (source) => {
       signal.throwIfAborted();
       const loading = getDocument({
         ...source,
@@ -77,6 +97,7 @@ export class PdfPages {
     };
     const document = await openByTree(file, open);
     signal.throwIfAborted();
+    this.preparePages(document, open);
     this.links.pages = file.tree?.pages ?? [];
     this.links.setDocument(document);
     await new Promise<void>((resolve, reject) => {
@@ -110,6 +131,37 @@ export class PdfPages {
     this.container.scrollBy(after.x + (x - before.x) * growth - x, after.y + (y - before.y) * growth - y);
   }
 
+  /** The viewer would show nothing for a page that fails, and draw one that is larger than the first at any size. */
+  private preparePages(document: PDFDocumentProxy, open: Open): void {
+    const getPage = document.getPage.bind(document);
+    let empty: Promise<PDFDocumentProxy> | undefined;
+    document.getPage = async (number) => {
+      const page = await getPage(number).catch(async (error) => {
+        console.warn(`Page ${number} can't be read`, error);
+        this.damaged.add(number);
+        empty ??= open({ data: toBytes(EMPTY_DOCUMENT) });
+        return (await empty).getPage(1);
+      });
+      const view: PageView | undefined = this.viewer.getPageView(number - 1);
+      if (view) view.outputScale = undefined;
+      return asSheet(page);
+    };
+  }
+
+  private afterDrawing({ source, isDetailView, cssTransform, error }: Drawn): void {
+    if (!isDetailView && !cssTransform) {
+      const isDamaged = error || this.damaged.has(source.id) || lacksPicture(source);
+      if (isDamaged) source.div.dataset['damaged'] = AppLables.damagedPage;
+      else delete source.div.dataset['damaged'];
+    }
+    // A photo takes some fifty megabytes, and only the page in front may soon be drawn again.
+    for (const { id, renderingState, pdfPage } of this.viewer.getCachedPageViews() as Set<PageView>) {
+      if (id !== this.current && renderingState === RenderingStates.FINISHED) pdfPage?.cleanup();
+    }
+    // The page may have another height than the first one, by which it was laid out.
+    this.viewer.update();
+  }
+
   /** Now and whenever the phone is turned, until the reader zooms. */
   private fitToWidth(): void {
     this.viewer.currentScaleValue = DEFAULT_SCALE_VALUE;
@@ -131,10 +183,7 @@ export class PdfPages {
  * The tree names pages that nobody has looked at. One that isn't there, or is none, is taken from the document as it came:
  * there the library reads page by page, and mends what it finds.
  */
-async function openByTree(
-  { source, tree }: PdfFile,
-  open: (source: Source) => Promise<PDFDocumentProxy>,
-): Promise<PDFDocumentProxy> {
+async function openByTree({ source, tree }: PdfFile, open: Open): Promise<PDFDocumentProxy> {
   if (!tree) return open(source);
   const document = await open(tree.source);
   const getPage = document.getPage.bind(document);
@@ -150,7 +199,10 @@ async function openByTree(
 
 const referenceOf = ({ ref }: PDFPageProxy) => ref && `${ref.num} ${ref.gen} R`;
 
-/** How the library gets its own files. Without those of a script, it would show white pages and say nothing. */
+/**
+ * How the library gets its own files. Without those of a script or of a kind of picture, it would show white pages and say
+ * nothing.
+ */
 const libraryFiles = (onLost: Reading['onLost']) =>
   class {
     constructor(private readonly folders: Record<string, string>) {}
@@ -162,6 +214,7 @@ const libraryFiles = (onLost: Reading['onLost']) =>
         return new Uint8Array(await response.arrayBuffer());
       } catch (cause) {
         if (kind === 'cMapUrl') onLost(new MissingLettersError(filename, { cause }));
+        if (kind === 'wasmUrl') onLost(new MissingPartError(filename, { cause }));
         throw cause;
       }
     }

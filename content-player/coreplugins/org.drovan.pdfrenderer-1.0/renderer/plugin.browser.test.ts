@@ -1,6 +1,7 @@
 import { expect, inject, test, vi } from 'vitest';
-import { pdfFile, scan, stream } from '../../../testing/pdf';
+import { album, pdfFile, pictures, scan, sheets, stream } from '../../../testing/pdf';
 import { contentRecord, loadPlayer, play, type Play, type PlayOptions } from '../../../testing/play';
+import { toBytes, toText } from './pdf-objects';
 
 vi.setConfig({ testTimeout: 60_000 });
 const until = <T>(value: () => T) => expect.poll(value, { timeout: 30_000 });
@@ -160,22 +161,27 @@ test('a file is asked for by the very name that it has on the device', async () 
   );
 });
 
-test('a pinch zooms by one step around the spot under the fingers', async () => {
-  const app = await openReader();
-  jump(app, '9');
+/** Moves two fingers, which are this far from their middle, and lifts them. */
+function pinch(app: Play, from: number, to: number) {
   const target = scroller(app);
-  const page = app.document.querySelector('[data-page-number="9"]')!;
   const touch = (type: string, ...places: number[]) => {
     const touches = places.map((clientX, identifier) => new Touch({ identifier, target, clientX, clientY: 300 }));
     target.dispatchEvent(new TouchEvent(type, { touches }));
   };
+  touch('touchstart', 400 - from, 400 + from);
+  touch('touchmove', 400 - to, 400 + to);
+  touch('touchend');
+}
+
+test('a pinch zooms by one step around the spot under the fingers', async () => {
+  const app = await openReader();
+  jump(app, '9');
+  const page = app.document.querySelector('[data-page-number="9"]')!;
   /** Where on the page the middle of the fingers is, down from its head. */
   const spot = () => (300 - page.getBoundingClientRect().top) / page.clientHeight;
   const pinched = (from: number, to: number) => {
     const [width, before] = [page.clientWidth, spot()];
-    touch('touchstart', 400 - from, 400 + from);
-    touch('touchmove', 400 - to, 400 + to);
-    touch('touchend');
+    pinch(app, from, to);
     expect(spot()).toBeCloseTo(before, 2);
     return Math.sign(page.clientWidth - width);
   };
@@ -273,6 +279,82 @@ test('a list that holds as many entries as pages, but not only pages, shows each
   );
   await until(() => isDrawn(app, 2)).toBe(true);
   expect(isDrawn(app, 1)).toBe(false);
+});
+
+const A4 = '/MediaBox[0 0 595 842]';
+const POSTER = '/MediaBox[0 0 10000 10000]';
+const pageOf = (app: Play, page: number) => app.document.querySelector<HTMLElement>(`[data-page-number="${page}"]`)!;
+const canvasesOf = (app: Play, page: number) => [...pageOf(app, page).querySelectorAll('canvas')];
+/** In megapixels. */
+const drawn = (app: Play) =>
+  [...app.document.querySelectorAll('canvas')].reduce((sum, { width, height }) => sum + width * height, 0) / 1e6;
+
+test.each([
+  ['a poster', () => sheets(POSTER, A4)],
+  ['a poster behind a small page', () => sheets('/MediaBox[0 0 100 100]', POSTER)],
+  ['a long banner', () => sheets('/MediaBox[0 0 20000 300]', A4)],
+  ['a page in large units', () => sheets(`${A4}/UserUnit 20`, A4)],
+  ['a large page that is turned', () => sheets('/MediaBox[0 0 9000 4000]/Rotate 90', A4)],
+  ['a page without a size', () => sheets('/MediaBox[0 0 0 0]', A4)],
+  ['photos', () => album(2)],
+])('a document with %s shows each page whole, also when the phone is turned', async (_, make) => {
+  const { app } = await openBook(await make());
+  await until(() => isDrawn(app, 1)).toBe(true);
+  await turn(app, 'Next', 2);
+  await until(() => isDrawn(app, 2)).toBe(true);
+  Object.assign(app.frame.style, { width: '390px', height: '844px' });
+  for (const page of [1, 2]) {
+    await until(() => pageOf(app, page).clientWidth).toBeLessThan(390);
+    expect(pageOf(app, page).clientWidth).toBeGreaterThan(300);
+  }
+  expect(pageBox(app).value).toBe('2');
+  expect(drawn(app)).toBeLessThan(3);
+  expect(app.events('END')).toEqual([]);
+});
+
+test('a page is as sharp as the screen at the largest zoom, and only where it is seen', async () => {
+  const { app } = await openBook(sheets(A4, A4));
+  await until(() => isDrawn(app, 1)).toBe(true);
+  for (let step = 0; step < 25; step++) pinch(app, 50, 100);
+  expect(pageOf(app, 1).clientWidth).toBeGreaterThan(7900);
+  const sharpness = () =>
+    Math.max(...canvasesOf(app, 1).map((canvas) => canvas.width / canvas.getBoundingClientRect().width));
+  await until(sharpness).toBeGreaterThan(0.99 * devicePixelRatio);
+  expect(drawn(app)).toBeLessThan(8);
+});
+
+test.each([
+  ['page', () => scan(20), /(?<=\n21 0 obj\n)<<.Type.Page/, '(not a page)', 10],
+  ['picture', () => pictures(3, 400, 300, 'no picture'), /^/, '', 2],
+])('a damaged %s says so, and the next one follows', async (_, make, sound, damaged, page) => {
+  const text = toText(make());
+  expect(text).toMatch(sound);
+  const { app } = await openBook(toBytes(text.replace(sound, damaged)));
+  await until(() => pageBox(app)?.checkVisibility()).toBe(true);
+  jump(app, String(page));
+  const message = () => app.window.getComputedStyle(pageOf(app, page), '::after').content;
+  await until(message).toBe('"This page can\'t be shown."');
+  await turn(app, 'Next', page + 1);
+});
+
+test('a picture for which a part of the library is missing asks for a connection', async () => {
+  const text = toText(pictures(1, 400, 300, 'a scan'));
+  const { app } = await openBook(toBytes(text.replace('/DCTDecode', '/CCITTFaxDecode')));
+  const { fetch } = app.window;
+  app.window.fetch = (address, init) =>
+    String(address).endsWith('.wasm') ? Promise.reject(new TypeError('Failed to fetch')) : fetch(address, init);
+  await until(() => app.text()).toContain('The part of the app that opens this is not on your phone yet.');
+});
+
+test('a link without a place leads to the head of a page, whatever its size', async () => {
+  const { app } = await openBook(
+    sheets(`${A4}/Annots[<</Subtype/Link/Rect[0 0 595 842]/Dest[5 0 R/XYZ null null null]>>]`, POSTER, A4),
+  );
+  await until(() => link(app, 1)).toBeTruthy();
+  link(app, 1).click();
+  await until(() => pageBox(app).value).toBe('2');
+  const distance = pageOf(app, 2).getBoundingClientRect().top - scroller(app).getBoundingClientRect().top;
+  expect(Math.abs(distance)).toBeLessThan(20);
 });
 
 test('links of a turned page lead to a page by its name, and to the web', async () => {

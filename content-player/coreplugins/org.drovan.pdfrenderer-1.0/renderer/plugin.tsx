@@ -12,7 +12,7 @@ import { addStyles } from '../../../player/view';
 import { TelemetryService } from '../../../telemetry/telemetry-service';
 import { contentAddress } from '../../media/content-address';
 import manifest from '../manifest.json';
-import { MissingLettersError, PdfPages } from './pdf-pages';
+import { MissingLettersError, MissingPartError, PdfPages } from './pdf-pages';
 import { PdfView } from './pdf-view';
 import css from './pdf.css?inline';
 import { watchPinch, zoomedIn, zoomedOut } from './zoom';
@@ -23,7 +23,8 @@ const SCROLL_REST = 50;
 
 function messageOf(cause: unknown): string {
   if (cause instanceof PasswordException) return AppLables.lockedDocument;
-  return cause instanceof MissingLettersError ? AppLables.missingLetters : 'Missing PDF';
+  if (cause instanceof MissingLettersError) return AppLables.missingLetters;
+  return cause instanceof MissingPartError ? AppLables.missingPart : 'Missing PDF';
 }
 
 const inMegabytes = (bytes: number) => (bytes / 1e6).toFixed(1);
