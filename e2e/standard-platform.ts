@@ -99,7 +99,10 @@ export class StandardPlatform {
     });
     const signIn = provider.callback();
     const renew = renewal(`${apiUrl}/auth/realms/quorvel/protocol/openid-connect/token`);
-    const form = FORM.replaceAll('https://app.example.org', this.appUrl).replaceAll('https://platform.example.org', apiUrl);
+    const form = FORM.replaceAll('https://app.example.org', this.appUrl).replaceAll(
+      'https://platform.example.org',
+      apiUrl,
+    );
     return async (incoming, response) => {
       const path = incoming.url!;
       if (/^\/(auth\/realms|interaction)\//.test(path)) {
