@@ -13,7 +13,7 @@ const PATIENCE = { timeout: 120_000 };
 async function openBook(identifier) {
   const { document, history, PopStateEvent } = globalThis;
   const start = performance.now();
-  const state = { content: { identifier }, below: ['/tabs/resources'] };
+  const state = { content: { identifier }, trail: [{ url: '/tabs/resources' }] };
   history.pushState(state, '', `/collection-detail-qrx;n=${Date.now()}`);
   globalThis.dispatchEvent(new PopStateEvent('popstate', { state }));
   do await new Promise(requestAnimationFrame);

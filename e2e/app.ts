@@ -104,7 +104,7 @@ export class App {
 
   /** Starts again on a page that lies above the present one. */
   async openAbove(route: string, state: object): Promise<void> {
-    const entry = { ...state, below: ['/tabs/resources'] };
+    const entry = { ...state, trail: [{ url: '/tabs/resources' }] };
     await this.page.evaluate(({ route, entry }) => history.pushState(entry, '', route), { route, entry });
     await this.page.reload();
   }

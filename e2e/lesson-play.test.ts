@@ -119,6 +119,32 @@ test('"next" plays on through a textbook, up to a lesson that is not on the phon
   await textbook.shown();
 });
 
+test('after "next" in the player, the lesson that was in front is rated', async ({ guest: app }) => {
+  const { page, lesson, player } = app;
+  await app.downloadPart('water7', ['water-reader', 'water-cycle']);
+  const hierarchyInfo = ['water7', 'water7-1'].map((identifier) => ({ identifier, contentType: 'textbook' }));
+  await app.openAbove('/content-details', { content: { identifier: 'water-reader', hierarchyInfo } });
+  await lesson.shown();
+  const events = await player.recordEvents();
+  await lesson.play();
+  await expect(firstPage(app)).toBeVisible();
+  await player.frame.getByLabel('Page', { exact: true }).fill('12');
+  await page.keyboard.press('Enter');
+  await player.control('Next').click();
+  await player.control(/^Go to Next/).click();
+  await expect.poll(() => events('START')).toHaveLength(2);
+  await player.exit();
+
+  await page.getByRole('button', { name: '4 of 5 stars' }).click();
+  await lesson.answer('BTN_SUBMIT').click();
+  await app.expectToast(app.text('THANK_FOR_RATING'));
+  const ratings = ['water-reader', 'water-cycle'].map((contentId) =>
+    app.ask((sdk, request) => sdk.contentFeedbackService.getFeedback(request), { contentId }),
+  );
+  expect(await Promise.all(ratings)).toMatchObject([[], [{ rating: 4 }]]);
+  await expect(lesson.title).toHaveText(/^Water, from the Sea/);
+});
+
 test('back closes the verdict on an answer, and the lesson goes on', async ({ guest: app }) => {
   const { page, lesson, player } = app;
   const stage = new LessonStage(player);
@@ -200,4 +226,67 @@ test('plays in a row leave nothing behind, in memory or in the history', async (
   await expect.poll(documents).toBeLessThanOrEqual(afterFirst);
   await pressBack(app);
   await app.library.shown();
+});
+
+/** The browser keeps fewer steps. */
+const MANY_PAGES = 60;
+
+/** In a web lesson, as the links of its table of contents do. */
+async function turnPages({ player }: App, pages: number): Promise<void> {
+  const heading = player.webPage.getByRole('heading', { level: 1 });
+  await heading.click();
+  await heading.evaluate((_, pages) => {
+    for (let page = 1; page <= pages; page++) location.hash = `page-${page}`;
+  }, pages);
+}
+
+/** By the phone's button, which reaches the app although the focus is in the lesson. */
+async function leaveUnrated({ lesson, page, player }: App): Promise<void> {
+  await page.dispatchEvent('body', 'keydown', { key: 'Escape' });
+  await player.button('OKAY').click();
+  await player.closed();
+  await lesson.answer('CLOSE').click();
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+}
+
+test('who turns many pages in a web lesson, and in one above it, finds each page below again', async ({ app }) => {
+  const { lesson, library, outside, page } = await app.startAs({ downloaded: ['rain-gauge', 'water-states'] });
+  await openLesson(app, 'rain-gauge');
+  await lesson.play();
+  await turnPages(app, MANY_PAGES);
+  await outside.openInSecondTab('/play/content/water-states');
+  await lesson.play();
+  await turnPages(app, MANY_PAGES);
+  await leaveUnrated(app);
+  await expect(lesson.title).toHaveText('Ice, Water, Vapour');
+  await page.goBack();
+  await turnPages(app, MANY_PAGES);
+  await leaveUnrated(app);
+  await expect(lesson.title).toHaveText('Make a Rain Gauge');
+
+  await lesson.play();
+  await turnPages(app, MANY_PAGES);
+  await page.reload();
+  await expect(lesson.title).toHaveText('Make a Rain Gauge');
+  await page.goBack();
+  await library.shown();
+  await page.goBack();
+  await expect(page.getByRole('dialog')).toBeVisible();
+});
+
+test("the pages of a book's web lesson are gone from the history with it", async ({ guest: app }) => {
+  const { lesson, library, page, player, textbook } = app;
+  await library.hit('A Year of Water').first().click();
+  await textbook.unit('Measuring the Rain').click();
+  await textbook.play('rain-gauge');
+  await turnPages(app, 3);
+  const heading = player.webPage.getByRole('heading', { level: 1 });
+  await heading.evaluate(() => history.back());
+  await expect.poll(() => heading.evaluate(() => location.hash)).toBe('#page-2');
+  await leaveUnrated(app);
+  await lesson.shown();
+  await page.goBack();
+  await textbook.shown();
+  await page.goBack();
+  await library.shown();
 });

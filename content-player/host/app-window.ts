@@ -24,6 +24,10 @@ export function onContentNotFound(identifier: string, hierarchyInfo?: PlayerHier
   return true;
 }
 
+export function onContentChange(identifier: string, hierarchyInfo?: PlayerHierarchy): void {
+  appWindow?.onContentChange?.(identifier, hierarchyInfo);
+}
+
 export function onUserSwitch(uid: string): void {
   appWindow?.onUserSwitch?.({ uid });
 }

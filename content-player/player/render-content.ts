@@ -1,6 +1,7 @@
 import type { ContentMetadata } from '../core/config';
 import { EventBus } from '../core/event-bus';
 import { content, globalConfig, nowInSeconds, PLAYER_START_TIME } from '../core/state';
+import { onContentChange } from '../host/app-window';
 import { TelemetryService } from '../telemetry/telemetry-service';
 import { pluginManager } from './plugins/plugin-manager';
 
@@ -11,6 +12,7 @@ export const isRendererRunning = (): boolean =>
 export function renderContent(metadata?: ContentMetadata): void {
   if (!metadata) return console.warn('Invalid Content');
   EventBus.dispatch('renderer:telemetry:end');
+  onContentChange(metadata.identifier, metadata.hierarchyInfo);
   const config = globalConfig.value;
   const isSame = metadata.identifier === content.value.identifier;
   const folder = metadata.isAvailableLocally === false ? undefined : metadata.basepath;

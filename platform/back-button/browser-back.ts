@@ -2,6 +2,7 @@
 interface Entry {
   key: string;
   index: number;
+  url: string | null;
   sameDocument: boolean;
 }
 interface NavigateEvent extends Event {
@@ -14,16 +15,20 @@ interface Navigation extends EventTarget {
   entries(): Entry[];
   traverseTo(key: string): { committed: Promise<unknown>; finished: Promise<unknown> };
 }
-/** A page of the history, with what it takes to enter it anew. */
+/** A page of the app, with what it takes to enter it anew. */
 interface Place {
-  key: string;
   state: unknown;
   url: string;
 }
 
+/** The browser keeps so many steps, those inside frames among them, and drops the oldest. */
+const MOST_STEPS = 50;
+
 const { navigation } = window as unknown as { navigation?: Navigation };
 /** The app's page while a tap on the browser's back has moved away from it, until the browser is there again. */
-let home: Place | undefined;
+let home: (Place & { key: string }) | undefined;
+/** How many steps there were when the app last entered a page. */
+let knownSteps = history.length;
 
 export interface Watcher {
   /** Whether anybody would answer. */
@@ -47,11 +52,18 @@ export function watchBrowser({ isWanted, press }: Watcher): void {
   if (navigation) watchHistory(navigation, { isWanted, press });
 }
 
-/** Moves through the history by the app's own pages. The browser would also count each link followed inside a frame. */
-export function goByPages(steps: number): void {
-  const page = navigation?.entries()[navigation.currentEntry.index + steps];
-  if (navigation && page) traverseTo(navigation, page.key);
-  else history.go(steps);
+/**
+ * Goes back to a page that lies so many pages below, whatever frames have added to the history since. Where the browser has
+ * dropped it, it is entered anew. So is the very first one: below it, nothing stops the user's next "back" from leaving the app.
+ */
+export function returnTo({ state, url }: Place, steps: number): void {
+  if (!navigation) return history.go(-steps);
+  const { href } = new URL(url, location.href);
+  const below = navigation.entries().slice(1, navigation.currentEntry.index);
+  const entry = below.findLast((entry) => entry.url === href);
+  if (entry) return traverseTo(navigation, entry.key);
+  enterPage('pushState', state, '', url);
+  window.dispatchEvent(new PopStateEvent('popstate', { state }));
 }
 
 /**
@@ -60,11 +72,18 @@ export function goByPages(steps: number): void {
  */
 export function enterPage(how: 'pushState' | 'replaceState', state: unknown, title: string, url?: string): void {
   const left = navigation?.currentEntry.key === home?.key ? undefined : home;
-  if (!left) return history[how](state, title, url);
-  home = undefined;
-  if (how === 'pushState') history.pushState(left.state, '', left.url);
-  history.pushState(state, title, url);
+  if (left) home = undefined;
+  if (left && how === 'pushState') history.pushState(left.state, '', left.url);
+  // What a frame has added would stay with the new page, and the user's "back" would go through it without a sign.
+  const isAdded = left || (isNewPage(url) && mayHaveFrameSteps());
+  history[isAdded ? 'pushState' : how](state, title, url);
+  knownSteps = history.length;
 }
+
+const isNewPage = (url = ''): boolean => new URL(url, location.href).href !== location.href;
+
+/** Whether a frame may have added to the history since the app did. */
+const mayHaveFrameSteps = (): boolean => history.length !== knownSteps || history.length >= MOST_STEPS;
 
 /** One that another step overtakes is no failure. */
 function traverseTo(navigation: Navigation, key: string): void {
@@ -100,7 +119,7 @@ function watchHistory(navigation: Navigation, { isWanted, press }: Watcher): voi
 function keepFirstPage(navigation: Navigation): void {
   const doubleFirst = () => {
     const below = navigation.entries()[navigation.currentEntry.index - 1];
-    if (!below?.sameDocument) history.pushState(history.state, '');
+    if (!below?.sameDocument) enterPage('pushState', history.state, '');
   };
   window.addEventListener('click', doubleFirst, { capture: true, once: true });
 }

@@ -1,6 +1,6 @@
 import { watchBrowser } from './browser-back';
 
-export { enterPage, goByPages } from './browser-back';
+export { enterPage, returnTo } from './browser-back';
 
 /** Who answers first when several want to: what lies on top. */
 export const BackPriority = {

@@ -149,6 +149,8 @@ export interface PlayerHost {
   ): ReturnType<PlayerActions[Action]>;
   /** The user wants a content that the player can't play in place. */
   onContentNotFound?(identifier: string, hierarchyInfo?: PlayerHierarchy): void;
+  /** The player goes on to another content in place. */
+  onContentChange?(identifier: string, hierarchyInfo?: PlayerHierarchy): void;
   onUserSwitch?(selectedUser: { uid: string }): void;
   /** The content can't be played. The player tells the user, and may stay open. */
   onPlayFailed?(): void;

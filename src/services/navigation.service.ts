@@ -17,6 +17,14 @@ import { filter, firstValueFrom, type Observable } from 'rxjs';
 
 const TABS = `/${RouterLinks.TABS}`;
 
+/** What the browser's history keeps with a page, beside what the page was opened with. It survives a reload. */
+export interface PageState {
+  /** The pages below, down to the tabs or the start of the app, with all that it takes to open them again. */
+  trail?: { url: string; state?: object }[];
+  /** The link that has led here. */
+  link?: string;
+}
+
 interface OpenOptions<State> {
   /** The page takes the place of the present one: back doesn't return there. */
   replace?: boolean;
@@ -61,12 +69,13 @@ export class NavigationService {
     const path = pathOf(route);
     const isTab = isInTabs(path);
     const isRoot = isTab || alone;
-    const below = replace ? this.below() : [...this.below(), pathOf(this.url)];
+    const { trail = [], ...own } = this.history();
+    const below = replace ? trail : [...trail, { url: this.url, state: own }];
     const small = Object.entries(state).filter(([name]) => !inMemory.includes(name));
     const url = (isTab ? path : this.asNewPage(path)) + (query ? `?${new URLSearchParams(query)}` : '');
     this.controller.setDirection(isRoot ? 'root' : 'forward');
     return this.router.navigateByUrl(url, {
-      state: { ...Object.fromEntries(small), ...(!isRoot && { below, link }) },
+      state: { ...Object.fromEntries(small), ...(!isRoot && { trail: below, link }) },
       info: state,
       replaceUrl: replace,
     });
@@ -138,7 +147,7 @@ export class NavigationService {
   state<T extends object>(): Partial<T> {
     const { state, info } = this.router.currentNavigation()?.extras ?? {};
     const given: Record<string, unknown> = { ...state, ...(info as object) };
-    for (const name of ['below', 'link']) delete given[name];
+    for (const name of ['trail', 'link']) delete given[name];
     return given as Partial<T>;
   }
 
@@ -169,11 +178,10 @@ export class NavigationService {
 
   /** The paths of the pages below this one, down to the tabs or the start of the app. */
   private below(): string[] {
-    return this.history().below ?? [];
+    return (this.history().trail ?? []).map(({ url }) => pathOf(url));
   }
 
-  /** Kept in the browser's history, as it must survive a reload. */
-  private history(): { below?: string[]; link?: string } {
+  private history(): PageState {
     return this.location.getState() ?? {};
   }
 }

@@ -61,11 +61,8 @@ export class ContentDetailsLoader {
   /** Answers the record, or nothing when a later load has begun. With `refresh` the server is asked for news. */
   async setContentDetails(refresh: boolean): Promise<Content | undefined> {
     const isOutdated = this.beginLoad();
-    const request = { attachFeedback: true, attachContentAccess: true, emitUpdateIfAny: refresh };
     try {
-      const record = await firstValueFrom(
-        this.contents.getContentDetails({ ...request, contentId: this.identifier() }),
-      );
+      const record = await this.read(this.identifier(), refresh);
       if (isOutdated()) return undefined;
       this.extractApiResponse(record);
       return this.content();
@@ -73,6 +70,12 @@ export class ContentDetailsLoader {
       if (isOutdated()) return undefined;
       throw error;
     }
+  }
+
+  /** Any lesson's record, with the user's ratings and plays of it. */
+  read(contentId: string, emitUpdateIfAny = false): Promise<Content> {
+    const request = { contentId, attachFeedback: true, attachContentAccess: true, emitUpdateIfAny };
+    return firstValueFrom(this.contents.getContentDetails(request));
   }
 
   /** The lesson has left the device, and its picture and its sheet to print with it. */

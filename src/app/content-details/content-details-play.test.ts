@@ -150,6 +150,9 @@ test('the next lesson takes over the page that has played, and the one before it
   await openAbove(app, 'well-depth', 'How Deep Is Our Well?');
   await button('Play').click();
   await app.expectRoute(RouterLinks.PLAYER);
+  const request = { contentId: 'well-depth', attachContentAccess: true };
+  const read = () => firstValueFrom(app.sdk.contentService.getContentDetails(request));
+  await expect.poll(async () => (await read()).contentAccess).toHaveLength(1);
   app.inject(Events).publish(EventTopics.NEXT_CONTENT, { content: { identifier: 'drip' } });
   await app.goBack();
 

@@ -86,8 +86,6 @@ export class ContentDetailsPage {
   /** Of the scan that has led here, also when the page has gone on to another lesson. */
   private readonly source = inject(NavigationService).state<ContentDetailsNavState>().source;
   private visit?: Visit;
-  /** The lesson that was played last, when the player has gone on to one that isn't on the device. */
-  private previous?: Content;
 
   constructor() {
     this.ratingHandler.resetRating();
@@ -160,11 +158,9 @@ export class ContentDetailsPage {
     if (!this.loader.entry().isResumedCourse) this.telemetry.generateTelemetry();
 
     const errand = this.play.endErrand();
-    const playedId = this.playerHandler.getLastPlayedContentId();
-    const wasPlayed = playedId === this.loader.identifier();
-    // The user may have gone on from a lesson that never started.
-    if (!playedId) this.previous = undefined;
-    if (errand?.to === 'player' || wasPlayed) {
+    const lastPlayed = this.playerHandler.getLastPlayedContentId();
+    const wasInPlayer = errand?.to === 'player' || lastPlayed === this.loader.identifier();
+    if (wasInPlayer) {
       this.playerHandler.setContentPlayerLaunchStatus(false);
       this.playerHandler.setLastPlayedContentId('');
     }
@@ -177,7 +173,8 @@ export class ContentDetailsPage {
     const content = await this.load(visit, true);
     if (!content || this.appGlobal.getSelectedUser()) return;
     if (!wasLimited && isLimitedShare(content)) this.checkLimitedContentSharingFlag(visit);
-    this.askForRating(wasPlayed ? content : undefined);
+    if (wasInPlayer && lastPlayed)
+      this.askForRating(lastPlayed, content, visit).catch((error) => console.error('No rating was asked', error));
     if (!this.play.downloadAndPlay() || this.loader.limitedShareContentFlag()) return;
     if (content.isAvailableLocally && !content.isUpdateAvailable) await this.play.handleContentPlay(false);
     else this.download.downloadContent();
@@ -212,7 +209,6 @@ export class ContentDetailsPage {
   private showNextContent({ content, course }: Topics[typeof EventTopics.NEXT_CONTENT]): void {
     if (!this.play.isInPlayer || this.playerHandler.getLastPlayedContentId() !== this.loader.identifier()) return;
     this.telemetry.generateEndEvent();
-    this.previous = this.loader.content();
     this.loader.getNavParams({ content, course });
   }
 
@@ -236,16 +232,14 @@ export class ContentDetailsPage {
     visit.add(timer(AUTO_PLAY_AFTER).subscribe(() => void this.play.handleContentPlay(true)));
   }
 
-  private askForRating(played?: Content): void {
-    const { previous } = this;
-    this.previous = undefined;
+  /** The player may have gone on from the lesson of this page, or this page from the one that was played. */
+  private async askForRating(playedId: string, shown: Content, visit: Visit): Promise<void> {
     const { correlationList, rollUp } = this.telemetry.contentInfo();
-    const { shouldNavigateBack } = this.loader.entry();
-    // The record of the previous lesson is from before its play, and doesn't know of that.
-    if (previous) void this.ratingHandler.showRatingPopup(true, previous, 'automatic', correlationList, rollUp);
-    else if (played) {
-      void this.ratingHandler.showRatingPopup(false, played, 'automatic', correlationList, rollUp, shouldNavigateBack);
-    }
+    const isShown = playedId === shown.identifier;
+    const shouldNavigateBack = isShown && this.loader.entry().shouldNavigateBack;
+    const played = isShown ? shown : await this.loader.read(playedId);
+    if (visit.closed) return;
+    await this.ratingHandler.showRatingPopup(false, played, 'automatic', correlationList, rollUp, shouldNavigateBack);
   }
 
   private async showRetiredContentPopup(): Promise<void> {

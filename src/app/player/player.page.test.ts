@@ -198,8 +198,39 @@ describe('leaving', () => {
     host.onContentNotFound(content.identifier, content.hierarchyInfo);
     host.onContentNotFound('a-second-tap');
     expect(next).toEqual([{ content, course: undefined }]);
-    const state = { content, corRelation: correlationList, shouldNavigateBack: true, below: ['/tabs/resources'] };
+    const state = {
+      content,
+      corRelation: correlationList,
+      shouldNavigateBack: true,
+      trail: [{ url: '/tabs/resources' }],
+    };
     await app.expectRoute(RouterLinks.CONTENT_DETAILS, state);
+  });
+
+  test.each([
+    ['the next one', ['water-cycle'], 'water-cycle'],
+    ['the one after that', ['water-cycle', 'well-depth'], 'well-depth'],
+    ['the one before one that never opened', ['water-cycle', 'well-depth', 'fails'], 'water-cycle'],
+    ['the next one after one that never opened', ['fails', 'water-cycle'], 'water-cycle'],
+    ['none when none has opened', ['fails', 'well-depth', 'fails'], ''],
+  ])('after "next" in the player leaves to rate %s', async (_, steps, lastPlayed) => {
+    const app = await playing();
+    for (const step of steps) {
+      if (step !== 'fails') host.onContentChange(step);
+      // The player may say so more than once.
+      else [1, 2].forEach(() => host.onPlayFailed());
+    }
+    host.handleAction('endPelmaCanvas');
+    await app.expectRoute(RouterLinks.TABS);
+    expect(app.inject(ContentPlayerHandler).getLastPlayedContentId()).toBe(lastPlayed);
+  });
+
+  it('a play from a table of contents ends on the page of what was in front', async () => {
+    const app = await playing({ isFromToc: true });
+    const content = { identifier: 'well-depth', hierarchyInfo: [{ identifier: 'water7', contentType: 'textbook' }] };
+    host.onContentChange(content.identifier, content.hierarchyInfo);
+    host.handleAction('endPelmaCanvas');
+    await app.expectRoute(RouterLinks.CONTENT_DETAILS, { content, shouldNavigateBack: true });
   });
 
   it('is possible while the player still loads, and leaves nothing to rate', async () => {
@@ -258,10 +289,13 @@ describe('leaving', () => {
     await expect.poll(left).toEqual(['notes.txt']);
   });
 
-  it('a reload leads to the tabs', async () => {
-    const app = await playing();
+  it('a reload leads to the page below', async () => {
+    const app = await openScreen(RouterLinks.TABS);
+    await app.openPage(RouterLinks.CONTENT_DETAILS, { content: { identifier: LINK } });
+    await launch(app, await details(app, LINK));
+    await app.expectRoute(RouterLinks.PLAYER);
     await app.reload();
-    await app.expectRoute(RouterLinks.TABS);
+    await app.expectRoute(RouterLinks.CONTENT_DETAILS, { content: { identifier: LINK } });
   });
 });
 

@@ -51,9 +51,16 @@ interface Play {
   visit: Visit;
   /** Has what is played count for the same course again. */
   returnToCourse: Promise<() => Promise<void>>;
+  /** In front: the player can go on to other contents. */
+  content: NextContent;
   hasFailed?: boolean;
+  /** The last content before it that has opened. */
+  former?: NextContent;
   isEnding?: boolean;
 }
+
+/** What there is to rate. */
+const lastOpened = ({ content, hasFailed, former }: Play) => (hasFailed ? former : content);
 
 /** Gives the whole screen to the content player, and passes on all that ends a play. */
 @Component({
@@ -104,13 +111,14 @@ export class PlayerPage {
   protected async closeIframe(content?: NextContent): Promise<void> {
     const { config, isFromTOC, corRelation } = this.navParams;
     if (!this.play || !config) return;
-    const { hasFailed } = this.play;
+    const played = this.isLoading() ? undefined : lastOpened(this.play);
     this.endPlay();
-    // Nothing was played, so there is nothing to rate.
-    if (this.isLoading() || hasFailed) this.playerHandler.setLastPlayedContentId('');
+    // The page that opens for the next content of a book is there for its download, and asks nothing.
+    const rated = isFromTOC && content ? undefined : played;
+    this.playerHandler.setLastPlayedContentId(rated?.identifier ?? '');
     this.events.publish(EventTopics.PLAYER_CLOSED, { selectedUser: this.appGlobal.getSelectedUser() });
     if (!isFromTOC) return this.navigation.back();
-    const state = { content: content ?? config.metadata, corRelation, shouldNavigateBack: true };
+    const state = { content: content ?? played ?? config.metadata, corRelation, shouldNavigateBack: true };
     await this.navigation.open(RouterLinks.CONTENT_DETAILS, state, { replace: true });
   }
 
@@ -168,7 +176,7 @@ export class PlayerPage {
       onFailed: () => this.giveUp(),
       onScore: () => void this.submitScore(),
     });
-    this.play = { frame, visit, returnToCourse: this.courseContext.keep() };
+    this.play = { frame, visit, returnToCourse: this.courseContext.keep(), content: config.metadata };
   }
 
   private endPlay(): void {
@@ -193,7 +201,11 @@ export class PlayerPage {
   /** A hand-over lives in memory only. */
   private async leaveAfterReload(): Promise<void> {
     this.toasts.showToast('SOMETHING_WENT_WRONG');
-    await this.navigation.open(RouterLinks.TABS, undefined, { replace: true });
+    await this.navigation.back();
+  }
+
+  private goOnTo(content: NextContent): void {
+    if (this.play) this.play = { ...this.play, content, hasFailed: false, former: lastOpened(this.play) };
   }
 
   private noteFailure(): void {
@@ -222,13 +234,13 @@ export class PlayerPage {
     const host: Omit<PlayerHost, 'handleAction'> = {
       onContentNotFound: (identifier, hierarchyInfo) =>
         this.onContentNotFound(structuredClone({ identifier, hierarchyInfo }), visit),
+      onContentChange: (identifier, hierarchyInfo) => this.goOnTo(structuredClone({ identifier, hierarchyInfo })),
       onUserSwitch: ({ uid }) => this.appGlobal.setSelectedUser({ uid } as Profile),
       onPlayFailed: () => this.noteFailure(),
     };
     Object.assign(window, host);
-    visit.add(() =>
-      Object.assign(window, { onContentNotFound: undefined, onUserSwitch: undefined, onPlayFailed: undefined }),
-    );
+    const none = Object.fromEntries(Object.keys(host).map((name) => [name, undefined]));
+    visit.add(() => Object.assign(window, none));
   }
 
   /** Only the first tap counts: after it the page below takes the next content for the one that was played. */
