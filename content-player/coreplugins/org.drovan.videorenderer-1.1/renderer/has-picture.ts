@@ -31,7 +31,8 @@ async function movieBox(read: (from: number, length: number) => Promise<DataView
     const head = await read(from, 16);
     const size = head.getUint32(0) === 1 ? Number(head.getBigUint64(8)) : head.getUint32(0);
     if (textOf(head).startsWith('moov', 4)) return read(from, size);
-    if (!size) throw new Error('The film names no tracks.');
+    // Less than its own head: the film is damaged, or this is its last part.
+    if (size < 8) throw new Error('The film names no tracks.');
     from += size;
   }
 }
