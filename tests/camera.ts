@@ -13,6 +13,8 @@ export interface Look {
   square?: number;
 }
 
+type Print = [text: string, look?: Look];
+
 /** Gives the browser a camera, for this test. It sees a blank page until it is shown a code. */
 export function useCamera(permission: PermissionState = 'granted') {
   const context = Object.assign(document.createElement('canvas'), { width: WIDTH, height: HEIGHT }).getContext('2d')!;
@@ -26,7 +28,11 @@ export function useCamera(permission: PermissionState = 'granted') {
     answer: 'granted' as PermissionState,
     isThere: true,
     show(text?: string, look?: Look): void {
-      picture = draw(text, look);
+      camera.showPage(text ? [[text, look]] : []);
+    },
+    /** Of several codes on one page. The first one's filter is that of the whole picture. */
+    showPage(codes: Print[]): void {
+      picture = draw(codes);
       context.drawImage(picture, 0, 0);
     },
     /** For each time that it was switched on, whether it still is. */
@@ -53,21 +59,24 @@ export function useCamera(permission: PermissionState = 'granted') {
   return camera;
 }
 
-function draw(text?: string, { filter = 'none', transform = 'none', square = 8 }: Look = {}): OffscreenCanvas {
+function draw(codes: Print[] = []): OffscreenCanvas {
   const page = new OffscreenCanvas(WIDTH, HEIGHT).getContext('2d')!;
   page.fillStyle = '#eee';
   page.fillRect(0, 0, WIDTH, HEIGHT);
-  const rows = text ? encodeQR(text, 'raw') : [];
-  const corner = (-rows.length * square) / 2;
-  page.setTransform(new DOMMatrix().translate(WIDTH / 2, HEIGHT / 2).multiply(new DOMMatrix(transform)));
   page.fillStyle = '#222';
-  rows.forEach((row, y) =>
-    row.forEach((isInk, x) => isInk && page.rect(corner + x * square, corner + y * square, square, square)),
-  );
-  page.fill();
+  for (const [text, { transform = 'none', square = 8 } = {}] of codes) {
+    const rows = encodeQR(text, 'raw');
+    const corner = (-rows.length * square) / 2;
+    page.setTransform(new DOMMatrix().translate(WIDTH / 2, HEIGHT / 2).multiply(new DOMMatrix(transform)));
+    page.beginPath();
+    rows.forEach((row, y) =>
+      row.forEach((isInk, x) => isInk && page.rect(corner + x * square, corner + y * square, square, square)),
+    );
+    page.fill();
+  }
 
   const seen = new OffscreenCanvas(WIDTH, HEIGHT).getContext('2d')!;
-  seen.filter = filter;
+  seen.filter = codes[0]?.[1]?.filter ?? 'none';
   seen.drawImage(page.canvas, 0, 0);
   return seen.canvas;
 }

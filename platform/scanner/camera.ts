@@ -1,4 +1,4 @@
-import { loadDecoder } from './decoder';
+import { type Code, loadDecoder } from './decoder';
 
 const BACK_CAMERA = { video: { facingMode: { ideal: 'environment' }, width: { ideal: 1280 } } };
 /** Between two looks: about eight a second leave a cheap phone the time to show the picture. */
@@ -7,16 +7,16 @@ const PAUSE = 100;
 /** The phone keeps the camera from the app, whatever the browser says of the permission. */
 export class CameraRefusedError extends Error {}
 
-/** Shows the camera in `video` until a code is in its middle. The camera is on until `signal` ends, whatever happens. */
-export async function readCode(video: HTMLVideoElement, signal: AbortSignal): Promise<string> {
+/** Shows the camera in `video` until a code is in the `frame`. The camera is on until `signal` ends, whatever happens. */
+export async function readCode(video: HTMLVideoElement, frame: HTMLElement, signal: AbortSignal): Promise<string> {
   const [decode, { lost }] = await Promise.all([loadDecoder(), showCamera(video, signal)]);
   const canvas = new OffscreenCanvas(0, 0).getContext('2d', { willReadFrequently: true })!;
   for (;;) {
     signal.throwIfAborted();
     if (lost()) throw new Error('The camera was taken away.');
     const square = middleSquare(video, canvas);
-    const text = square && (await decode(square));
-    if (text) return text;
+    const code = square && aimedAt(await decode(square), square.width / 2, reachOf(frame, video));
+    if (code?.text) return code.text;
     await new Promise((resolve) => setTimeout(resolve, PAUSE));
   }
 }
@@ -43,4 +43,17 @@ function middleSquare(video: HTMLVideoElement, context: OffscreenCanvasRendering
   if (context.canvas.width !== side) Object.assign(context.canvas, { width: side, height: side });
   context.drawImage(video, (side - videoWidth) / 2, (side - videoHeight) / 2);
   return context.getImageData(0, 0, side, side);
+}
+
+/** How far the frame reaches from the middle, in pixels of the camera. The picture fills its place, and is cut at the sides. */
+function reachOf(frame: HTMLElement, { clientWidth, clientHeight, videoWidth, videoHeight }: HTMLVideoElement): number {
+  return frame.offsetWidth / 2 / Math.max(clientWidth / videoWidth, clientHeight / videoHeight);
+}
+
+/** Books print their codes side by side: the one nearest to the middle counts, if its own middle is in the frame. */
+function aimedAt(codes: Code[], middle: number, reach: number): Code | undefined {
+  const away = ({ x, y }: Code) => Math.hypot(x - middle, y - middle);
+  return codes
+    .filter(({ x, y }) => Math.max(Math.abs(x - middle), Math.abs(y - middle)) <= reach)
+    .sort((a, b) => away(a) - away(b))[0];
 }

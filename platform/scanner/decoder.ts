@@ -1,7 +1,15 @@
+import type { ReadResult } from 'zxing-wasm/reader';
 import { keepAppFiles } from '../sw/app-files';
 
-/** Answers the text of a QR code in a picture, if there is one. */
-type Decode = (picture: ImageData) => Promise<string | undefined>;
+/** A QR code, with the place of its middle in the picture. */
+export interface Code {
+  text: string;
+  x: number;
+  y: number;
+}
+
+/** Reads every QR code of a picture, in no order. */
+type Decode = (picture: ImageData) => Promise<Code[]>;
 
 let decoder: Promise<Decode> | undefined;
 
@@ -20,7 +28,11 @@ async function load(): Promise<Decode> {
   keepAppFiles('scanner').catch((error) =>
     console.warn('The decoder was not kept for use without a connection:', error),
   );
-  return async (picture) => (await readBarcodes(picture, { formats: ['QRCode'], maxNumberOfSymbols: 1 }))[0]?.text;
+  return async (picture) => (await readBarcodes(picture, { formats: ['QRCode'] })).map(placed);
+}
+
+function placed({ text, position: { topLeft, bottomRight } }: ReadResult): Code {
+  return { text, x: (topLeft.x + bottomRight.x) / 2, y: (topLeft.y + bottomRight.y) / 2 };
 }
 
 async function binary(): Promise<ArrayBuffer> {

@@ -29,7 +29,7 @@ export const scanner = {
         releaseBack();
         view.remove();
       };
-      readCode(view.video, ended.signal).then(answer, fail);
+      readCode(view.video, view.frame, ended.signal).then(answer, fail);
     }).finally(() => ended.abort());
   },
 

@@ -44,6 +44,38 @@ test.each<[string, Look]>([
   expect(camera.lights()).toEqual([false]);
 });
 
+const at = (x: number, y: number, square = 4): Look => ({ transform: `translate(${x}px, ${y}px)`, square });
+
+test.each<[string, ...Look[]]>([
+  ['above', at(0, 10), at(0, -140)],
+  ['below', at(0, -10), at(0, 140)],
+  ['at the left', at(10, 0), at(-140, 0)],
+  ['at the right', at(-10, 0), at(140, 0)],
+  ['above, and larger', at(0, 60), at(0, -120, 7)],
+  ['on all sides', at(0, 0, 3), at(0, -130), at(-130, 0), at(130, 0), at(0, 130)],
+  ['outside the frame, and the code partly so', at(110, 110), at(-180, -180)],
+])('of several codes the one nearest to the middle is read: others %s', async (_, aimedAt, ...others) => {
+  const camera = useCamera();
+  camera.showPage([...others.map((look): [string, Look] => ['OTHER', look]), [ADDRESS, aimedAt]]);
+  expect(await start()).toBe(ADDRESS);
+});
+
+test.each([
+  ['upright', 390, 844, at(200, 0)],
+  ['sideways', 844, 390, at(100, 0)],
+])('a code outside the frame of a phone held %s is not read', async (_, width, height, outside) => {
+  await page.viewport(width, height);
+  onTestFinished(() => page.viewport(390, 844));
+  const looks = vi.spyOn(OffscreenCanvasRenderingContext2D.prototype, 'getImageData');
+  onTestFinished(() => looks.mockRestore());
+  const camera = useCamera();
+  camera.showPage([['OTHER', outside]]);
+  const scanned = start();
+  await expect.poll(() => looks.mock.calls.length).toBeGreaterThan(3);
+  camera.show(ADDRESS);
+  expect(await scanned).toBe(ADDRESS);
+});
+
 test.each([
   ['skip', () => tap('No code')],
   ['cancel_nav_back', () => tap('Back')],

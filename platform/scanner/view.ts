@@ -76,6 +76,7 @@ export function showView(options: ScannerOptions, leave: (how: string) => void) 
   dialog.focus();
   return {
     video: part<HTMLVideoElement>('video'),
+    frame: part('.frame'),
     remove(): void {
       // Closing gives the focus back to where it was.
       dialog.close();

@@ -1,4 +1,5 @@
 import { openBrowser } from '../browser';
+import { plainText } from './plain-text';
 
 export interface Mail {
   to: string[];
@@ -22,9 +23,4 @@ export function shareViaEmail({ to, subject, body, attachments }: Mail): void {
   const recipients = to.map((address) => encodeURIComponent(address).replace('%40', '@'));
   // Mail apps read "+" as a plus.
   openBrowser(`mailto:${recipients.join(',')}?${String(fields).replaceAll('+', '%20')}`, '_system');
-}
-
-function plainText(markup: string): string {
-  const { body } = new DOMParser().parseFromString(markup.replace(/ *<br> */g, '\n'), 'text/html');
-  return body.textContent ?? '';
 }

@@ -30,7 +30,7 @@ test('what two learners played gives the reports by user and by question', async
   ]);
   await dbService.insert({
     table: 'content',
-    modelJson: { identifier: 'on-device', mime_type: 'quiz', local_data: '{"name":"Plants","totalScore":5}' },
+    modelJson: { identifier: 'on-device', mime_type: 'quiz', local_data: '{"name":"<b>Plants</b>","totalScore":5}' },
   });
   // Her second play takes the place of the first; he corrects an answer.
   await play(

@@ -1,5 +1,6 @@
 import type { Row } from '../db/types';
 import { NumberUtil, type QuorvelTelemetry } from '../telemetry/types';
+import { titleText } from './title-text';
 import {
   ContentCache,
   type LearnerAssessmentDetails,
@@ -79,8 +80,8 @@ export const SummarizerHandler = {
     timespent: number(row['time_spent']),
     res: text(row['res']),
     timestamp: number(row['timestamp']),
-    qdesc: text(row['qdesc']),
-    qtitle: text(row['qtitle']),
+    qdesc: titleText(text(row['qdesc'])),
+    qtitle: titleText(text(row['qtitle'])),
     maxScore: twoDecimals(row['max_score']),
     hierarchyData: text(row['h_data']),
   }),
@@ -111,7 +112,7 @@ export const SummarizerHandler = {
   rowToContentCache: (row: Row): ContentCache =>
     Object.assign(new ContentCache(), {
       identifier: text(row['identifier']),
-      name: text(row['name']),
+      name: titleText(text(row['name'])),
       totalScore: number(row['total_score']),
     }),
 

@@ -66,15 +66,21 @@ User name,UserID,Question#,QuestionId,Score,Time
 
 test.each([
   ['a "b", c\nd', 'a ""b"", c\nd'],
+  ['x",=1+1', 'x"",=1+1'],
   ['=HYPERLINK("x")', `'=HYPERLINK(""x"")`],
-  ['+1', "'+1"],
-  ['-1', "'-1"],
-  ['@SUM(A1)', "'@SUM(A1)"],
+  [' \u200b\t=1+1', "' \u200b\t=1+1"],
+  ['\n=1+1', "'\n=1+1"],
+  ['＝1+1', "'＝1+1"],
+  ['-7 × 3 = ?', '\t-7 × 3 = ?'],
+  ['-5', '\t-5'],
+  ['@asha', '\t@asha'],
+  ["+cmd|' /C calc'!A0", "\t+cmd|' /C calc'!A0"],
   ['2 + 2 = ?', '2 + 2 = ?'],
 ])('%j stays one cell of plain text, as a name and as a title', (given, written) => {
   const text = userCsv({ report, handle: given }, resultsOf(0, given), made);
-  expect(text).toContain(written === given ? `(User ID),${written}(u1)\n` : `(User ID),"${written}(u1)"\n`);
   expect(text).toContain(`\n"${written}","q1"`);
+  const fact = `${written}(u1)`;
+  expect(text).toContain(`(User ID),${/["\t\n]/.test(written) ? `"${fact}"` : fact}\n`);
 });
 
 test.each([

@@ -11,22 +11,28 @@ export interface Export {
   expTime: number;
 }
 
-/** Names and titles come from others: a spreadsheet must not take one for a formula. */
-const cell = (value: string | number) =>
-  `"${String(value)
-    .replace(/^[=+\-@]/, "'$&")
-    .replaceAll('"', '""')}"`;
+const cell = (value: string | number) => `"${String(value).replaceAll('"', '""')}"`;
 const row = (...values: (string | number)[]) => values.map(cell).join(',');
-/** A value stands bare where a spreadsheet can't misread or split it. */
-const fact = (label: string, value: string) => `${label},${/^[=+\-@]|[",;\t\r\n]/.test(value) ? cell(value) : value}`;
+/** A value stands bare where a spreadsheet can't split it. */
+const fact = (label: string, value: string) => `${label},${/[",;\t\r\n]/.test(value) ? cell(value) : value}`;
 
+/** Some spreadsheets pass over what isn't seen, and know the wide signs of East Asian keyboards. */
+const FORMULA = /^[\s\p{C}]*[=＝]/u;
+/** "-7 × 3 = ?", "+91 98…", "@asha": some spreadsheets compute these, too. */
+const SIGNED = /^[\s\p{C}]*[+\-@＋－＠]/u;
 const MONTH =
   'jan(uary)?|feb(ruary)?|mar(ch)?|apr(il)?|may|june?|july?|aug(ust)?|sept?(ember)?|oct(ober)?|nov(ember)?|dec(ember)?';
 /** "007", "1e5", "1/2", "5 May", "10:30 am": what a spreadsheet would turn into a number, a date or a time. */
-const NUMBER_OR_DATE = new RegExp(`^(?!-)(?=.*\\d)([\\d\\s.,:/()%$€£₹-]|e[+-]?(?=\\d)|[ap]m?\\b|${MONTH})+$`, 'i');
+const NUMBER_OR_DATE = new RegExp(`^(?=.*\\d)([\\d\\s.,:/()%$€£₹-]|e[+-]?(?=\\d)|[ap]m?\\b|${MONTH})+$`, 'i');
 
-/** A name, title or id as others have written it. A leading tab keeps it a text, and isn't seen. */
-const asWritten = (text: string) => (NUMBER_OR_DATE.test(text) ? `\t${text}` : text);
+/**
+ * A name, title or id as others have written it, which a spreadsheet must neither run nor change. A leading tab keeps it a
+ * text, and isn't seen. Not every program is known to heed it, so a plain formula gets an apostrophe, which is seen.
+ */
+function asWritten(text: string): string {
+  if (FORMULA.test(text)) return `'${text}`;
+  return SIGNED.test(text) || NUMBER_OR_DATE.test(text) ? `\t${text}` : text;
+}
 
 const asText = (lines: string[]) => lines.map((line) => `${line}\n`).join('');
 

@@ -121,7 +121,9 @@ test("a user's report is sorted by the numbers behind its texts, and back closes
 
 test("a group's report by members and by questions, with each member's answer", async () => {
   const { app, pupils, groups } = await openReports();
-  await app.sdk.dbService.execute("UPDATE learner_assessments SET max_score = 1.5 WHERE qid = 'leaf-2'");
+  await app.sdk.dbService.execute(
+    "UPDATE learner_assessments SET max_score = 1.5, qtitle = '<p>' || qtitle || '</p>' WHERE qid = 'leaf-2'",
+  );
   await openRivers(app);
   const averages = ['Average score6.67', 'Average time48:39'];
   await expect.poll(card).toEqual(averages);

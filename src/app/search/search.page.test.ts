@@ -168,6 +168,18 @@ describe('the history', () => {
     await expect.poll(recent).toEqual(['magnets', 'maths', 'water']);
   });
 
+  // The last one has more hits than a page, and their order decides which are shown.
+  it.each(['magnits', 'wter', 'class'])('finds for “%s” what it has found before', async (words) => {
+    await openSearch();
+    await find(words);
+    const found = hits();
+    const heading = control('status').element().textContent!;
+    await button('Clear the search').click();
+    await button(words).click();
+    await see(heading);
+    expect(hits()).toEqual(found);
+  });
+
   it("is not shown to the phone's other users", async () => {
     await openSearch({
       async arrange(sdk) {

@@ -149,12 +149,23 @@ export class SearchPage {
 
   protected onSearchHistoryTap({ query }: SearchEntry): void {
     this.searchKeywords.set(query);
-    this.search(this.searches.fromHistory(query));
+    this.searchHandler();
     this.telemetry.historyTapped(query);
   }
 
   protected searchHandler(skipAutocorrect: 0 | 1 = 0): void {
-    this.search(this.searches.byKeywords(this.searchKeywords(), skipAutocorrect));
+    this.suggestions.clear();
+    void this.contentView().scrollToTop();
+    const query = this.searchKeywords();
+    if (query.length < SHORTEST_QUERY) return;
+    this.history.addSearchHistoryEntry(query);
+    hideKeyboard();
+    this.corRelationList = [];
+    this.run(this.searches.byKeywords(query, skipAutocorrect), (found) => {
+      this.corRelationList = [{ id: found.messageId, type: 'API' }];
+      this.didYouMean.set(found.didYouMean ?? '');
+      this.telemetry.searched(found);
+    });
   }
 
   protected readonly showFilter = oneAtATime(async () => {
@@ -182,20 +193,6 @@ export class SearchPage {
     else this.telemetry.scanEnded(this.corRelationList);
     await this.landing.leave({ source: this.state.source });
   });
-
-  private search(request: Observable<Found>): void {
-    this.suggestions.clear();
-    void this.contentView().scrollToTop();
-    if (this.searchKeywords().length < SHORTEST_QUERY) return;
-    this.history.addSearchHistoryEntry(this.searchKeywords());
-    hideKeyboard();
-    this.corRelationList = [];
-    this.run(request, (found) => {
-      this.corRelationList = [{ id: found.messageId, type: 'API' }];
-      this.didYouMean.set(found.didYouMean ?? '');
-      this.telemetry.searched(found);
-    });
-  }
 
   private applyFilter(criteria: ContentSearchCriteria): void {
     this.run(this.searches.byFilter(criteria), (found) => this.telemetry.counted(found));

@@ -56,10 +56,6 @@ export class Searches {
     );
   }
 
-  fromHistory(query: string): Observable<Found> {
-    return this.contents.searchContent(this.criteria(query)).pipe(map(foundByPlatform));
-  }
-
   byFilter(ticked: ContentSearchCriteria): Observable<Found> {
     const criteria = { ...ticked, mode: 'hard', searchType: SearchType.FILTER };
     return this.contents.searchContent(criteria).pipe(
