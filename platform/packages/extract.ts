@@ -4,6 +4,13 @@ import { fileError, hasCode, locate, locateInside } from '../files/opfs';
 import { type Archive, readEntries, type ZipEntry } from '../zip/central';
 import { unpack, withArchive, within } from '../zip/unzip';
 
+/** Why a file could not be taken out. */
+export interface ExtractionFailure {
+  message: string;
+  /** The package doesn't hold it; else it is damaged, or refused. */
+  isMissing: boolean;
+}
+
 export interface Extraction {
   /** Where the file lies in the package. */
   path: string;
@@ -35,16 +42,16 @@ async function extractOne(archive: Archive, entries: ReadonlyMap<string, ZipEntr
 }
 
 export const operations = {
-  extract: (sourceFile: string, wanted: Extraction[]): Promise<(string | undefined)[]> =>
+  extract: (sourceFile: string, wanted: Extraction[]): Promise<(ExtractionFailure | undefined)[]> =>
     withArchive(sourceFile, async (archive) => {
       const entries = new Map(readEntries(archive).map((entry) => [entry.path, entry]));
-      const failures: (string | undefined)[] = wanted.map(() => undefined);
+      const failures: (ExtractionFailure | undefined)[] = wanted.map(() => undefined);
       await inLanes(wanted.entries(), async ([i, each]) => {
         try {
           await extractOne(archive, entries, each);
         } catch (error) {
           if (hasCode(error, 'QUOTA')) throw error;
-          failures[i] = (error as Error).message;
+          failures[i] = { message: (error as Error).message, isMissing: hasCode(error, 'NOT_FOUND') };
         }
       });
       return failures;

@@ -1,7 +1,7 @@
 import { workerCalls } from '../files/worker-calls';
-import type { Extraction, operations } from './extract';
+import type { Extraction, ExtractionFailure, operations } from './extract';
 
-export type { Extraction };
+export type { Extraction, ExtractionFailure };
 
 const ask = workerCalls<typeof operations>(
   () => new Worker(new URL('./packages.worker', import.meta.url), { type: 'module' }),
@@ -12,6 +12,6 @@ const ask = workerCalls<typeof operations>(
  * for each why it failed, if it did, and then has written nothing of it. Fails as a whole when the storage is full or the
  * package can't be read.
  */
-export function extract(sourceFile: string, wanted: Extraction[]): Promise<(string | undefined)[]> {
+export function extract(sourceFile: string, wanted: Extraction[]): Promise<(ExtractionFailure | undefined)[]> {
   return ask('extract', sourceFile, wanted);
 }

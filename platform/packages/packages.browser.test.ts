@@ -46,14 +46,11 @@ test('what fails is named, and hinders nothing else', async () => {
     { path: 'good.txt', folder },
     ...[...zips, { path: 'missing', folder }, { path: 'folder', folder }, { path: '../good.txt', folder }],
   ]);
+  const failure = (words: string, isMissing = false) => ({ message: expect.stringContaining(words), isMissing });
   expect(failures).toEqual([
     undefined,
-    ...[expect.stringContaining('damaged'), expect.stringContaining('leaves its folder')],
-    ...[
-      expect.stringContaining("isn't on"),
-      expect.stringContaining("isn't on"),
-      expect.stringContaining('leaves the folder'),
-    ],
+    ...[failure('damaged'), failure('leaves its folder')],
+    ...[failure("isn't on", true), failure("isn't on", true), failure('leaves the folder')],
   ]);
   expect((await files.readEntries(folder)).map(({ name }) => name)).toEqual(['good.txt']);
 });

@@ -9,6 +9,7 @@ import type { ContentImporter } from '../content/collaborators';
 import {
   ContentErrorCode,
   ContentEventType,
+  type ContentImportedEvent,
   type ContentImportResponse,
   ContentImportStatus,
   type VkarImportRequest,
@@ -106,9 +107,15 @@ export class ContentImporterImpl implements ContentImporter {
     return toFileUrl((inUse ?? phone)?.info.contentStoragePath ?? destinationFolder);
   }
 
-  private emit(type: ContentEventType, { rootIdentifier, items, sourceFilePath }: ImportContentContext): void {
-    const contentId = rootIdentifier ?? items.find((item) => !SdkContentUtil.isUnit(item))?.identifier;
-    this.eventsBus.emit({ namespace: EventNamespace.CONTENT, event: { type, payload: { contentId, sourceFilePath } } });
+  private emit(type: ContentEventType, context: ImportContentContext): void {
+    const { rootIdentifier, items, sourceFilePath, damaged, isOutdated, extracted } = context;
+    const payload: ContentImportedEvent['payload'] = {
+      contentId: rootIdentifier ?? items.find((item) => !SdkContentUtil.isUnit(item))?.identifier,
+      sourceFilePath,
+      damaged: damaged.size || undefined,
+      isOutdated: (isOutdated && !extracted.size) || undefined,
+    };
+    this.eventsBus.emit({ namespace: EventNamespace.CONTENT, event: { type, payload } });
   }
 }
 

@@ -19,6 +19,10 @@ export interface ImportContentContext extends VkarImportRequest {
   contentIdsToDelete: Set<string>;
   /** Children that the version on the device holds already. */
   existedContentIdentifiers: Set<string>;
+  /** The own content is on the device in a later version, which stays. */
+  isOutdated: boolean;
+  /** Items whose files in the package can't be read. */
+  damaged: Set<string>;
   /** Items with a new folder. */
   prepared: Set<string>;
   /** Of these, the ones that can be played. */
@@ -37,8 +41,10 @@ export function startContext(request: VkarImportRequest, tmpLocation: string): I
     items: [],
     contentImportResponseList: [],
     isRootPresent: false,
+    isOutdated: false,
     contentIdsToDelete: new Set(),
     existedContentIdentifiers: new Set(),
+    damaged: new Set(),
     prepared: new Set(),
     extracted: new Set(),
   };

@@ -74,10 +74,12 @@ export class PayloadExtractionTask {
       wanted.flatMap(({ pictures }) => pictures),
     );
     for (const { item, payload } of wanted) {
-      const hasFailed = payload.length > 0 && !!failures.shift();
-      if (hasFailed && isEssential(context, item)) return abandon(context, item);
+      const failure = payload.length ? failures.shift() : undefined;
+      if (failure && isEssential(context, item)) return abandon(context, item);
 
-      const isPlayable = payload.length ? !hasFailed : this.isStreamed(item);
+      // Somebody who shares a book need not have all of its lessons.
+      if (failure && !failure.isMissing) context.damaged.add(item.identifier);
+      const isPlayable = payload.length ? !failure : this.isStreamed(item);
       await settle(context, item, isPlayable, rows.get(item.identifier));
     }
   }
@@ -130,7 +132,7 @@ async function takeOut({ sourceFilePath }: ImportContentContext, wanted: Extract
       sourceFilePath,
       wanted.map((each) => ({ ...each, reserved: FileName.MANIFEST })),
     );
-    for (const failure of failures) if (failure) console.error('Cannot Copy Asset', failure);
+    for (const failure of failures) if (failure) console.error('Cannot Copy Asset', failure.message);
     return failures;
   } catch (error) {
     const isFull = error instanceof FileError && error.code === 'QUOTA';

@@ -1,6 +1,6 @@
 import { SdkContentUtil } from '../content/content-util';
 import { MAX_TREE_DEPTH, MAX_TREE_NODES, OutlineTooLargeError } from '../content/tree-limits';
-import { type ContentData, ContentErrorCode } from '../content/types';
+import { type ContentData, ContentErrorCode, Visibility } from '../content/types';
 import { ContentPackageError, type VkarManifest } from './types';
 
 /** A manifest is held in memory several times over. That of a book of a thousand lessons has some five megabytes. */
@@ -18,10 +18,24 @@ export function parseManifest(text: string): VkarManifest {
   const { items } = manifest.archive;
   if (!items) throw new ContentPackageError(ContentErrorCode.IMPORT_FAILED_NO_CONTENT_METADATA);
   if (!isListOf(items, isSound)) throw refusal('The manifest describes a content in a way that can’t be read.');
-  checkOutline(items);
-  // A book that lists itself once more, as a chapter, would be in no list.
-  manifest.archive.items = SdkContentUtil.deDupe(items, 'identifier');
+  manifest.archive.items = withoutRepetitions(items);
+  checkOutline(manifest.archive.items);
   return manifest;
+}
+
+/** Whether the item came inside another one of its package. */
+export const isPart = (item: ContentData) => SdkContentUtil.readVisibility(item) !== Visibility.DEFAULT;
+
+/** What is named twice counts once. A book that lists itself once more, as a chapter, would be in no list. */
+function withoutRepetitions(items: ContentData[]): ContentData[] {
+  const entries = new Map<string, ContentData>();
+  for (const item of items) {
+    const earlier = entries.get(item.identifier);
+    if (!earlier || (isPart(earlier) && !isPart(item))) entries.set(item.identifier, item);
+  }
+  for (const item of entries.values())
+    if (item.children) item.children = SdkContentUtil.deDupe(item.children, 'identifier');
+  return [...entries.values()];
 }
 
 const isText = (value: unknown) => typeof value === 'string';

@@ -2,7 +2,7 @@ import { downloadManager } from '@platform/downloads';
 import { files } from '@platform/files';
 import { openPreferences } from '@platform/preferences';
 import { qvutility } from '@platform/utility';
-import { strToU8, type Zippable, zipSync } from 'fflate';
+import { strToU8, unzipSync, type Zippable, zipSync } from 'fflate';
 import { defer, firstValueFrom, type Observable, of, type Subscription } from 'rxjs';
 import { ApiAuthenticator } from '../api/authenticators';
 import { bindServices } from '../bindings';
@@ -38,6 +38,13 @@ export function lesson(identifier: string, pkgVersion = 1, more: Partial<Content
   const page = zipSync({ 'index.html': strToU8(`${identifier} in version ${pkgVersion}`) });
   const entries: Zippable = { [`${identifier}/files.zip`]: page, [`${identifier}/cover.png`]: strToU8('picture') };
   return { item, entries, package: packageOf([item], entries) };
+}
+
+/** The package with so many bytes in each lesson. */
+export function withLessonsOf(bytes: number, source: Uint8Array): Uint8Array {
+  const page = zipSync({ 'index.html': new Uint8Array(bytes) });
+  const entries = Object.entries(unzipSync(source));
+  return zipSync(Object.fromEntries(entries.map(([path, data]) => [path, path.endsWith('/files.zip') ? page : data])));
 }
 
 /** A book with its lessons in one chapter. */

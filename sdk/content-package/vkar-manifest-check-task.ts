@@ -12,7 +12,7 @@ import {
 } from '../content/types';
 import type { DbService } from '../db/types';
 import type { ImportContentContext } from './import-context';
-import { MAX_MANIFEST_SIZE, parseManifest } from './read-manifest';
+import { isPart, MAX_MANIFEST_SIZE, parseManifest } from './read-manifest';
 import { ContentPackageError } from './types';
 
 /** Reads the manifest and decides which items are taken in, before anything is unpacked. */
@@ -26,11 +26,10 @@ export class VkarManifestCheckTask {
     context.manifest = await readManifest(context.sourceFilePath);
     const manifest = parseManifest(context.manifest);
     const { ver, archive } = manifest;
-    if (archive.items.length && archive.items.every(isPart)) {
-      // Other apps leave a lesson that they take out of a book marked as a part of it.
-      archive.items[0].visibility = Visibility.DEFAULT;
-      context.manifest = JSON.stringify(manifest);
-    }
+    // Other apps leave a lesson that they take out of a book marked as a part of it.
+    if (archive.items.length && archive.items.every(isPart)) archive.items[0].visibility = Visibility.DEFAULT;
+    // The folders get it as it was understood: whoever reads it there has to find the same.
+    context.manifest = JSON.stringify(manifest);
     const identifiers = archive.items.map(({ identifier }) => identifier);
     context.manifestVersion = String(ver ?? '');
     const rows = await fetchByIdentifier(this.db, identifiers);
@@ -39,7 +38,6 @@ export class VkarManifestCheckTask {
 }
 
 const isCollection = ({ mimeType }: ContentData) => mimeType === MimeType.COLLECTION;
-const isPart = (item: ContentData) => SdkContentUtil.readVisibility(item) !== Visibility.DEFAULT;
 
 async function readManifest(path: string): Promise<string> {
   let bytes: Uint8Array | undefined;
@@ -59,13 +57,12 @@ export function chooseItems(
   rows: ReadonlyMap<string, ContentRow>,
   appConfig: SdkConfig['appConfig'],
 ): void {
-  let isOutdated = false;
   const bringsLessons = items.some((item) => isPart(item) && !isCollection(item) && !refusalOf(item, false, appConfig));
   for (const item of items) {
     const { identifier } = item;
     const isRoot = !isPart(item);
     // The newer version on the device has dropped it.
-    if (isOutdated && !isRoot && !context.existedContentIdentifiers.has(identifier)) continue;
+    if (context.isOutdated && !isRoot && !context.existedContentIdentifiers.has(identifier)) continue;
     const row = rows.get(identifier);
     const isHere = !!row?.path && row.ref_count > 0;
     // The platform may empty a book. A file from elsewhere would only take its lessons off the phone.
@@ -86,7 +83,7 @@ export function chooseItems(
         if (isNewer) context.contentIdsToDelete = new Set(context.existedContentIdentifiers);
       }
       if (context.isRootPresent) {
-        isOutdated = SdkContentUtil.getVersion(item) < SdkContentUtil.getVersion(row!.local_data);
+        context.isOutdated = SdkContentUtil.getVersion(item) < SdkContentUtil.getVersion(row!.local_data);
         const status = ContentImportStatus.ALREADY_EXIST;
         if (items.length === 1) context.contentImportResponseList.push({ identifier, status });
         continue;

@@ -17,7 +17,10 @@ export type Deletion = Required<Pick<ContentChange, 'rows' | 'cleared' | 'measur
 type Remains = Pick<ContentRow, 'ref_count' | 'visibility' | 'content_state'>;
 
 /** What remains of a content when one of its holders gives it up. */
-export function afterDeletion(row: ContentRow, { isChildItem, isChildContent }: DeleteOptions): Remains {
+export function afterDeletion(
+  row: Remains & Pick<ContentRow, 'mime_type'>,
+  { isChildItem, isChildContent }: DeleteOptions,
+): Remains {
   const { ref_count, visibility } = row;
   const isCollection = row.mime_type === MimeType.COLLECTION;
   const isDefault = visibility === Visibility.DEFAULT;

@@ -15,7 +15,11 @@ const CHILDREN = `(
     WHERE child.ref_count > 0 AND child.identifier IN (SELECT value FROM json_each(content.local_data, '$.childNodes'))
   )`;
 
-const IS_COLLECTION = `visibility = ? AND json_type(nullif(local_data, ''), '$.childNodes') = 'array'`;
+const IS_COLLECTION = `
+  (visibility = '${Visibility.DEFAULT}' AND json_type(nullif(local_data, ''), '$.childNodes') = 'array')`;
+
+/** The size of a collection holds its children, and books and courses share lessons: so each counts once. */
+export const OWN_SIZE = `max(0, size_on_device - iif(${IS_COLLECTION}, ${CHILDREN}, 0))`;
 
 /** What is shown on its own and has children. */
 const COLLECTIONS = `
@@ -60,7 +64,7 @@ export class SizeOnDeviceUpdateTask {
   private async updateAllRootContentSize(): Promise<void> {
     await this.setFinished(false);
     type Collection = { identifier: string; path: string; children: number };
-    const collections = await this.db.execute<Collection>(COLLECTIONS, false, [Visibility.DEFAULT]);
+    const collections = await this.db.execute<Collection>(COLLECTIONS, false);
     const own = await qvutility.getMetaData(collections.map(({ identifier, path }) => ({ identifier, path })));
     await this.db.executeMany(
       // What was deleted while it was measured takes no space any more.
@@ -91,14 +95,12 @@ export class ContentUsageQuery {
   /** Answers in the order of the paths. */
   async getContentUsageSummary(paths: string[]): Promise<ContentSpaceUsageSummaryResponse[]> {
     const rows = await this.db.execute<ContentSpaceUsageSummaryResponse>(
-      // The size of a collection holds its children, and books and courses share lessons: each counts once.
       `SELECT folder.value AS path, (
-         SELECT TOTAL(max(0, size_on_device - iif(${IS_COLLECTION}, ${CHILDREN}, 0)))
-         FROM content WHERE ref_count > 0 AND instr(path, folder.value) = 1
+         SELECT TOTAL(${OWN_SIZE}) FROM content WHERE ref_count > 0 AND instr(path, folder.value) = 1
        ) AS sizeOnDevice
        FROM json_each(?) folder ORDER BY folder.key`,
       false,
-      [Visibility.DEFAULT, JSON.stringify(paths.map(toStoredPath))],
+      [JSON.stringify(paths.map(toStoredPath))],
     );
     return rows.map(({ sizeOnDevice }, i) => ({ path: paths[i], sizeOnDevice }));
   }

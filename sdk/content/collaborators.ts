@@ -29,6 +29,7 @@ export interface ContentExporter {
 export interface ContentDeletion {
   /** A deletion that was carried out under this ticket before the app was stopped isn't carried out twice. */
   deleteContent(request: ContentDeleteRequest, ticket?: string): Promise<ContentDeleteResponse[]>;
+  measure(request: ContentDeleteRequest): Promise<number | undefined>;
 }
 
 export interface ContentDeleteQueue {

@@ -114,6 +114,9 @@ export class ContentServiceImpl implements types.ContentService {
   deleteContent(request: types.ContentDeleteRequest) {
     return defer(() => this.deletion.deleteContent(request));
   }
+  measureDeletion(request: types.ContentDeleteRequest) {
+    return defer(() => this.deletion.measure(request));
+  }
   enqueueContentDelete({ contentDeleteList }: types.ContentDeleteRequest) {
     return defer(async () => void (await this.deleteQueue.add(contentDeleteList)));
   }

@@ -37,7 +37,15 @@ export type ContentImportProgressEvent = EventsBusEvent<
   { totalCount: number; currentCount: number } & OfPackage
 >;
 
+/** What a package did not bring, although its import came to its end. */
+interface Shortcomings {
+  /** So many of its lessons are damaged; absent for none. */
+  damaged?: number;
+  /** The device has a later version, and the package had nothing for it. */
+  isOutdated?: true;
+}
+
 export type ContentImportedEvent = EventsBusEvent<
   ContentEventType.CONTENT_EXTRACT_COMPLETED | ContentEventType.IMPORT_COMPLETED | ContentEventType.IMPORT_OUT_OF_SPACE,
-  { contentId: string | undefined } & OfPackage
+  { contentId: string | undefined } & OfPackage & Shortcomings
 >;

@@ -29,11 +29,9 @@ export class GetContentDetailsHandler {
       return this.decorate(ContentMapper.mapServerResponseToContent(serverData), request);
     }
     const content = await this.decorate(ContentMapper.mapContentDBEntryToContent(row), request);
-    if (
-      request.emitUpdateIfAny !== false &&
-      SdkContentUtil.isNotUnit(row.mime_type, row.visibility) &&
-      connectionType() !== 'none'
-    ) {
+    // Only a chapter has no folder: a book that was deleted looks like one otherwise.
+    const isChapter = !SdkContentUtil.isNotUnit(row.mime_type, row.visibility) && !row.path;
+    if (request.emitUpdateIfAny !== false && !isChapter && connectionType() !== 'none') {
       this.refresh(content).catch((error) => console.info(`No news of ${content.identifier}`, error));
     }
     return content;

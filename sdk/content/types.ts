@@ -82,6 +82,11 @@ export interface ContentService extends DownloadCompleteDelegate {
   exportContent(request: ContentExportRequest): Observable<ContentExportResponse>;
 
   deleteContent(request: ContentDeleteRequest): Observable<ContentDeleteResponse[]>;
+  /**
+   * The bytes that would go if all of these were deleted: what nothing else on the device holds. Nothing when their sizes
+   * aren't known.
+   */
+  measureDeletion(request: ContentDeleteRequest): Observable<number | undefined>;
   /** Deletes the contents one by one behind the scenes, after a restart too. */
   enqueueContentDelete(request: ContentDeleteRequest): Observable<undefined>;
   /** What is still to be deleted, at once and after each change; never completes. */

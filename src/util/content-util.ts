@@ -48,7 +48,8 @@ export class ContentUtil {
   ): Icon | string {
     if (!appIcon) return appIcon;
     if (appIcon.startsWith('http')) return isNetworkAvailable ? appIcon : LAUNCHER_ICON;
-    return basePath ? `${basePath.replace(/\/$/, '')}/${appIcon}` : appIcon;
+    // Some lists hand on the whole path.
+    return basePath && !appIcon.startsWith(basePath) ? `${basePath.replace(/\/$/, '')}/${appIcon}` : appIcon;
   }
 
   /** Where the sheet to print lies, if the content has one. A path that leaves the content's folder names none. */

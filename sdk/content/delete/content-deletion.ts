@@ -12,6 +12,7 @@ import { QueuedParts } from '../queued-parts';
 import type { ContentData } from '../records';
 import type { ContentDelete, ContentDeleteRequest, ContentDeleteResponse } from '../requests';
 import { ContentDeleteStatus, FileName, State, Visibility } from '../values';
+import { measureDeletion } from './measure-deletion';
 
 export class ContentDeletionImpl implements ContentDeletion {
   private readonly queuedParts: QueuedParts;
@@ -35,6 +36,10 @@ export class ContentDeletionImpl implements ContentDeletion {
     this.sizes.start();
     for (const { contentId } of contentDeleteList) this.downloads.onContentDelete(contentId);
     return responses;
+  }
+
+  measure({ contentDeleteList }: ContentDeleteRequest): Promise<number | undefined> {
+    return measureDeletion(this.db, contentDeleteList);
   }
 
   private async deleteOne({ contentId, isChildContent }: ContentDelete, ticket?: string): Promise<ContentDeleteStatus> {

@@ -1,4 +1,4 @@
-import { inject, signal } from '@angular/core';
+import { computed, inject, signal } from '@angular/core';
 import {
   type Content,
   type ContentData,
@@ -14,14 +14,17 @@ import { CONTENT_SERVICE, EVENTS_BUS_SERVICE } from '@src/config/sdk-tokens';
 import { DownloadWatchService } from '@src/services/content/download-watch.service';
 import { importFailureText } from '@src/services/content/import-failure';
 import { ImportRequestService } from '@src/services/content/import-request.service';
+import { isWithdrawn, WithdrawnNoticeService } from '@src/services/content/withdrawn-notice.service';
 import { Events } from '@src/services/events.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { NetworkService } from '@src/services/network.service';
 import { ToastService } from '@src/services/toast.service';
 import type { TextKey } from '@src/texts';
 import { fromServerTree } from '@src/util/content-tree';
+import { contentOfCard, filledFrom } from '@src/util/known-content';
 import { newestOnly } from '@src/util/newest-only';
 import { nextPaint } from '@src/util/next-paint';
+import { oneAtATime } from '@src/util/one-at-a-time';
 import type { Visit } from '@src/util/while-shown';
 import { firstValueFrom, lastValueFrom } from 'rxjs';
 import { type CollectionDetailNavState, identifierOf } from './nav-state';
@@ -57,8 +60,11 @@ export class BookLoader {
   protected readonly navigation = inject(NavigationService);
   private readonly sdkEvents = inject(EVENTS_BUS_SERVICE);
   private readonly watch = inject(DownloadWatchService);
+  private readonly withdrawnNotice = inject(WithdrawnNoticeService);
 
   readonly contentDetail = signal<Content | undefined>(undefined);
+  /** What there is to show of the book: until its details are there, what its opener knew. */
+  readonly shown = computed(() => this.contentDetail() ?? contentOfCard(this.state.content));
   /** The first one that became known. */
   readonly licenseDetails = signal<ContentData['licenseDetails']>(undefined);
   /** The top-level nodes; absent until the server or the device has answered. */
@@ -100,7 +106,14 @@ export class BookLoader {
   }
 
   /** Sees the details before anything else is loaded, and ends the load with false. */
-  protected accepts(_book: Content): boolean {
+  protected accepts(book: Content): boolean {
+    return !this.turnsAway(book);
+  }
+
+  /** Whether the platform offers the book no longer. Then the user is told, and the page is left. */
+  protected turnsAway(book: Content): boolean {
+    if (book.isAvailableLocally || !isWithdrawn(book)) return false;
+    void this.leaveWithdrawn();
     return true;
   }
 
@@ -127,6 +140,12 @@ export class BookLoader {
     this.toasts.showToast(text);
     if (!this.childrenData()) void this.navigation.back();
   }
+
+  private readonly leaveWithdrawn = oneAtATime(async () => {
+    const hasLeft = this.navigation.watchPage();
+    await this.withdrawnNotice.show();
+    if (!hasLeft()) await this.navigation.back();
+  });
 
   private hear({ type, payload }: ContentUpdateEvent | ServerContentDataEvent): void {
     if (payload?.contentId !== this.identifier) return;
@@ -164,8 +183,11 @@ export class BookLoader {
     if (end.is === 'ended') await this.showImported(isOutdated);
     await serverTree;
     if (isOutdated()) return;
-    if (end.is === 'without package') this.doWithoutPackage();
-    else this.fail(end.is === 'refused' ? end.text : 'UNABLE_TO_FETCH_CONTENT');
+    if (end.is === 'without package') return this.doWithoutPackage();
+    // Of a book that was here before, the device knew only then what the platform says of it now.
+    const latest = await this.readDetails(false).catch(() => book);
+    if (isOutdated() || this.turnsAway(latest)) return;
+    this.fail(end.is === 'refused' ? end.text : 'UNABLE_TO_FETCH_CONTENT');
   }
 
   /** Answers the book when its tree is shown. */
@@ -214,7 +236,7 @@ export class BookLoader {
   }
 
   private showDetails(book: Content): void {
-    this.contentDetail.set(book);
+    this.contentDetail.set(filledFrom(this.shown(), book));
     this.keepLicence(book.contentData.licenseDetails);
   }
 

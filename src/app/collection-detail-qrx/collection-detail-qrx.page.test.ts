@@ -6,7 +6,7 @@ import { Events } from '@src/services/events.service';
 import { button, control, heading, openScreen, see, seeNo, server, type Situation, type TestApp } from '@src/testing';
 import { platformUrl } from '@src/testing/server';
 import { fileSizeText } from '@src/util/file-size';
-import { firstValueFrom, ReplaySubject, switchMap } from 'rxjs';
+import { defer, firstValueFrom, ReplaySubject, switchMap } from 'rxjs';
 import { beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest';
 import type { CollectionDetailNavState } from './nav-state';
 
@@ -49,6 +49,66 @@ beforeAll(() => {
 });
 
 describe('opening', () => {
+  const COLLECTION = 'application/vnd.drovan.content-collection';
+  const found = { ...hit('science6'), subject: ['Found in a list'] };
+  const publishRecord = (id: string, more: object) => {
+    const content = { identifier: id, name: 'As published', mimeType: COLLECTION, status: 'Live', ...more };
+    server.answer(DETAILS, { result: { content } });
+  };
+
+  test('shows what the list has shown while the line says nothing, and can share it', async () => {
+    server.hold('/api/');
+    await open('science6', {}, { content: found });
+    await see(heading('As found'));
+    await see('Found in a list');
+    await button('Share').click();
+    await see(/play\/content\/science6/);
+  });
+
+  test('keeps what the list has shown when the platform tells less', async () => {
+    publishRecord('science6', { subject: null });
+    await open('science6', {}, { content: found });
+    await see(heading('As published'));
+    await see('Found in a list');
+  });
+
+  describe('a withdrawn book', () => {
+    const withdraw = (id: string) => {
+      publishRecord(id, { status: 'Retired', pkgVersion: 2 });
+      server.answer(ORDER, { result: { count: 0 } });
+      server.fail(TREE, 404);
+    };
+    /** The platform's word on the book comes before that on its package. */
+    const removeIt = async ({ contentService, dbService }: QuorvelSdk) => {
+      const contentDeleteList = [{ contentId: 'maths2', isChildContent: false }];
+      await firstValueFrom(contentService.deleteContent({ contentDeleteList }));
+      const isKnown = () => dbService.execute("SELECT 1 FROM content WHERE server_data LIKE '%Retired%'");
+      const importContent = contentService.importContent.bind(contentService);
+      vi.spyOn(contentService, 'importContent').mockImplementation((request) =>
+        defer(() => vi.waitUntil(async () => (await isKnown()).length)).pipe(switchMap(() => importContent(request))),
+      );
+    };
+
+    test.each<[string, Situation]>([
+      ['was never here', {}],
+      ['was here before', { downloaded: ['maths2'], arrange: removeIt }],
+    ])('that %s is said to be withdrawn, and nothing else', async (_, situation) => {
+      withdraw('maths2');
+      const app = await open('maths2', situation);
+      await see('Its author has withdrawn this content');
+      app.pressBack();
+      await app.expectRoute(RouterLinks.TABS);
+      expect(app.toasts).toEqual([]);
+    });
+
+    test('that is downloaded is shown as ever', async () => {
+      withdraw('maths2');
+      await open('maths2', { downloaded: ['maths2'] });
+      await see(button('Remove'));
+      await see(openUnit('Counting Things'));
+    });
+  });
+
   test("shows the server's contents, then stores the outline without moving the reader", async () => {
     const [answerTree, answerOrder] = [server.hold(TREE), server.hold(ORDER)];
     const app = await open('water7');

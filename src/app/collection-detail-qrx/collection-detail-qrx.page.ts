@@ -166,7 +166,7 @@ export class CollectionDetailQrxPage {
   });
 
   protected readonly share = oneAtATime(async () => {
-    const content = this.book.contentDetail();
+    const content = this.book.shown();
     if (!content) return;
     await this.popovers.openPopover(QvSharePopupComponent, {
       content,
@@ -180,7 +180,7 @@ export class CollectionDetailQrxPage {
   protected readonly showDeletePopOver = oneAtATime(async () => {
     const { object, rollup, correlation } = this.telemetry.about;
     const info = { telemetryObject: object, rollUp: rollup, correlationList: correlation };
-    const book = this.book.contentDetail()!;
+    const book = this.book.shown()!;
     const isGone = await this.deleteHandler.showContentDeletePopup(book, false, info, PageId.COLLECTION_DETAIL);
     if (isGone && this.isShown()) await this.leave();
   });

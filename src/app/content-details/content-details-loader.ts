@@ -12,6 +12,7 @@ import { ContentFilterConfig } from '@src/app/constants';
 import { CONTENT_SERVICE, EVENTS_BUS_SERVICE } from '@src/config/sdk-tokens';
 import { NavigationService } from '@src/services/navigation.service';
 import { streamingUrlOf } from '@src/util/content-util';
+import { contentOfCard } from '@src/util/known-content';
 import { newestOnly } from '@src/util/newest-only';
 import { firstValueFrom } from 'rxjs';
 import type { ContentCard, ContentDetailsNavState } from './nav-state';
@@ -33,12 +34,14 @@ export class ContentDetailsLoader {
   readonly isChildContent = computed(() => !!(this.entry().isChildContent || this.cardData().hierarchyInfo));
 
   readonly content = signal<Content | undefined>(undefined);
+  /** What there is to show of the lesson: until its record is there, what the opener knew. */
+  readonly shown = computed(() => this.content() ?? contentOfCard(this.cardData()));
   /** Whether the lesson is on the device. */
-  readonly contentDownloadable = computed(() => !!this.content()?.isAvailableLocally);
+  readonly contentDownloadable = computed(() => !!this.shown()?.isAvailableLocally);
   readonly limitedShareContentFlag = computed(() => isLimitedShare(this.content()));
   readonly isUpdateAvail = signal(false);
   readonly streamingUrl = computed(() => {
-    const content = this.content();
+    const content = this.shown();
     return content && streamingUrlOf(content);
   });
 

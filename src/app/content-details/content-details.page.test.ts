@@ -63,6 +63,15 @@ describe('opening', () => {
     await expect.poll(() => app.routes[2]?.state['content']).toEqual({ identifier: 'drip' });
   });
 
+  test('shows at once what the list has shown, on a line that says nothing', async () => {
+    server.hold('/api/');
+    const contentData = { name: 'As found', creator: 'Meera Joshi' };
+    await beginLesson('well-depth', { state: { content: { identifier: 'well-depth', contentData } } });
+    await see(heading('As found'));
+    await see('Meera Joshi');
+    await see(control('progressbar', 'Loading'));
+  });
+
   test('a retired lesson is not played, and leads back when its notice is closed', async () => {
     const app = await beginLesson('retired', { state: { downloadAndPlay: true } });
     await see('Its author has withdrawn this content');

@@ -5,7 +5,6 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { type Content } from '@sdk';
 import { QvDownloadPopupComponent } from '@src/app/components/popups/qv-download-popup/qv-download-popup.component';
-import { QvGenericPopoverComponent } from '@src/app/components/popups/qv-generic-popover/qv-generic-popover.component';
 import { QvSharePopupComponent } from '@src/app/components/popups/qv-share-popup/qv-share-popup.component';
 import { EventTopics, InteractSubtype, PageId, ShareItemType } from '@src/app/constants';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
@@ -14,6 +13,7 @@ import { AppHeaderService } from '@src/services/app-header.service';
 import { CardPictureService } from '@src/services/content/card-picture.service';
 import { ContentDeleteHandler } from '@src/services/content/content-delete-handler';
 import { ContentPlayerHandler } from '@src/services/content/player/content-player-handler';
+import { isWithdrawn, WithdrawnNoticeService } from '@src/services/content/withdrawn-notice.service';
 import { CourseContextService } from '@src/services/courses/course-context.service';
 import { Events } from '@src/services/events.service';
 import { LoaderService } from '@src/services/loader.service';
@@ -22,7 +22,6 @@ import { NavigationService } from '@src/services/navigation.service';
 import { NetworkService } from '@src/services/network.service';
 import { PopoverService } from '@src/services/popover.service';
 import { RatingHandler } from '@src/services/rating/rating-handler';
-import { TextService } from '@src/services/text.service';
 import { ToastService } from '@src/services/toast.service';
 import type { Topics } from '@src/services/topics';
 import { onBack } from '@src/util/on-back';
@@ -58,7 +57,6 @@ const AUTO_PLAY_AFTER = 1000;
 export class ContentDetailsPage {
   private readonly loaders = inject(LoaderService);
   private readonly network = inject(NetworkService);
-  private readonly texts = inject(TextService);
   private readonly toasts = inject(ToastService);
   private readonly courseContext = inject(CourseContextService);
   private readonly deleteHandler = inject(ContentDeleteHandler);
@@ -69,6 +67,7 @@ export class ContentDetailsPage {
   private readonly popovers = inject(PopoverService);
   private readonly ratingHandler = inject(RatingHandler);
   private readonly telemetry = inject(ContentDetailsTelemetry);
+  private readonly withdrawnNotice = inject(WithdrawnNoticeService);
   protected readonly appGlobal = inject(AppGlobalService);
   protected readonly pictures = inject(CardPictureService);
   protected readonly loader = inject(ContentDetailsLoader);
@@ -191,8 +190,8 @@ export class ContentDetailsPage {
     if (!content || visit.closed) return undefined;
     this.telemetry.generateTelemetry();
     this.telemetry.generateDetailsInteractEvent(this.play.downloadAndPlay());
-    if (content.contentData.status !== 'Retired') return content;
-    await this.showRetiredContentPopup();
+    if (!isWithdrawn(content)) return content;
+    await this.withdrawnNotice.show();
     if (!visit.closed) await this.popToPreviousPage();
     return undefined;
   }
@@ -240,15 +239,6 @@ export class ContentDetailsPage {
     const played = isShown ? shown : await this.loader.read(playedId);
     if (visit.closed) return;
     await this.ratingHandler.showRatingPopup(false, played, 'automatic', correlationList, rollUp, shouldNavigateBack);
-  }
-
-  private async showRetiredContentPopup(): Promise<void> {
-    const inputs = {
-      qvPopoverHeading: this.texts.translateMessage('CONTENT_NOT_AVAILABLE'),
-      qvPopoverMainTitle: this.texts.translateMessage('CONTENT_RETIRED_BY_AUTHOR'),
-      icon: { md: 'md-warning', ios: 'ios-warning' },
-    };
-    await this.popovers.openPopover(QvGenericPopoverComponent, inputs, { cssClass: 'qv-popover warning' });
   }
 
   private readonly handleBack = oneAtATime(async (isNavBack: boolean) => {

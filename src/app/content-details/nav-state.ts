@@ -10,7 +10,7 @@ export interface ContentCard {
   contentType?: string;
   pkgVersion?: number | string;
   hierarchyInfo?: HierarchyInfo[];
-  contentData?: { status?: string; contentType?: string; pkgVersion?: number | string };
+  contentData?: { name?: string; status?: string; contentType?: string; pkgVersion?: number | string };
 }
 
 export interface ContentDetailsNavState extends ScanOrigin {

@@ -1,6 +1,6 @@
 import { ContentAccessStatus } from '@sdk';
 import { ContentDeletionImpl } from '@sdk/content/delete/content-deletion';
-import { book } from '@sdk/content-package/testing';
+import { book, withLessonsOf } from '@sdk/content-package/testing';
 import { RouterLinks } from '@src/app/constants';
 import { button, control, heading, openScreen, see, seeNo, type Situation } from '@src/testing';
 import { firstValueFrom, throwError } from 'rxjs';
@@ -73,6 +73,21 @@ it('tells what the books take without a lesson that was deleted', async () => {
   await card('a').getByRole('button', { name: 'Delete' }).click();
   await button('Remove').click();
   await see(/Used by Quorvel:\s+\d\.\d\d KB/);
+});
+
+it('names what will go: of books that share a lesson, each frees only its own', async () => {
+  await open(async (sdk) => {
+    for (const id of ['x', 'y']) await importPackage(sdk, withLessonsOf(3 * 1024 * 1024, book(id, ['a'])));
+  });
+  await control('checkbox', 'Book x').click();
+  await see(/1 selected \(\d\.\d\d KB\)/);
+  await control('checkbox', 'Book y').click();
+  await see('2 selected (3.00 MB)');
+  await barButton('Delete').click();
+  await see('This frees 3.00 MB');
+  await button('Close').click();
+  await control('group', 'Book x').getByRole('button', { name: 'Delete' }).click();
+  await see(/This frees \d\.\d\d KB/);
 });
 
 it('keeps the list usable below the bar, and deletes exactly what is ticked although the list has changed', async () => {

@@ -37,14 +37,17 @@ export class CourseLoader extends BookLoader {
 
   protected override accepts(course: Content): boolean {
     this.courseTelemetry.loaded(course);
-    if (course.contentData.status !== 'Live') {
-      this.toasts.showToast('COURSE_NOT_AVAILABLE');
-      void this.navigation.back();
-      return false;
-    }
+    if (this.turnsAway(course)) return false;
     if (course.isAvailableLocally) return true;
     this.isNewToDevice = true;
     this.courseTelemetry.importStarted(course);
+    return true;
+  }
+
+  protected override turnsAway({ contentData }: Content): boolean {
+    if (contentData.status === 'Live') return false;
+    this.toasts.showToast('COURSE_NOT_AVAILABLE');
+    void this.navigation.back();
     return true;
   }
 

@@ -165,6 +165,16 @@ describe('before joining', () => {
     expect(app.toasts).not.toContain('No batch is open at present');
   });
 
+  it.each([{ courseName: 'As found' }, { name: 'As found' }])(
+    'shows at once what its opener knew: %o',
+    async (card) => {
+      server.hold('/api/');
+      await open('field-trip', { state: { content: { contentId: 'field-trip', ...card } } });
+      await see(heading('As found'));
+      await see(control('progressbar', 'Loading'));
+    },
+  );
+
   it.each<[string, string, Situation<State>, string]>([
     ['is retired', 'old-syllabus', {}, 'This course is not available'],
     ['is unknown', 'no-such-course', {}, 'This could not be loaded. Please try again.'],

@@ -1,4 +1,4 @@
-import { DatePipe, formatDate } from '@angular/common';
+import { DatePipe, formatDate, NgTemplateOutlet } from '@angular/common';
 import { ChangeDetectionStrategy, Component, computed, inject, linkedSignal, signal } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -64,6 +64,7 @@ const WAIT_FOR_ENROLMENT = 1000;
     FailureNoticeComponent,
     IonContent,
     IonIcon,
+    NgTemplateOutlet,
     PbHorizontalComponent,
     QvDownloadPopupComponent,
     SegmentsComponent,

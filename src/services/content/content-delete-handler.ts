@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { ContentDeleteStatus } from '@sdk';
+import { type ContentDelete, ContentDeleteStatus } from '@sdk';
 import { Environment, InteractSubtype, PageId } from '@src/app/constants';
 import { CONTENT_SERVICE } from '@src/config/sdk-tokens';
 import { serverText } from '@src/texts';
@@ -40,20 +40,25 @@ export class ContentDeleteHandler {
     pageId: DetailsPageId,
   ): Promise<boolean> {
     this.telemetry.viewed({ ...eventContext(contentInfo), subtype: pageId });
-    // The page may be older than the lessons of its book.
-    const request = { contentId: identifier, emitUpdateIfAny: false };
-    const stored = await firstValueFrom(this.contents.getContentDetails(request)).catch(() => undefined);
-    const size = { content_size: fileSizeText(stored?.sizeOnDevice || contentData.size) };
+    const size = (await this.measure([{ contentId: identifier, isChildContent }])) ?? contentData.size;
     const isConfirmed = await this.questions.ask({
       heading: 'DELETE',
       title: 'CONTENT_DELETE',
       // Set apart, or Urdu moves the question mark of an English name to its front.
       note: serverText(`\u2068${contentData.name}\u2069`),
-      text: ['DELETE_CONTENT_SIZE', size],
+      text: ['DELETE_CONTENT_SIZE', { content_size: fileSizeText(size) }],
       tone: 'danger',
       yes: 'REMOVE',
     });
     return !!isConfirmed && this.deleteContent(identifier, isChildContent, contentInfo, pageId);
+  }
+
+  /** How many bytes go with these contents: others may hold some of their lessons. Nothing when that can't be told. */
+  measure(contentDeleteList: ContentDelete[]): Promise<number | undefined> {
+    return firstValueFrom(this.contents.measureDeletion({ contentDeleteList })).catch((error) => {
+      console.error('What a removal frees was not measured', error);
+      return undefined;
+    });
   }
 
   /** Doesn't ask. Answers whether the content is gone. */

@@ -3,14 +3,7 @@ import { FileError, files } from '@platform/files';
 import { finishFile } from '@platform/splash/arrivals';
 import type { Received } from '@platform/splash/inbox';
 import { type Original, originalOf } from '@platform/splash/originals';
-import {
-  ArchiveObjectType,
-  ContentEventType,
-  type ContentImportedEvent,
-  type ContentImportResponse,
-  ContentImportStatus,
-  EventNamespace,
-} from '@sdk';
+import { ArchiveObjectType, ContentEventType, type ContentImportedEvent, EventNamespace } from '@sdk';
 import { serialQueue } from '@sdk/util/concurrency';
 import { ImportPopoverComponent } from '@src/app/components/popups/import-popover/import-popover.component';
 import { PageId } from '@src/app/constants';
@@ -28,15 +21,10 @@ import { firstValueFrom, lastValueFrom } from 'rxjs';
 import { Events } from '../events.service';
 import { PopoverService } from '../popover.service';
 import { QuestionService } from '../question.service';
+import { TextService } from '../text.service';
 import { ToastService } from '../toast.service';
+import { type ImportOutcome, outcomeOf } from './import-outcome';
 import { LinksService } from './links.service';
-
-/** The statuses that make the import of a package a failure: its code in telemetry, and what the user is told. */
-const FAILURES: Partial<Record<ContentImportStatus, { code: string; text: TextKey }>> = {
-  [ContentImportStatus.ALREADY_EXIST]: { code: 'CONTENT_ALREADY_EXIST', text: 'CONTENT_ALREADY_EXIST' },
-  [ContentImportStatus.IMPORT_FAILED]: { code: 'CONTENT_IMPORTED_FAILED', text: 'CONTENT_IMPORTED_FAILED' },
-  [ContentImportStatus.NOT_FOUND]: { code: 'NOT_FOUND', text: 'CONTENT_IMPORTED_FAILED' },
-};
 
 const ARCHIVES = ['vkpr', 'psa', 'zip'];
 
@@ -49,6 +37,7 @@ export class SplashscreenImportActionHandlerDelegate {
   private readonly sdkEvents = inject(EVENTS_BUS_SERVICE);
   private readonly storage = inject(STORAGE_SERVICE);
   private readonly telemetry = inject(TELEMETRY_SERVICE);
+  private readonly texts = inject(TextService);
   private readonly toasts = inject(ToastService);
   private readonly events = inject(Events);
   private readonly fullStorage = inject(FullStorageService);
@@ -131,42 +120,34 @@ export class SplashscreenImportActionHandlerDelegate {
     if ((await Promise.race([loadClicked, popover.closed])) !== 'load') return;
 
     // It closes by itself only when the import comes to its end.
-    const { responses, contentId, hasNoRoom } = await this.importPackage(sourceFilePath).finally(() =>
-      popover.dismiss(),
-    );
-    const failure = responses.map(({ status }) => FAILURES[status]).find(Boolean);
-    if (failure) {
-      this.generateImportErrorTelemetry(failure.code);
-      // The user is told of a full phone as with every download.
-      return hasNoRoom ? undefined : this.toasts.showToast(failure.text);
-    }
-    // A package that is for a newer app, or has expired, brings nothing.
-    if (!contentId) return this.toasts.showToast('CONTENT_IMPORTED_FAILED');
-    if (!responses.length) this.toasts.showToast('CONTENT_IMPORTED');
+    const { hasNoRoom, ...outcome } = await this.importPackage(sourceFilePath).finally(() => popover.dismiss());
+    const { text, fields, code, contentId, isWhole } = outcome;
+    if (code) this.generateImportErrorTelemetry(code);
+    // The user is told of a full phone as with every download.
+    if (!hasNoRoom) this.toasts.showToast(this.texts.translateMessage(text, fields));
+    if (!contentId) return;
     // Without an answer the user has closed it, and gone on to something else.
     const answer = await popover.closed;
-    if (answer?.isDeleteChecked)
+    if (answer?.isDeleteChecked && isWhole)
       await original?.remove().catch((error) => console.warn('A file was not deleted', error));
     if (answer) await this.links.navigateContent(contentId);
   }
 
-  private async importPackage(
-    sourceFilePath: string,
-  ): Promise<{ responses: ContentImportResponse[]; contentId?: string; hasNoRoom: boolean }> {
+  private async importPackage(sourceFilePath: string): Promise<ImportOutcome & { hasNoRoom: boolean }> {
     const destinationFolder = this.storage.getStorageDestinationDirectoryPath();
     if (!destinationFolder) throw new Error("The chosen storage isn't there.");
-    let contentId: string | undefined;
+    let end: ContentImportedEvent['payload'];
     let hasNoRoom = false;
     const listening = this.sdkEvents
       .events<ContentImportedEvent>(EventNamespace.CONTENT)
       .subscribe(({ type, payload }) => {
         if (payload?.sourceFilePath !== sourceFilePath) return;
-        if (type === ContentEventType.IMPORT_COMPLETED) contentId = payload.contentId;
+        if (type === ContentEventType.IMPORT_COMPLETED) end = payload;
         hasNoRoom ||= type === ContentEventType.IMPORT_OUT_OF_SPACE;
       });
     const request = { isChildContent: false, destinationFolder, sourceFilePath, correlationData: [] };
     const responses = await firstValueFrom(this.contents.importVkar(request)).finally(() => listening.unsubscribe());
-    return { responses, contentId, hasNoRoom };
+    return { ...outcomeOf(responses, end), hasNoRoom };
   }
 
   private generateImportErrorTelemetry(errorCode: string): void {

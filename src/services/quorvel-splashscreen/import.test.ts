@@ -4,7 +4,9 @@ import { receive } from '@platform/splash/inbox';
 import { noteOriginal, type Original } from '@platform/splash/originals';
 import { INBOX } from '@platform/splash/received';
 import { ContentEventType, EventNamespace } from '@sdk';
+import { lesson, packageOf, PARENT } from '@sdk/content-package/testing';
 import { RouterLinks } from '@src/app/constants';
+import { importPackage } from '@src/app/download-manager/testing';
 import { button, control, located, openScreen, see, seeNo, server, type TestApp } from '@src/testing';
 import { platformUrl } from '@src/testing/server';
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
@@ -147,10 +149,54 @@ it('names what a package would replace as the phone knows it, and goes on to rep
   await app.expectToast(LOADED);
 });
 
+const collection = { mimeType: 'application/vnd.drovan.content-collection', contentType: 'TextBook' };
+/** A book of two lessons, of which one may be damaged, and one is not in the file: its sender hasn't downloaded it. */
+function bookFile(pkgVersion: number, isDamaged = false): Uint8Array<ArrayBuffer> {
+  const parts = ['whole', 'spoilt', 'absent'].map((id) => lesson(id, 1, PARENT));
+  const [whole, spoilt] = parts.map(({ entries }) => entries);
+  const childNodes = parts.map(({ item }) => item.identifier!);
+  const children = childNodes.map((identifier) => ({ identifier }));
+  const root = { ...collection, identifier: 'gift', name: 'A gift', pkgVersion, childNodes, children };
+  const entries = { ...whole, ...spoilt };
+  if (isDamaged) entries['spoilt/files.zip'] = strToU8('no zip file');
+  return new Uint8Array(packageOf([root, ...parts.map(({ item }) => item)], entries));
+}
+
+it.each([
+  ['with a damaged lesson', [bookFile(1, true)], 'The file has been loaded, except for damaged lessons: 1'],
+  ['whose sender lacks a lesson', [bookFile(1)], LOADED],
+  [
+    'in an older version than the phone has',
+    [bookFile(2), bookFile(1)],
+    'Your phone already has a newer version of this',
+  ],
+])(
+  'says what came of a book %s, opens it, and deletes no file that it has not taken in whole',
+  async (_, books, text) => {
+    const app = await openScreen(RouterLinks.SETTINGS);
+    const original = { requestPermission: async () => 'granted', remove: vi.fn(async () => undefined) };
+    for (const book of books.slice(0, -1)) await importPackage(app.sdk, book);
+    await handOver(app, 'gift.vkar', books.at(-1), original);
+    await see(dialog());
+    await located(dialog().element().querySelector('ion-checkbox')!).click();
+    await expect.poll(() => dialog().element().querySelector('ion-checkbox')!.checked).toBe(true);
+    await button('Load').click();
+    await app.expectToast(text);
+    await app.expectRoute(RouterLinks.COLLECTION_DETAIL_QRX, { content: { identifier: 'gift' } });
+    expect(original.remove).toHaveBeenCalledTimes(text === LOADED ? 1 : 0);
+  },
+);
+
 it.each([
   ['was cut off', () => sample('truncated.vkar'), [], FAILED],
   ['is a database', () => sample('class.vkpr'), [], FAILED],
-  ['needs a newer app', forNewerApp, [], FAILED],
+  ['needs a newer app', forNewerApp, [], 'This file needs a newer version of the app'],
+  [
+    'is there in a newer version',
+    () => lessonWith({ pkgVersion: 0.5 }),
+    ['food-groups'],
+    'Your phone already has a newer version of this',
+  ],
   ['is there already', () => sample('lesson.vkar'), ['food-groups'], 'This content is already on your phone'],
 ])('a package that %s closes its popover and says so', async (_, bytes, downloaded, text) => {
   const app = await openScreen(RouterLinks.SETTINGS, { downloaded });

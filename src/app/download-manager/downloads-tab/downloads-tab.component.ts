@@ -2,6 +2,7 @@ import {
   ChangeDetectionStrategy,
   Component,
   computed,
+  effect,
   inject,
   input,
   linkedSignal,
@@ -23,12 +24,15 @@ import {
 } from '@src/app/constants';
 import { OverflowMenuComponent } from '@src/app/profile/overflow-menu/overflow-menu.component';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
+import { ContentDeleteHandler } from '@src/services/content/content-delete-handler';
 import { NavigationService } from '@src/services/navigation.service';
 import { PopoverService } from '@src/services/popover.service';
 import { QuestionService } from '@src/services/question.service';
 import { TextService } from '@src/services/text.service';
 import { ContentUtil } from '@src/util/content-util';
 import { detailsRouteOf } from '@src/util/details-route';
+import { fileSizeText } from '@src/util/file-size';
+import { newestOnly } from '@src/util/newest-only';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { CardGroupDirective, InGroupsPipe } from '@widgets/layouts/card-groups';
@@ -55,6 +59,7 @@ export interface DownloadsDeleteEvent {
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class DownloadsTabComponent {
+  private readonly deletion = inject(ContentDeleteHandler);
   private readonly navigation = inject(NavigationService);
   private readonly popovers = inject(PopoverService);
   private readonly questions = inject(QuestionService);
@@ -84,10 +89,20 @@ export class DownloadsTabComponent {
     () => this.showDeleteButton() || this.selected().length < this.downloadedContents().length,
   );
 
+  /** Of the selection. While a new one is measured, that of the last stands. */
+  private readonly summary = signal<SelectedContents | undefined>(undefined);
+
   constructor() {
+    const beginMeasuring = newestOnly();
+    effect(() => {
+      const selected = this.selected();
+      const isOutdated = beginMeasuring();
+      if (!selected.length) this.summary.set(undefined);
+      else void this.summarise(selected).then((summary) => isOutdated() || this.summary.set(summary));
+    });
     const isBarWanted = computed(() => this.isInFront() && !this.showDeleteButton() && !this.isConfirming());
     new SelectionBar(
-      computed(() => (isBarWanted() ? summaryOf(this.selected()) : undefined)),
+      computed(() => (isBarWanted() ? this.summary() : undefined)),
       (answer) => this.answerBar(answer),
     );
   }
@@ -120,7 +135,8 @@ export class DownloadsTabComponent {
 
   protected readonly showDeletePopup = oneAtATime(async (content: Content) => {
     this.telemetry.touched(InteractSubtype.DELETE_CLICKED);
-    if (await this.confirm(content)) this.deleteContent([content]);
+    const summary = await this.summarise([content]);
+    if (await this.confirm(summary, content)) this.deleteContent([content], summary);
   });
 
   protected readonly showSortOptions = oneAtATime(async (event: Event) => {
@@ -156,19 +172,25 @@ export class DownloadsTabComponent {
 
   private async deleteAllContents(): Promise<void> {
     this.isConfirming.set(true);
-    if ((await this.confirm()) && this.selected().length) this.deleteContent(this.selected());
+    const summary = await this.summarise(this.selected());
+    if ((await this.confirm(summary)) && this.selected().length) this.deleteContent(this.selected(), summary);
     this.unSelectAllContents();
     this.isConfirming.set(false);
   }
 
   /** Asks about one content, or else about the selection. */
-  private async confirm(content?: Content): Promise<boolean> {
+  private async confirm({ totalSize }: SelectedContents, content?: Content): Promise<boolean> {
     const single = PageId.SINGLE_DELETE_CONFIRMATION_POPUP;
     const pageId = content ? single : PageId.BULK_DELETE_CONFIRMATION_POPUP;
     this.telemetry.viewed({ pageId });
     const warning = content ? 'DELETE_CONTENT_WARNING' : 'DELETE_ALL_CONTENT_WARNING';
-    const question = { heading: 'DELETE_CONTENT', title: warning, tone: 'danger', yes: 'REMOVE' } as const;
-    const answer = await this.questions.ask(question);
+    const answer = await this.questions.ask({
+      heading: 'DELETE_CONTENT',
+      title: warning,
+      text: ['DELETE_CONTENT_SIZE', { content_size: fileSizeText(totalSize) }],
+      tone: 'danger',
+      yes: 'REMOVE',
+    });
     if (answer) {
       const object = content && ContentUtil.getTelemetryObject(content);
       const values = { type: ActionButtonType.POSITIVE };
@@ -181,17 +203,19 @@ export class DownloadsTabComponent {
     return false;
   }
 
-  private deleteContent(contents: Content[]): void {
-    this.deleteContents.emit({
-      selectedContentsInfo: summaryOf(contents),
-      selectedContents: idsOf(contents).map((contentId) => ({ contentId, isChildContent: false })),
-    });
+  private deleteContent(contents: Content[], selectedContentsInfo: SelectedContents): void {
+    this.deleteContents.emit({ selectedContentsInfo, selectedContents: requestsFor(contents) });
+  }
+
+  /** Books that share lessons free more together than each alone. */
+  private async summarise(contents: Content[]): Promise<SelectedContents> {
+    const sum = () => contents.reduce((total, { sizeOnDevice }) => total + sizeOnDevice, 0);
+    const totalSize = (await this.deletion.measure(requestsFor(contents))) ?? sum();
+    return { count: contents.length, totalSize };
   }
 }
 
 const idsOf = (contents: readonly Content[]) => contents.map(({ identifier }) => identifier);
 
-const summaryOf = (contents: Content[]): SelectedContents => ({
-  count: contents.length,
-  totalSize: contents.reduce((sum, { sizeOnDevice }) => sum + sizeOnDevice, 0),
-});
+const requestsFor = (contents: Content[]): ContentDelete[] =>
+  idsOf(contents).map((contentId) => ({ contentId, isChildContent: false }));
