@@ -37,3 +37,15 @@ it.each(Object.entries(faq))(
     expect(named.filter((name) => !names.includes(name!))).toEqual([]);
   },
 );
+
+it.each(LANGUAGES)('an error that the user can only report names the help as the menu does, in "%s"', (language) => {
+  const texts = dictionary(language);
+  for (const key of ['SERVER_REFUSES_APP', 'SIGN_IN_INCOMPLETE', 'SIGN_IN_NOT_SET_UP']) {
+    expect(texts[key]).toMatch(new RegExp(`[“”]${texts['HELP']}[“”]`));
+  }
+});
+
+it.each(['as', 'bn', 'or'])('no blank parts a number from its counting word in "%s"', (language) => {
+  const texts = Object.values(dictionary(language));
+  expect(texts.filter((text) => /(\d|}}) (টি|টা|জন|ଟି|ଟା|ଜଣ)/.test(text))).toEqual([]);
+});

@@ -31,7 +31,10 @@ export const AppErrors = {
   sendFeedbackStatus: 'Unable to send feedback event',
 };
 
-/** Labels of the controls. The configuration's `languageInfo` replaces entries before anything is drawn. */
+/**
+ * Labels of the controls, and all messages that the app gives in the user's language. "{0}" and "{1}" stand for values. The
+ * configuration's `languageInfo` replaces entries before anything is drawn.
+ */
 export const AppLables = {
   languageCode: 'en',
   credit: 'Credits',
@@ -70,5 +73,48 @@ export const AppLables = {
   missingLetters: "This document can't be shown: its letters must be fetched first. Please connect to the internet.",
   missingPicture: "This phone can't show the picture of this video.",
   missingPart: 'The part of the app that opens this is not on your phone yet. Connect to the internet and try again.',
+  menu: 'Menu',
+  users: 'Users',
+  play: 'Play',
+  soundOn: 'Sound on',
+  soundOff: 'Sound off',
+  previous: 'Previous',
+  close: 'Close',
+  reload: 'Reload',
+  goodJob: 'Good job',
+  answer: 'Answer',
+  endPage: 'End of the content',
+  goToNext: 'Go to Next',
+  goToPrevious: 'Go to Previous',
+  completed: 'You just completed',
+  score: 'SCORE',
+  time: 'TIME',
+  yourScore: 'Your score is {0}',
+  redo: 'Redo',
+  redoHint: 'You can redo the assessment to improve your score.',
+  answersRecorded: 'Your responses have been recorded.',
+  loading: 'Loading document ...',
+  page: 'Page',
+  pageOf: '{0} of {1}',
+  goToPage: 'Go to page',
+  download: 'Download',
+  downloadVideo: 'Download video',
+  resolution: 'Resolution',
+  automatic: 'Auto',
+  noPreview: 'No Preview available',
+  details: 'Details',
+  copy: 'Copy',
+  copied: 'Copied',
+  notCopied: 'Unable to copy!',
+  contentNotAvailable: 'Content not Available',
+  noInternet: AppMessages.NO_INTERNET,
+  somethingWrong: AppMessages.INTERNAL_ERROR,
+  /** Takes the place of each error that says what is wrong in the words of who mends it. */
+  notOpened: '',
   noDeeplinkBasePath: "Content is not downloaded & 'deeplinkBasePath' is not defined",
 };
+
+/** What the user is told of an error that keeps a content from playing. */
+export function tellError(message: string): string {
+  return Object.values(AppLables).includes(message) ? message : AppLables.notOpened || message;
+}

@@ -1,8 +1,8 @@
-import { AppMessages } from '../core/texts';
+import { AppLables } from '../core/texts';
 import { showToaster } from '../player/toast';
 
 /** Tells the user that a tap came to nothing. */
 export function reportFailure(error: unknown): void {
   console.error(error);
-  showToaster('error', AppMessages.INTERNAL_ERROR);
+  showToaster('error', AppLables.somethingWrong);
 }

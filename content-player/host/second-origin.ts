@@ -1,7 +1,7 @@
 import { contentStage } from '@platform/content-origin';
 import { TURN, type LinkMessage } from '@platform/content-origin/types';
 import { EventBus } from '../core/event-bus';
-import { AppMessages } from '../core/texts';
+import { AppLables } from '../core/texts';
 import { openInBrowser } from './app-window';
 import { serveFiles, type ServedFiles } from './lesson-files';
 import { appWindow } from './page';
@@ -89,7 +89,7 @@ function openLinks(origin: string, turn: AbortSignal): void {
     if (typeof link !== 'string' || !navigator.userActivation.isActive) return;
     openInBrowser(link).catch((error) => {
       console.error(error);
-      EventBus.dispatch('renderer:toast:show', undefined, { type: 'error', message: AppMessages.INTERNAL_ERROR });
+      EventBus.dispatch('renderer:toast:show', undefined, { type: 'error', message: AppLables.somethingWrong });
     });
   };
   addEventListener('message', hear, { signal: turn });

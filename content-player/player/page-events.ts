@@ -1,6 +1,6 @@
 import { EventBus } from '../core/event-bus';
 import { getCurrentStageId, isStreamingContent, muted } from '../core/state';
-import { AppLables, AppMessages } from '../core/texts';
+import { AppLables, tellError } from '../core/texts';
 import { onPlayFailed } from '../host/app-window';
 import { isInApp, isOnline } from '../host/page';
 import { TelemetryService } from '../telemetry/telemetry-service';
@@ -23,7 +23,8 @@ export function addPageEvents(): void {
   EventBus.on('renderer:toast:show', (_, { type, message, custom, errorInfo }) => {
     const action = errorInfo && isInApp ? { label: AppLables.exit, run: leaveByButton } : undefined;
     const lacksLine = errorInfo && isStreamingContent() && !isOnline();
-    showToaster(type, lacksLine ? AppMessages.NO_INTERNET : message, { ...custom, action });
+    const text = lacksLine ? AppLables.noInternet : errorInfo ? tellError(message) : message;
+    showToaster(type, text, { ...custom, action });
     if (!errorInfo) return;
     logErrorEvent(errorInfo.errorStack, errorInfo.data);
     onPlayFailed();

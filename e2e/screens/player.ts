@@ -25,7 +25,7 @@ export class PlayerScreen extends Screen {
     return this.page.getByRole('alertdialog', { name: this.app.text('CONFIRM') });
   }
 
-  /** A button of the player, whose texts are English in every language. */
+  /** A button of the player, by its English name. */
   control(name: string | RegExp) {
     return this.frame.getByRole('button', { name, exact: true });
   }

@@ -1,5 +1,6 @@
 import { MimeType } from '@src/app/constants';
 import { describe, expect, it, test } from 'vitest';
+import { CountedPipe } from './counted.pipe';
 import { CSAPipe } from './csa.pipe';
 import { FilterPipe } from './filter.pipe';
 import { MimeTypePipe } from './mime-type.pipe';
@@ -11,6 +12,16 @@ test('lists are shown with commas, anything else as it is', () => {
   expect(csa.transform([])).toBe('');
   expect(csa.transform('English')).toBe('English');
   expect(csa.transform(undefined)).toBeUndefined();
+});
+
+test.each([
+  ['characters left', '2 characters left'],
+  ['টি অক্ষর বাকি', '2টি অক্ষর বাকি'],
+  ['টা আখৰ বাকী আছে', '2টা আখৰ বাকী আছে'],
+  ['ଟି ବଛାଯାଇଛି', '2ଟି ବଛାଯାଇଛି'],
+  ['টিকিট', '2 টিকিট'],
+])('a counting word is written onto its number, all else apart: %s', (words, shown) => {
+  expect(new CountedPipe().transform(2, words)).toBe(shown);
 });
 
 test('a list is filtered by name without regard to capitals', () => {

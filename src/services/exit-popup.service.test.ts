@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { provideTranslateService } from '@ngx-translate/core';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { ExitPopupService } from './exit-popup.service';
+import { LoaderService } from './loader.service';
 import { TelemetryGeneratorService } from './telemetry-generator.service';
 
 const telemetry = {
@@ -25,7 +26,11 @@ const shown = () =>
 beforeEach(() => {
   for (const report of Object.values(telemetry)) report.mockClear();
   TestBed.configureTestingModule({
-    providers: [provideTranslateService(), { provide: TelemetryGeneratorService, useValue: telemetry }],
+    providers: [
+      provideTranslateService(),
+      { provide: TelemetryGeneratorService, useValue: telemetry },
+      { provide: LoaderService, useValue: { untilBack: (work: Promise<unknown>) => work } },
+    ],
   });
 });
 

@@ -3,7 +3,6 @@ import { TranslateService } from '@ngx-translate/core';
 import { exitApp } from '@platform/lifecycle';
 import { type Environment, InteractSubtype, InteractType, type PageId } from '@src/app/constants';
 import type { TextKey } from '@src/texts';
-import { NavigationService } from './navigation.service';
 import { PopoverService, type Shown } from './popover.service';
 import { TelemetryGeneratorService } from './telemetry-generator.service';
 
@@ -12,7 +11,6 @@ type Answer = { isLeftButtonClicked: boolean | null } | undefined;
 /** Asks whether to leave the app. */
 @Injectable({ providedIn: 'root' })
 export class ExitPopupService {
-  private readonly navigation = inject(NavigationService);
   private readonly popovers = inject(PopoverService);
   private readonly translate = inject(TranslateService);
   private readonly telemetry = inject(TelemetryGeneratorService);
@@ -38,25 +36,21 @@ export class ExitPopupService {
   }
 
   private async answer(): Promise<Answer> {
-    const question = (this.open = this.present());
-    // On a slow line it rises so late that the user may have gone on to another page.
-    const close = () => void question.then((shown) => shown.dismiss()).catch(() => undefined);
-    const leaving = this.navigation.leaving$.subscribe(close);
+    this.open = this.present();
     try {
-      return await (
-        await question
-      ).closed;
+      const { closed } = await this.open;
+      return await closed;
     } finally {
-      leaving.unsubscribe();
       this.open = undefined;
     }
   }
 
-  private async present(): Promise<Shown<Answer>> {
-    const { QvGenericPopoverComponent } =
-      await import('@src/app/components/popups/qv-generic-popover/qv-generic-popover.component');
+  private present(): Promise<Shown<Answer>> {
+    const component = import('@src/app/components/popups/qv-generic-popover/qv-generic-popover.component').then(
+      ({ QvGenericPopoverComponent }) => QvGenericPopoverComponent,
+    );
     const text = (key: TextKey): string => this.translate.instant(key);
-    return this.popovers.showPopover(QvGenericPopoverComponent, {
+    return this.popovers.showPopover(component, {
       qvPopoverHeading: text('BACK_TO_EXIT'),
       qvPopoverMainTitle: '',
       actionsButtons: [

@@ -48,7 +48,7 @@ it('says until when a course can be joined or finished, with the last day as a w
   const toFinish = (endDate: string) =>
     service.getEnrolledCourseSectionHTMLData({ batch: { endDate }, completionPercentage: 40 } as never);
   expect(toJoin(day(0))).toContain('Last date to join');
-  expect(toJoin(day(-1))).toContain('You can no longer join');
+  expect(toJoin(day(-1))).toContain("You can't join at present");
   expect(toFinish(day(0))).toContain('Complete by');
   expect(toFinish(new Date(Date.now() - 1000).toISOString())).toContain('Ended on');
 });

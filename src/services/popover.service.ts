@@ -10,6 +10,9 @@ import {
 import type { ModalOptions, PopoverOptions } from '@ionic/angular';
 import { overlaysAnswered } from '@src/app/close-overlays';
 import type { OwnPopover } from '@src/app/components/popups/own-popover';
+import { firstValueFrom, map, merge, Subject } from 'rxjs';
+import { LoaderService } from './loader.service';
+import { NavigationService } from './navigation.service';
 
 /* eslint-disable @typescript-eslint/no-explicit-any -- input signals are invariant: only `any` matches them all */
 /** The values that a component's inputs take. */
@@ -33,16 +36,32 @@ export interface Shown<Result> {
 
 type Options<IonicOptions> = Omit<IonicOptions, 'component' | 'componentProps'>;
 
-/** Opens components as popovers and modals, with inputs and results that the compiler checks. */
+/** A component, or one that is still being loaded. */
+type Loadable<C> = Type<C> | Promise<Type<C>>;
+
+/** As if the user had closed it at once. */
+const NOT_SHOWN: Shown<undefined> = { closed: Promise.resolve(undefined), dismiss: async () => undefined };
+
+const popoverProgram = () => import('@ionic/angular/popover-controller');
+
+/**
+ * Opens components as popovers and modals, with inputs and results that the compiler checks.
+ *
+ * Their program is loaded when the first one opens. On a slow line a loader covers the screen meanwhile, and what the user
+ * has turned away from is never shown: she has gone to another page, or has tapped on something else.
+ */
 @Injectable({ providedIn: 'root' })
 export class PopoverService {
   private readonly document = inject(DOCUMENT);
   private readonly injector = inject(Injector);
+  private readonly loaders = inject(LoaderService);
+  private readonly navigation = inject(NavigationService);
+  private readonly newer$ = new Subject<void>();
   private lastUnasked: Promise<unknown> = Promise.resolve();
 
   /** Answers what the popover has closed with. Without a `cssClass` it is the app's standard sheet. */
   async openPopover<C>(
-    component: Type<C>,
+    component: Loadable<C>,
     inputs: InputsOf<C>,
     options?: Options<PopoverOptions>,
   ): Promise<ResultOf<C>> {
@@ -51,13 +70,21 @@ export class PopoverService {
 
   /** Settles as soon as the popover is shown: for an opener that goes on meanwhile, or closes it itself. */
   async showPopover<C>(
-    component: Type<C>,
+    component: Loadable<C>,
     inputs: InputsOf<C>,
     options?: Options<PopoverOptions>,
   ): Promise<Shown<ResultOf<C>>> {
-    const { PopoverController } = await import('@ionic/angular/popover-controller');
+    const loaded = await this.whileWanted(Promise.all([component, popoverProgram()]));
+    if (!loaded) return NOT_SHOWN;
+    const [type, { PopoverController }] = loaded;
     const popovers = runInInjectionContext(this.injector, () => new PopoverController());
-    return present(await popovers.create({ component, componentProps: inputs, cssClass: 'qv-popover', ...options }));
+    const look = { cssClass: 'qv-popover', ...options };
+    return present(await popovers.create({ component: type, componentProps: inputs, ...look }));
+  }
+
+  /** Loads the program of popovers without a loader. Wait for it before you show one that no tap of the user has asked for. */
+  async prepare(): Promise<void> {
+    await popoverProgram();
   }
 
   /**
@@ -65,20 +92,30 @@ export class PopoverService {
    * It settles when its popup is shown.
    */
   openUnasked<T>(open: () => Promise<T>): Promise<T> {
-    const opening = this.lastUnasked.then(() => overlaysAnswered(this.document)).then(open);
+    const isTurn = this.lastUnasked.then(() => this.prepare()).then(() => overlaysAnswered(this.document));
+    const opening = isTurn.then(open);
     this.lastUnasked = opening.catch(() => undefined);
     return opening;
   }
 
   /** Settles as soon as the modal is shown. */
   async showModal<C>(
-    component: Type<C>,
+    component: Loadable<C>,
     inputs: InputsOf<C>,
     options?: Options<ModalOptions>,
   ): Promise<Shown<ResultOf<C>>> {
-    const { ModalController } = await import('@ionic/angular/modal-controller');
+    const loaded = await this.whileWanted(Promise.all([component, import('@ionic/angular/modal-controller')]));
+    if (!loaded) return NOT_SHOWN;
+    const [type, { ModalController }] = loaded;
     const modals = runInInjectionContext(this.injector, () => new ModalController());
-    return present(await modals.create({ component, componentProps: inputs, ...options }));
+    return present(await modals.create({ component: type, componentProps: inputs, ...options }));
+  }
+
+  /** Answers nothing as soon as the user turns away. */
+  private whileWanted<T>(program: Promise<T>): Promise<T | undefined> {
+    this.newer$.next();
+    const turningAway = merge(this.newer$, this.navigation.leaving$).pipe(map(() => undefined));
+    return this.loaders.untilBack(Promise.race([program, firstValueFrom(turningAway)]));
   }
 }
 

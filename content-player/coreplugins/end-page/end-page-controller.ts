@@ -3,6 +3,7 @@ import { computed, signal } from '@preact/signals';
 import { flattenMetadata, type ContentMetadata } from '../../core/config';
 import { EventBus } from '../../core/event-bus';
 import { content, globalConfig, pageId } from '../../core/state';
+import { AppLables } from '../../core/texts';
 import { onContentNotFound } from '../../host/app-window';
 import { contentService } from '../../host/content-service';
 import { isbrowserpreview } from '../../host/page';
@@ -64,7 +65,7 @@ export class EndPageController {
     if (metadata.isAvailableLocally && !this.openedByApp.includes(metadata.mimeType) && !isFromCourse()) {
       renderContent(metadata);
     } else if (!onContentNotFound(metadata.identifier, metadata.hierarchyInfo)) {
-      showToaster('warning', 'Content not Available');
+      showToaster('warning', AppLables.contentNotAvailable);
     }
   }
 

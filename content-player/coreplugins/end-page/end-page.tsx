@@ -1,6 +1,7 @@
 import type { ComponentChildren, VNode } from 'preact';
 import { flattenMetadata } from '../../core/config';
 import { EventBus } from '../../core/event-bus';
+import { AppLables } from '../../core/texts';
 import { isbrowserpreview, isInApp } from '../../host/page';
 import { leaveByButton } from '../../player/exit';
 import { addStyles, mountView } from '../../player/view';
@@ -34,7 +35,7 @@ export const exit = (): void => EventBus.dispatch('renderer:pelma:click');
 /** The page with the two neighbours at its sides. */
 export function EndPage({ page, icon, children }: LayoutProps & { children: ComponentChildren }) {
   return (
-    <section class="pc-end-page" aria-label="End of the content">
+    <section class="pc-end-page" aria-label={AppLables.endPage}>
       <div class="end-page-grid">
         <Neighbour page={page} direction="previous" arrow={icon('left-arrow.svg')} />
         {children}
@@ -53,7 +54,7 @@ function Neighbour({ page, direction, arrow }: { page: EndPageController; direct
   return (
     <button class={`end-neighbour end-${direction}`} onClick={() => page.contentLaunch(direction)}>
       <img src={arrow} alt="" />
-      <small>Go to</small> <strong>{direction === 'next' ? 'Next' : 'Previous'}</strong>{' '}
+      <strong>{direction === 'next' ? AppLables.goToNext : AppLables.goToPrevious}</strong>{' '}
       <span dir="auto">{letters.slice(0, LONGEST_NAME).join('') + (letters.length > LONGEST_NAME ? '...' : '')}</span>
     </button>
   );
@@ -67,19 +68,19 @@ export function AssessmentLayout(props: LayoutProps) {
       <div class="end-centre end-assessment">
         {displayScore ? (
           <>
-            {score && <h1>{`Your score is ${score.userScore}/${score.totalScore}`}</h1>}
-            <p>You can redo the assessment to improve your score.</p>
+            {score && <h1>{AppLables.yourScore.replace('{0}', `${score.userScore}/${score.totalScore}`)}</h1>}
+            <p>{AppLables.redoHint}</p>
           </>
         ) : (
-          <h1>Your responses have been recorded.</h1>
+          <h1>{AppLables.answersRecorded}</h1>
         )}
         <div>
           <button class="pc-button" onClick={props.onReplay}>
-            Redo
+            {AppLables.redo}
           </button>
           {isInApp && (
             <button class="pc-button pc-outline" onClick={exit}>
-              Exit
+              {AppLables.exit}
             </button>
           )}
         </div>

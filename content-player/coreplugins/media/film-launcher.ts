@@ -1,6 +1,6 @@
 import { EventBus } from '../../core/event-bus';
 import { nowInSeconds, PLAYER_STAGE_START_TIME } from '../../core/state';
-import { AppMessages } from '../../core/texts';
+import { AppLables } from '../../core/texts';
 import { onAppPause } from '../../host/app-window';
 import { isInApp } from '../../host/page';
 import { onSeen } from '../../host/seen';
@@ -115,8 +115,8 @@ export abstract class FilmLauncher extends BaseLauncher {
   protected reportNoInternet(): void {
     logErrorEvent(new Error('No internet'), { type: 'content', action: 'play', severity: 'error' });
     // START and ERROR leave on the next turn; END has to follow them.
-    if (isInApp) setTimeout(() => exitWithMessage(AppMessages.NO_INTERNET));
-    else this.throwError(new Error(AppMessages.NO_INTERNET));
+    if (isInApp) setTimeout(() => exitWithMessage(AppLables.noInternet));
+    else this.throwError(new Error(AppLables.noInternet));
   }
 
   private progressTimer(on: boolean): void {

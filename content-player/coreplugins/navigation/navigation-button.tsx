@@ -2,6 +2,7 @@ import { signal } from '@preact/signals';
 import { EventBus } from '../../core/event-bus';
 import type { StateWord } from '../../core/events';
 import { globalConfig, lessonStageId } from '../../core/state';
+import { AppLables } from '../../core/texts';
 import { addStyles, iconUrl } from '../../player/view';
 import { TelemetryService } from '../../telemetry/telemetry-service';
 import css from './navigation.css?inline';
@@ -47,7 +48,7 @@ export function NavigationButton({ direction }: { direction: Direction }) {
     <button
       id={`nav-${direction}`}
       class={`pc-nav-${layout}${isDimmed ? ' pc-nav-dimmed' : ''}`}
-      aria-label={NAMES[direction]}
+      aria-label={AppLables[direction]}
       onClick={() => navigate(direction)}
     >
       <img src={iconUrl(layout === 'top' ? `chevron-${direction}.png` : `${direction}.png`)} alt="" />

@@ -1,5 +1,6 @@
 import { EventBus } from '../../core/event-bus';
 import { content } from '../../core/state';
+import { AppLables } from '../../core/texts';
 import type { Action } from '../actions/action';
 import { EventManager } from '../actions/event-manager';
 import { flagOf, listOf, numberOf, textOf } from '../document/attributes';
@@ -201,7 +202,7 @@ export class VideoPlugin extends Plugin<VideoRecord, ContainerNode | undefined> 
     const { offsetWidth: width, offsetHeight: height } = this.video;
     const side = window.screenTop ? 50 : 100;
     const box = { x: film.x + (width - side) / 2, y: film.y + (height - side) / 2, w: side, h: side };
-    const icon = Object.assign(document.createElement('input'), { type: 'image', alt: 'Play again' });
+    const icon = Object.assign(document.createElement('input'), { type: 'image', alt: AppLables.replay });
     icon.src = this._replayIcon;
     icon.style.zIndex = '1';
     icon.addEventListener('click', () => this.startNow());

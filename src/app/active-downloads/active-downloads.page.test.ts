@@ -52,7 +52,7 @@ it('tells of a download that has failed on a full storage, and lets it be cancel
   reach(1, SIZE, DownloadStatus.STATUS_FAILED);
   await see('Not enough space');
   await button('Close').click();
-  await see(row('Sums').getByText('Something went wrong'));
+  await see(row('Sums').getByText('Cancel it, then start it again.'));
   await see(row('Sums').getByRole('button'));
 });
 
@@ -60,7 +60,7 @@ it('takes a failed download out of the queue only when others wait behind it', a
   const { reach } = await openWith('Sums', 'Shapes');
   await see(row('Sums'));
   reach(0.5, SIZE, DownloadStatus.STATUS_FAILED);
-  await see(row('Shapes').getByText('Something went wrong'));
+  await see(row('Shapes').getByText('Cancel it, then start it again.'));
   await seeNo(row('Sums'));
 });
 

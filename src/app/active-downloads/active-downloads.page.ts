@@ -18,6 +18,7 @@ import { type Answer, QuestionService } from '@src/services/question.service';
 import { TextService } from '@src/services/text.service';
 import { ToastService } from '@src/services/toast.service';
 import { getContentImg } from '@src/util/content-image';
+import { newestOnly } from '@src/util/newest-only';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { type Visit, whileShown } from '@src/util/while-shown';
@@ -76,6 +77,7 @@ export class ActiveDownloadsPage {
 
   /** One notice at a time, however fast the connection comes and goes. */
   private readonly inTurn = serialQueue();
+  private readonly beginNotice = newestOnly();
   private notice?: Shown<unknown>;
 
   constructor() {
@@ -157,10 +159,15 @@ export class ActiveDownloadsPage {
 
   /** Takes the place of the notice that is shown. */
   private showNotice(texts: InputsOf<QvNoNetworkPopupComponent> | undefined): void {
+    const isOutdated = this.beginNotice();
     void this.inTurn(async () => {
       await this.notice?.dismiss();
+      this.notice = undefined;
+      if (!texts) return;
+      await this.popovers.prepare();
+      if (isOutdated()) return;
       const options = { cssClass: 'qv-popover no-network' };
-      this.notice = texts && (await this.popovers.showPopover(QvNoNetworkPopupComponent, texts, options));
+      this.notice = await this.popovers.showPopover(QvNoNetworkPopupComponent, texts, options);
     });
   }
 }

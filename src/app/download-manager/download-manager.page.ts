@@ -182,7 +182,9 @@ export class DownloadManagerPage {
 
   private async warnOfLowSpace(visit: Visit): Promise<void> {
     const texts = await this.lowSpace.checkAvailableSpace();
-    if (!texts || visit.closed) return;
+    if (!texts) return;
+    await this.popovers.prepare();
+    if (visit.closed) return;
     const options = { cssClass: 'qv-popover no-network' };
     const notice = await this.popovers.showPopover(QvInsufficientStoragePopupComponent, texts, options);
     visit.add(() => void notice.dismiss());

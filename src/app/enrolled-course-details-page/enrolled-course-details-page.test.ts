@@ -249,7 +249,7 @@ describe('joining and leaving', () => {
     server.answer(`${API}/batch/list`, { result: { response: { content: [] } } });
     server.answer(`${API}/enrol`, { params: { err: 'COURSE_BATCH_ENROLLMENT_ENDED' } }, 400);
     await button('Join course').click();
-    await toast(app, 'You can no longer join');
+    await toast(app, "You can't join at present");
     await see('no batch that you can join');
   });
 
@@ -415,7 +415,9 @@ describe('in a batch', () => {
     await button('Download').click();
     await see('5 items');
     await answer('Download').click();
-    await expect.poll(() => app.toasts, { timeout: 40_000 }).toEqual(["1 of 5 items couldn't be downloaded."]);
+    await expect
+      .poll(() => app.toasts, { timeout: 40_000 })
+      .toEqual(["1 of 5 items couldn't be downloaded. Please try again."]);
     await expect.element(button('Download')).toBeEnabled();
     await button('Download').click();
     await see('1 item');

@@ -12,6 +12,7 @@ import { type Segment, SegmentsComponent } from '@src/app/components/segments/se
 import { SkeletonItemComponent } from '@src/app/components/skeleton-item/skeleton-item.component';
 import { EventTopics, InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
 import { EVENTS_BUS_SERVICE } from '@src/config/sdk-tokens';
+import { CountedPipe } from '@src/pipes/counted.pipe';
 import { CSAPipe } from '@src/pipes/csa.pipe';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppGlobalService } from '@src/services/app-global.service';
@@ -58,6 +59,7 @@ const WAIT_FOR_ENROLMENT = 1000;
   selector: 'app-enrolled-course-details-page',
   imports: [
     CollectionChildComponent,
+    CountedPipe,
     CourseInfoComponent,
     CSAPipe,
     DatePipe,

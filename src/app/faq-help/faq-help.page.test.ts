@@ -100,7 +100,7 @@ test('a link in an answer opens outside the app, and a script address not at all
 
 test('"no" and a remark reach the telemetry, also after a visit to the report', async () => {
   const app = await openScreen(RouterLinks.FAQ_HELP);
-  await button('Report another problem').click();
+  await button('Report a problem').click();
   await app.expectRoute(RouterLinks.FAQ_REPORT_ISSUE);
   await app.expectAccessible();
   app.pressBack();
@@ -136,7 +136,7 @@ test.each([
 ])('report %# opens as a mail with the user, the text as typed, and the device', async (text, left, expected) => {
   const app = await openScreen(RouterLinks.FAQ_HELP, { user: 'guest student' });
   await expect.poll(() => app.inject(AppGlobalService).getNameForCodeInFramework('medium', 'english')).toBeDefined();
-  await button('Report another problem').click();
+  await button('Report a problem').click();
   await app.expectRoute(RouterLinks.FAQ_REPORT_ISSUE);
   const mails = watchMails();
   await control('textbox').fill(text);
@@ -158,4 +158,6 @@ test.each([
   expect(facts).toMatch(/Version: 1\.0\.0\.\d+\r/);
   expect(facts).toContain(`Device: ${device}`);
   await app.expectTelemetry({ subtype: 'initiate-email-clicked', pageId: 'faq-report-issue', env: 'user' });
+  await app.goBack();
+  await see(button('Report another problem'));
 });

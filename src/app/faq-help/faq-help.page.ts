@@ -15,6 +15,7 @@ import { whileShown } from '@src/util/while-shown';
 import { FaqComponent } from '@widgets/faq/faq.component';
 import type { FaqAction, FaqDocument } from '@widgets/index';
 import { FailureNoticeComponent } from '../components/failure-notice/failure-notice.component';
+import { SupportMail } from '../faq-report-issue/support-mail';
 import { FaqDocuments } from './faq-documents';
 import { type HelpMessage, onHelpMessage, postHelpMessage } from './help-channel';
 
@@ -31,6 +32,7 @@ export class FaqHelpPage {
   private readonly documents = inject(FaqDocuments);
   private readonly header = inject(AppHeaderService);
   private readonly navigation = inject(NavigationService);
+  private readonly mail = inject(SupportMail);
   private readonly destroyRef = inject(DestroyRef);
   private readonly telemetry = screenTelemetry(PageId.FAQ, Environment.USER);
 
@@ -46,6 +48,11 @@ export class FaqHelpPage {
   protected readonly lists = computed<FaqDocument[]>(() => {
     const { constants, faqs = [] } = this.data() ?? {};
     return [{ constants: { ...constants, help: '' }, faqs }];
+  });
+  /** Only who has reported a problem can report another one. */
+  protected readonly reportLabel = computed(() => {
+    const { reportIssue, reportIssueMsg } = this.data()?.constants ?? {};
+    return this.mail.isWritten() ? reportIssueMsg : reportIssue || reportIssueMsg;
   });
 
   constructor() {

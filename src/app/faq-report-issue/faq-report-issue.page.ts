@@ -2,6 +2,7 @@ import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@a
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { Environment, PageId, RouterLinks } from '@src/app/constants';
+import { CountedPipe } from '@src/pipes/counted.pipe';
 import { AppHeaderService } from '@src/services/app-header.service';
 import { LoaderService } from '@src/services/loader.service';
 import { NavigationService } from '@src/services/navigation.service';
@@ -16,7 +17,7 @@ import { SupportMail } from './support-mail';
 /** The user describes a problem, which then opens as a mail to the support. */
 @Component({
   selector: 'app-faq-report-issue',
-  imports: [IonContent, IonFooter],
+  imports: [CountedPipe, IonContent, IonFooter],
   templateUrl: './faq-report-issue.page.html',
   styleUrl: './faq-report-issue.page.scss',
   changeDetection: ChangeDetectionStrategy.OnPush,

@@ -1,4 +1,4 @@
-import { inject, Injectable } from '@angular/core';
+import { computed, inject, Injectable, signal } from '@angular/core';
 import { appName } from '@platform/app-version';
 import { shareViaEmail } from '@platform/sharing/mail';
 import { DEVICE_INFO } from '@src/config/sdk-tokens';
@@ -18,6 +18,12 @@ export class SupportMail {
   private readonly texts = inject(TextService);
   private readonly supportFile = inject(SupportFileService);
 
+  private readonly lastSender = signal<string | undefined>(undefined);
+  /** Whether the user has written one since the app was opened. */
+  readonly isWritten = computed(
+    () => !!this.lastSender() && this.lastSender() === this.appGlobal.getCurrentUser()?.uid,
+  );
+
   /** Markup: what kind of user writes, a heading, and the user's text. */
   bodyOf(text: string): string {
     const type = this.appGlobal.getCurrentUser()?.profileType ?? '';
@@ -34,6 +40,7 @@ export class SupportMail {
       body,
       attachments: [await this.supportFile.describe()],
     });
+    this.lastSender.set(this.appGlobal.getCurrentUser()?.uid);
   }
 
   /** What the shelves of textbooks have shown last, or else what the profile says. */

@@ -104,6 +104,19 @@ describe('the hand-over', () => {
     await expect.poll(labels).toMatchObject({ incompleteLesson, tryAgain: 'फिर कोशिश करें', home: 'Home' });
   });
 
+  it.each(['hi', 'ta', 'ur'])('has no English word left in the menu of the player for "%s"', async (language) => {
+    const preferences = { [PreferenceKey.SELECTED_LANGUAGE_CODE]: language };
+    const app = await openScreen(RouterLinks.TABS, { preferences });
+    await launch(app, await details(app, LINK));
+    const find = (selector: string) => frames()[0]?.contentDocument?.querySelector<HTMLElement>(selector);
+    const opener = await vi.waitUntil(() => find('.pc-menu-button'));
+    opener.click();
+    const menu = await vi.waitUntil(() => find('.pc-menu nav'));
+    const entries = [...menu.querySelectorAll('button')].map(({ innerText }) => innerText);
+    expect(entries.length).toBeGreaterThan(2);
+    expect([opener.ariaLabel, menu.ariaLabel, ...entries].join()).not.toMatch(/[a-z]/i);
+  });
+
   it('opens nothing over a page that the user has gone to meanwhile', async () => {
     const app = await openScreen(RouterLinks.TABS);
     const content = await details(app, LINK);
@@ -245,20 +258,20 @@ describe('leaving', () => {
     expect(app.inject(ContentPlayerHandler).getLastPlayedContentId()).toBe('');
   });
 
-  test.each([
-    ['application/x-unknown', 'Plugin not available'],
-    ['application/vnd.drovan.vkml-archive', 'Unable to open the content.'],
-  ])('a content of the type %s that fails to start leaves nothing to rate', async (mimeType, message) => {
-    const app = await openScreen(RouterLinks.TABS);
-    const content = await details(app, LINK);
-    const missing = `${platformUrl}/missing`;
-    const contentData = { ...content.contentData, mimeType, streamingUrl: missing, artifactUrl: missing };
-    await launch(app, { ...content, mimeType, contentData });
-    await expect.poll(() => frames()[0]?.contentDocument?.body?.textContent).toContain(message);
-    host.handleAction('endPelmaCanvas');
-    await app.expectRoute(RouterLinks.TABS);
-    expect(app.inject(ContentPlayerHandler).getLastPlayedContentId()).toBe('');
-  });
+  test.each(['application/x-unknown', 'application/vnd.drovan.vkml-archive'])(
+    'a content of the type %s that fails to start says so, and leaves nothing to rate',
+    async (mimeType) => {
+      const app = await openScreen(RouterLinks.TABS);
+      const content = await details(app, LINK);
+      const missing = `${platformUrl}/missing`;
+      const contentData = { ...content.contentData, mimeType, streamingUrl: missing, artifactUrl: missing };
+      await launch(app, { ...content, mimeType, contentData });
+      await expect.poll(() => frames()[0]?.contentDocument?.body?.textContent).toContain("This can't be opened.");
+      host.handleAction('endPelmaCanvas');
+      await app.expectRoute(RouterLinks.TABS);
+      expect(app.inject(ContentPlayerHandler).getLastPlayedContentId()).toBe('');
+    },
+  );
 
   it('says so when the frame gets another page than the player', async () => {
     const app = await playing();

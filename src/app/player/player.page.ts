@@ -193,7 +193,12 @@ export class PlayerPage {
   }
 
   private withTexts(launch: PlayerLaunchConfig): PlayerLaunchConfig {
-    const labels = Object.entries(PLAYER_LABELS).map(([label, key]) => [label, this.texts.translateMessage(key)]);
+    // The player fills them itself.
+    const placeholders = { '%s': '{0}', total: '{1}' };
+    const labels = Object.entries(PLAYER_LABELS).map(([label, key]) => [
+      label,
+      this.texts.translateMessage(key, placeholders),
+    ]);
     const languageInfo: Record<string, string> = Object.fromEntries(labels);
     return { ...launch, config: { ...launch.config, languageInfo } };
   }

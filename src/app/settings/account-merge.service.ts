@@ -122,7 +122,13 @@ export class AccountMergeService {
     const merging = this.profiles.mergeServerProfiles({ from: account, to: { userId: to.userToken } });
     await this.loaders.withLoader(firstValueFrom(merging));
     this.telemetry.interact(InteractType.OTHER, InteractSubtype.MERGE_ACCOUNT_SUCCESS);
-    void this.popovers.showPopover(QvPopoverComponent, {
+    void this.tellOfSuccess();
+  }
+
+  private async tellOfSuccess(): Promise<void> {
+    // The user may be on any page by now.
+    await this.popovers.prepare();
+    await this.popovers.showPopover(QvPopoverComponent, {
       qvPopoverHeading: this.texts.translateMessage('ACCOUNT_MERGE_SUCCESS_POPOVER_HEADING'),
       qvPopoverContent: this.texts.translateMessage('ACCOUNT_MERGE_SUCCESS_POPOVER_CONTENT'),
       actionsButtons: [

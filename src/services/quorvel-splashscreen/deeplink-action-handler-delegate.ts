@@ -16,7 +16,7 @@ import { NavigationService } from '../navigation.service';
 import { NetworkService } from '../network.service';
 import { QRScannerResultHandler } from '../qrscanresulthandler.service';
 import { type Answer, QuestionService } from '../question.service';
-import type { Shown } from '../popover.service';
+import { PopoverService, type Shown } from '../popover.service';
 import { LONGEST_TEXT, recognise, type Recognised } from '../scan/recognise';
 import { QR } from '../scan/scan-telemetry';
 import { TelemetryGeneratorService } from '../telemetry-generator.service';
@@ -54,6 +54,7 @@ export class SplaschreenDeeplinkActionHandlerDelegate {
   private readonly navigation = inject(NavigationService);
   private readonly onboarding = inject(LinkOnboarding);
   private readonly opener = inject(LinkOpener);
+  private readonly popovers = inject(PopoverService);
   private readonly questions = inject(QuestionService);
   private readonly utility = inject(UtilityService);
 
@@ -137,13 +138,15 @@ export class SplaschreenDeeplinkActionHandlerDelegate {
 
   private async showLoginWithoutOnboardingPopup(quizId: string): Promise<void> {
     this.appGlobal.resetSavedQuizContent();
-    this.loginPopup = this.questions.show({
+    const question = {
       heading: 'OVERLAY_SIGN_IN',
       title: 'YOU_MUST_LOGIN_TO_ACCESS_QUIZ_CONTENT',
       note: 'QUIZ_CONTENTS_ONLY_REGISTERED_USERS',
       yes: 'OVERLAY_SIGN_IN',
       needsInternet: 'NEED_INTERNET_FOR_DEEPLINK_CONTENT',
-    });
+    } as const;
+    // It belongs to the link, and not to the page of the first start that is in front.
+    this.loginPopup = this.popovers.prepare().then(() => this.questions.show(question));
     if (!(await (await this.loginPopup).closed)) return;
     this.appGlobal.limitedShareQuizContent.set(quizId);
     void this.loginHandler.signIn({ keepPending: 'quiz' });

@@ -55,7 +55,8 @@ export class SplashscreenImportActionHandlerDelegate {
   async onAction({ filePath, hasNoRoom, isSenderUnknown }: Received & { isSenderUnknown?: boolean }): Promise<void> {
     const fileUrl = `file://${filePath}`;
     const extension = fileUrl.slice(fileUrl.lastIndexOf('.') + 1);
-    const offer = (work: () => Promise<void>) => void this.inTurn(() => this.useUp(filePath, work));
+    const offer = (ask: () => Promise<void>) =>
+      void this.inTurn(() => this.useUp(filePath, () => this.popovers.prepare().then(ask)));
     const load = async () => this.toasts.showToast(await this.importArchive(extension, fileUrl));
     if (hasNoRoom) await this.useUp(filePath, async () => void this.fullStorage.tell());
     else if (extension === 'vkar') offer(() => this.offerPackage(fileUrl, originalOf(filePath)));

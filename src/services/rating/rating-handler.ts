@@ -54,6 +54,7 @@ export class RatingHandler {
     const hasLeft = this.navigation.watchPage();
     const isPlayed = isContentPlayed || !!content.contentAccess?.length;
     const question = isPlayed ? await this.chooseQuestion(content, popupType) : 'try first';
+    if (popupType === 'automatic' && isPlayed) await this.popovers.prepare();
     if (hasLeft()) return;
 
     // Who leaves the player before the lesson has begun hasn't asked to rate it.

@@ -36,11 +36,11 @@ export class ScanAlertsService {
 
   /** The first start's alert, which fills the screen. It closes before either of the `actions` is taken. */
   async showScannerAlert(alert: ScannerAlert, actions: { tryAgain(): void; cancel?(): void }): Promise<void> {
-    const { QRScannerAlert } = await import('@src/app/qrscanner-alert/qrscanner-alert.page');
+    const component = import('@src/app/qrscanner-alert/qrscanner-alert.page').then((page) => page.QRScannerAlert);
     const closing = (action?: () => void) => () => void shown.then(({ dismiss }) => dismiss()).then(action);
     const callback = { tryAgain: closing(actions.tryAgain), cancel: closing(actions.cancel) };
     const shown = this.popovers.showPopover(
-      QRScannerAlert,
+      component,
       { tryAgainKey: 'TRY_DIFF_QR', ...alert, callback },
       { cssClass: 'qr-alert-invalid' },
     );
@@ -49,13 +49,14 @@ export class ScanAlertsService {
 
   /** Settles when the alert is shown: there is nothing to answer. */
   async afterOnBoardQRErrorAlert(heading: TextKey, message: TextKey): Promise<void> {
-    const { QvGenericPopoverComponent } =
-      await import('@src/app/components/popups/qv-generic-popover/qv-generic-popover.component');
+    const component = import('@src/app/components/popups/qv-generic-popover/qv-generic-popover.component').then(
+      ({ QvGenericPopoverComponent }) => QvGenericPopoverComponent,
+    );
     const inputs = {
       qvPopoverHeading: this.texts.translateMessage(heading),
       qvPopoverMainTitle: this.texts.translateMessage(message),
       actionsButtons: [{ btntext: this.texts.translateMessage('OKAY'), btnClass: 'qv-btn qv-btn-sm  qv-btn-tertiary' }],
     };
-    await this.popovers.showPopover(QvGenericPopoverComponent, inputs, { cssClass: 'qv-popover warning' });
+    await this.popovers.showPopover(component, inputs, { cssClass: 'qv-popover warning' });
   }
 }

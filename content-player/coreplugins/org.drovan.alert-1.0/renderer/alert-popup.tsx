@@ -1,6 +1,7 @@
 import { useSignal } from '@preact/signals';
 import type { AlertData } from '../../../core/events';
 import { globalConfig } from '../../../core/state';
+import { AppLables } from '../../../core/texts';
 import { plainText } from '../../../player/toast';
 import { focusOnShow } from '../../../player/view';
 
@@ -19,11 +20,11 @@ export function AlertPopup({ alert: { text = '', data = '' }, icons, onExit }: P
         {isOpen.value && <Details text={typeof data === 'string' ? data : [data.text, data.data].join('\n').trim()} />}
         <div class="pc-actions">
           <button class="pc-button pc-outline" aria-expanded={isOpen} onClick={() => (isOpen.value = !isOpen.value)}>
-            Details
+            {AppLables.details}
             <img src={isOpen.value ? icons.open : icons.closed} alt="" />
           </button>
           <button class="pc-button" onClick={onExit}>
-            Exit
+            {AppLables.exit}
           </button>
         </div>
       </div>
@@ -32,17 +33,17 @@ export function AlertPopup({ alert: { text = '', data = '' }, icons, onExit }: P
 }
 
 function Details({ text }: { text: string }) {
-  const copyAnswer = useSignal('Copy');
+  const copyAnswer = useSignal(AppLables.copy);
   const copy = async () => {
-    if (!navigator.clipboard) return 'Unsupported Browser!';
+    if (!navigator.clipboard) return AppLables.notCopied;
     return navigator.clipboard.writeText(text).then(
-      () => 'Copied',
-      () => 'Unable to copy!',
+      () => AppLables.copied,
+      () => AppLables.notCopied,
     );
   };
   return (
     <div class="pc-alert-details">
-      <textarea id="copyTarget" aria-label="Details" readOnly rows={3} value={text} />
+      <textarea id="copyTarget" aria-label={AppLables.details} readOnly rows={3} value={text} />
       <small>Player {globalConfig.value.canvasVersion}</small>
       <button onClick={async () => (copyAnswer.value = await copy())}>{copyAnswer}</button>
     </div>

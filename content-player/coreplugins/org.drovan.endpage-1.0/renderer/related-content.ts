@@ -3,6 +3,7 @@ import { signal } from '@preact/signals';
 import { EventBus } from '../../../core/event-bus';
 import { GlobalContext } from '../../../core/global-context';
 import { pageId } from '../../../core/state';
+import { AppLables } from '../../../core/texts';
 import { onContentNotFound } from '../../../host/app-window';
 import { contentService } from '../../../host/content-service';
 import { renderContent } from '../../../player/render-content';
@@ -59,7 +60,7 @@ export class RelatedContent {
     if (metadata) {
       GlobalContext.game.contentExtras = this.contentExtras;
       renderContent(metadata);
-    } else if (!onContentNotFound(identifier, hierarchyInfo)) showToaster('warning', 'Content not Available');
+    } else if (!onContentNotFound(identifier, hierarchyInfo)) showToaster('warning', AppLables.contentNotAvailable);
   }
 }
 

@@ -1,4 +1,5 @@
 import type { Book, Section } from '@likecoin/epub-ts';
+import { tellError } from '../../../core/texts';
 import { UNREADABLE } from '../../../player/base-launcher';
 import { isThere, linkFiles } from './addresses';
 
@@ -70,7 +71,7 @@ async function readChapter({ mediaType = '', href = '' }: Section, read: () => P
     throw new Error(`It is of type "${mediaType}".`);
   } catch (error) {
     console.error(`The chapter "${href}" can't be read`, error);
-    page.body.append(UNREADABLE);
+    page.body.append(tellError(UNREADABLE));
     return page;
   }
 }

@@ -1,5 +1,6 @@
 import { signal, type ReadonlySignal } from '@preact/signals';
 import { EventBus } from '../../../core/event-bus';
+import { AppLables } from '../../../core/texts';
 import { BaseLauncher, UNREADABLE } from '../../../player/base-launcher';
 import { addStyles, mountView } from '../../../player/view';
 import { TelemetryService } from '../../../telemetry/telemetry-service';
@@ -137,7 +138,7 @@ function Progress({ place }: { place: ReadonlySignal<Place> }) {
       <div>
         <div style={{ width: `${isNumbered && total ? (page / total) * 100 : 0}%` }} />
       </div>
-      {isNumbered && (total ? `${page} of ${total}` : page)}
+      {isNumbered && (total ? AppLables.pageOf.replace('{0}', `${page}`).replace('{1}', `${total}`) : page)}
     </div>
   );
 }

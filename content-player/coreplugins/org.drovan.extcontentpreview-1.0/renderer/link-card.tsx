@@ -1,3 +1,4 @@
+import { AppLables } from '../../../core/texts';
 import type { LinkMetadata } from './exturlservice';
 
 export function LinkCard({ link, metadata, onOpen }: { link: string; metadata: LinkMetadata; onOpen(): void }) {
@@ -5,7 +6,7 @@ export function LinkCard({ link, metadata, onOpen }: { link: string; metadata: L
   if (!title || !description) {
     return (
       <button class="no-preview" onClick={onOpen}>
-        <strong>No Preview available</strong>
+        <strong>{AppLables.noPreview}</strong>
         <span class="link-title">{link}</span>
       </button>
     );

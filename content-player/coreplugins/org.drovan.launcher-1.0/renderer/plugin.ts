@@ -3,7 +3,7 @@ import { EventBus } from '../../../core/event-bus';
 import type { RegisteredLauncher } from '../../../core/events';
 import { GlobalContext } from '../../../core/global-context';
 import { content, globalConfig, pageId } from '../../../core/state';
-import { AppLables } from '../../../core/texts';
+import { AppLables, tellError } from '../../../core/texts';
 import { BaseLauncher } from '../../../player/base-launcher';
 import { logErrorEvent } from '../../../player/errors';
 import { Plugin } from '../../../player/plugin';
@@ -83,7 +83,7 @@ export default class LauncherRegistry extends Plugin {
 
   private refuse(mimeType: string): void {
     // A launcher is kept on the phone only once a content of its kind has been downloaded or played.
-    const text = launchersFor(mimeType).length ? AppLables.missingPart : 'Plugin not available';
+    const text = tellError(launchersFor(mimeType).length ? AppLables.missingPart : 'Plugin not available');
     const data = `No plugin available to handle '${mimeType}' Mimetype`;
     logErrorEvent({ stack: `${data} in launch manager` }, { severity: 'fatal', type: 'content', action: 'play' });
     EventBus.dispatch('renderer:splash:hide');

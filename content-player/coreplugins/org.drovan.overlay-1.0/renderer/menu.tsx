@@ -19,7 +19,7 @@ export function Menu({ controller }: Props) {
     <>
       <button
         class={isInBar ? 'pc-menu-button pc-in-bar' : 'pc-menu-button'}
-        aria-label="Menu"
+        aria-label={AppLables.menu}
         hidden={isOpen}
         onClick={() => controller.openMenu()}
       >
@@ -31,7 +31,7 @@ export function Menu({ controller }: Props) {
         <div class="pc-card pc-note" role="dialog" aria-label={AppLables.instructions} tabIndex={-1} ref={focusOnShow}>
           <img src={iconUrl('icn_teacherinfo.png')} alt="" />
           <p dir="auto">{note}</p>
-          <button aria-label="Done" onClick={() => controller.showNote(false)}>
+          <button aria-label={AppLables.close} onClick={() => controller.showNote(false)}>
             <img src={iconUrl('icn_done.png')} alt="" />
           </button>
         </div>
@@ -43,7 +43,7 @@ export function Menu({ controller }: Props) {
 function Entries({ controller }: Props) {
   const { menu } = globalConfig.value.overlay;
   return (
-    <nav aria-label="Menu" tabIndex={-1} ref={focusOnShow}>
+    <nav aria-label={AppLables.menu} tabIndex={-1} ref={focusOnShow}>
       <h1 dir="auto">{content.value.name}</h1>
       <Entry icon="icn_replay.png" onClick={() => controller.replayContent()}>
         {AppLables.replay}
@@ -54,7 +54,7 @@ function Entries({ controller }: Props) {
         </Entry>
       )}
       <Entry icon={muted.value ? 'audio_mute_icon.png' : 'audio_icon.png'} onClick={() => controller.toggleMute()}>
-        Sound {AppLables.mute}
+        {muted.value ? AppLables.soundOff : AppLables.soundOn}
       </Entry>
       {(!menu || menu.showTeachersInstruction) && (
         <Entry

@@ -21,12 +21,12 @@ export function Overlay({ controller, closeIcon }: { controller: OverlayControll
           </button>
         )}
         {globalConfig.value.overlay.showReload && controller.showReload.value && (
-          <button class="pc-reload" aria-label="Reload" onClick={() => EventBus.dispatch('actionReload')}>
+          <button class="pc-reload" aria-label={AppLables.reload} onClick={() => EventBus.dispatch('actionReload')}>
             <img src={iconUrl('icn_replayaudio.png')} alt="" />
           </button>
         )}
         {controller.showContentClose.value && (
-          <button class="pc-close" aria-label="Close" onClick={() => controller.closeContent()}>
+          <button class="pc-close" aria-label={AppLables.close} onClick={() => controller.closeContent()}>
             <img src={closeIcon} alt="" />
           </button>
         )}
@@ -44,7 +44,7 @@ function FeedbackPopup({ controller }: { controller: OverlayController }) {
       <div
         class="pc-card pc-feedback"
         role="dialog"
-        aria-label={isRight ? 'Good job' : AppLables.tryAgain}
+        aria-label={isRight ? AppLables.goodJob : AppLables.tryAgain}
         tabIndex={-1}
         ref={focusOnShow}
       >

@@ -153,6 +153,9 @@ export class PdfPages {
       const isDamaged = error || this.damaged.has(source.id) || lacksPicture(source);
       if (isDamaged) source.div.dataset['damaged'] = AppLables.damagedPage;
       else delete source.div.dataset['damaged'];
+      // The library would name it in English.
+      delete source.div.dataset['l10nId'];
+      source.div.ariaLabel = `${AppLables.page} ${source.id}`;
     }
     // A photo takes some fifty megabytes, and only the page in front may soon be drawn again.
     for (const { id, renderingState, pdfPage } of this.viewer.getCachedPageViews() as Set<PageView>) {

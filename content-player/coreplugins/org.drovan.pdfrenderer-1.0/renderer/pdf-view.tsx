@@ -1,4 +1,5 @@
 import type { ReadonlySignal, Signal } from '@preact/signals';
+import { AppLables } from '../../../core/texts';
 import { iconUrl } from '../../../player/view';
 
 export interface PdfViewProps {
@@ -19,7 +20,7 @@ export function PdfView(props: PdfViewProps) {
       <div id="pdf-main-container" class="pdfViewer" />
       <div id="pdf-body-container">
         <p id="pdf-loader" role="status" hidden={props.state.value !== 'loading'}>
-          Loading document ... {props.progress.value}
+          {AppLables.loading} {props.progress.value}
         </p>
         {/* A screen of nothing lets the reader finish the last page before the end page covers it. */}
         <div id="pdf-contents" class="qv-pdf-container" hidden={props.state.value !== 'shown'}>
@@ -40,7 +41,7 @@ function Header({ name, total, pageBox, onGo, onDownload }: PdfViewProps) {
   return (
     <header id="pdf-meta" class="qv-pdf-header">
       {onDownload && (
-        <button id="download-btn" class="pdf-download-btn" aria-label="Download" onClick={onDownload}>
+        <button id="download-btn" class="pdf-download-btn" aria-label={AppLables.download} onClick={onDownload}>
           <img src={iconUrl('down-arrow.png')} alt="" />
         </button>
       )}
@@ -52,7 +53,7 @@ function Header({ name, total, pageBox, onGo, onDownload }: PdfViewProps) {
           id="pdf-find-text"
           class="search-input"
           type="number"
-          aria-label="Page"
+          aria-label={AppLables.page}
           enterKeyHint="go"
           min={1}
           max={total.value}
@@ -61,7 +62,7 @@ function Header({ name, total, pageBox, onGo, onDownload }: PdfViewProps) {
           onFocus={({ currentTarget }) => currentTarget.select()}
         />
         {/* It shows only while the box has the focus, so pressing it must not take the focus away. */}
-        <button id="pdf-find" aria-label="Go to page" onMouseDown={(event) => event.preventDefault()}>
+        <button id="pdf-find" aria-label={AppLables.goToPage} onMouseDown={(event) => event.preventDefault()}>
           <img src={iconUrl('arrow-pointing-to-right.png')} alt="" />
         </button>
         <span class="search-page-number">

@@ -2,7 +2,7 @@ import { signal } from '@preact/signals';
 import { render } from 'preact';
 import { EventBus } from '../../../core/event-bus';
 import { content, muted } from '../../../core/state';
-import { AppLables } from '../../../core/texts';
+import { AppLables, tellError } from '../../../core/texts';
 import { openInBrowser } from '../../../host/app-window';
 import { isInApp, isOnline } from '../../../host/page';
 import { addStyles } from '../../../player/view';
@@ -167,7 +167,12 @@ export default class VideoLauncher extends FilmLauncher {
   }
 
   private alertStream(url: string): void {
-    const alert = { title: 'Error', text: 'Video URL not accessible', type: 'error', data: `Video URL: ${url}` };
+    const alert = {
+      title: 'Error',
+      text: tellError('Video URL not accessible'),
+      type: 'error',
+      data: `Video URL: ${url}`,
+    };
     EventBus.dispatch('renderer:alert:show', undefined, alert);
   }
 

@@ -1,4 +1,5 @@
 import type { ReadonlySignal } from '@preact/signals';
+import { AppLables } from '../../../core/texts';
 
 /** The level that leaves the choice to the streaming engine. */
 const AUTO = -1;
@@ -16,10 +17,13 @@ export function VideoTools({ heights, onChoose, onDownload }: VideoToolsProps) {
   const levels = [...heights.value.entries()].filter(([, height]) => height).reverse();
   return (
     <>
-      {onDownload && <button onClick={onDownload}>Download video</button>}
+      {onDownload && <button onClick={onDownload}>{AppLables.downloadVideo}</button>}
       {levels.length > 1 && (
-        <select aria-label="Resolution" onChange={({ currentTarget }) => onChoose(Number(currentTarget.value))}>
-          <option value={AUTO}>Auto</option>
+        <select
+          aria-label={AppLables.resolution}
+          onChange={({ currentTarget }) => onChoose(Number(currentTarget.value))}
+        >
+          <option value={AUTO}>{AppLables.automatic}</option>
           {levels.map(([level, height]) => (
             <option key={level} value={level}>
               {height}p

@@ -1,4 +1,5 @@
 import { currentUser } from '../../../core/state';
+import { AppLables } from '../../../core/texts';
 import { EndPage, exit, type LayoutProps } from '../../end-page/end-page';
 import { Initial } from '../../user-switcher/initial';
 
@@ -12,18 +13,18 @@ export function SummaryLayout(props: LayoutProps) {
   return (
     <EndPage {...props}>
       <header class="end-head">
-        <p>You just completed</p>
+        <p>{AppLables.completed}</p>
         {name && <h1 dir="auto">{name}</h1>}
-        {owner && <p>Author: {owner}</p>}
+        {owner && <p>{`${AppLables.author}: ${owner}`}</p>}
       </header>
       <div class="end-centre end-figures">
-        {showsScore && <Figure icon={icon('score.svg')} title="SCORE" value={score} />}
-        <Figure icon={icon('clock.svg')} title="TIME" value={page.totalTimeSpent.value} />
+        {showsScore && <Figure icon={icon('score.svg')} title={AppLables.score} value={score} />}
+        <Figure icon={icon('clock.svg')} title={AppLables.time} value={page.totalTimeSpent.value} />
       </div>
       <footer class="end-actions">
         <button onClick={onReplay}>
           <img src={icon('replay.svg')} alt="" />
-          Replay
+          {AppLables.replay}
         </button>
         {userName && (
           <div>
@@ -33,7 +34,7 @@ export function SummaryLayout(props: LayoutProps) {
         )}
         <button onClick={exit}>
           <img src={icon('home.png')} alt="" />
-          Exit
+          {AppLables.exit}
         </button>
       </footer>
     </EndPage>

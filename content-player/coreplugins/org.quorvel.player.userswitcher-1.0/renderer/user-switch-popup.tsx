@@ -1,5 +1,6 @@
 import type { PlayerUser } from '@platform/player/types';
 import { userList } from '../../../core/state';
+import { AppLables } from '../../../core/texts';
 import { Modal } from '../../modal';
 import { Initial } from '../../user-switcher/initial';
 import type { UserSwitcher } from '../../user-switcher/user-switcher';
@@ -7,11 +8,11 @@ import type { UserSwitcher } from '../../user-switcher/user-switcher';
 export function UserSwitchPopup({ switcher, icon }: { switcher: UserSwitcher; icon(name: string): string }) {
   if (!switcher.isOpen.value) return null;
   return (
-    <Modal class="user-switch" label="Users" onClose={() => switcher.close()}>
+    <Modal class="user-switch" label={AppLables.users} onClose={() => switcher.close()}>
       <header>
-        <h1>Users</h1>
+        <h1>{AppLables.users}</h1>
         <button onClick={() => switcher.close()}>
-          <img src={icon('Grey_close.png')} alt="Close" />
+          <img src={icon('Grey_close.png')} alt={AppLables.close} />
         </button>
       </header>
       <div class="user-cards">
@@ -30,7 +31,7 @@ export function UserSwitchPopup({ switcher, icon }: { switcher: UserSwitcher; ic
       </div>
       <footer>
         <button class="pc-button" onClick={() => switcher.replayContent()}>
-          {switcher.selectedUser.value ? 'Play' : 'Replay'}
+          {switcher.selectedUser.value ? AppLables.play : AppLables.replay}
         </button>
       </footer>
     </Modal>

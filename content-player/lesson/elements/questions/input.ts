@@ -1,4 +1,5 @@
 import { isRecord } from '../../../core/config';
+import { AppLables } from '../../../core/texts';
 import { EventManager } from '../../actions/event-manager';
 import { numberOf, textOf } from '../../document/attributes';
 import { typeOfItem } from '../../evaluators/evaluators';
@@ -30,7 +31,7 @@ export class InputPlugin extends HTMLPlugin<InputRecord, PageElementNode> {
     if (data.type) field.type = data.type;
     // The keyboard must not put the answer right, or offer that of the child before.
     Object.assign(field, { className: textOf(data.class), autocomplete: 'off', spellcheck: false, dir: 'auto' });
-    field.ariaLabel = 'Answer';
+    field.ariaLabel = AppLables.answer;
     field.value = textOf(this.startValue(data) ?? (this.item ? '' : saved));
     this.style(data);
     this._self = placeOnPage(field, textOf(data.id), this.relativeDims());

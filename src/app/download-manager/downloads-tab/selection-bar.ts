@@ -74,8 +74,9 @@ export class SelectionBar {
     // It has missed what was ticked before it could listen.
     this.publish();
     void bar.closed.then((result) => {
+      // Also when it was never shown: the next tick brings it then.
+      if (this.bar === bar) this.bar = undefined;
       if (!result) return;
-      this.bar = undefined;
       const { isLeftButtonClicked } = result;
       this.onAnswer(isLeftButtonClicked === null ? 'back' : isLeftButtonClicked ? 'cancel' : 'delete');
     });

@@ -181,11 +181,13 @@ export class ExploreBooksPage {
   }
 
   protected readonly openSortOptionsModal = oneAtATime(async () => {
-    const { ExploreBooksSortComponent } = await import('../explore-books-sort/explore-books-sort.component');
+    const component = import('../explore-books-sort/explore-books-sort.component').then(
+      ({ ExploreBooksSortComponent }) => ExploreBooksSortComponent,
+    );
     const { gradeList = [], ...choices } = this.sortChoices() ?? { boardList: [], mediumList: [] };
     // Classes are for who came with one.
     const inputs = { searchForm: this.searchForm(), ...choices, ...(this.navParams.selectedGrade && { gradeList }) };
-    const answer = await (await this.popovers.showModal(ExploreBooksSortComponent, inputs)).closed;
+    const answer = await (await this.popovers.showModal(component, inputs)).closed;
     if (answer) this.sortBy(answer.values);
     else this.telemetry.back(false);
     this.telemetry.touched(InteractSubtype.SORT_BY_CLICKED);

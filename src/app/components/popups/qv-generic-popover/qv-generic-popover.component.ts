@@ -1,4 +1,5 @@
 import { ChangeDetectionStrategy, Component, input, model } from '@angular/core';
+import { CountedPipe } from '@src/pipes/counted.pipe';
 import { FileSizePipe } from '@src/pipes/file-size.pipe';
 import { onTopic } from '@src/util/on-topic';
 import { ownPopover } from '../own-popover';
@@ -14,7 +15,7 @@ export interface SelectedContents {
 /** A question with two answers. It closes with `isLeftButtonClicked`: null when it was closed without an answer. */
 @Component({
   selector: 'app-qv-generic-popover',
-  imports: [FileSizePipe, PopoverSheetComponent],
+  imports: [CountedPipe, FileSizePipe, PopoverSheetComponent],
   templateUrl: './qv-generic-popover.component.html',
   changeDetection: ChangeDetectionStrategy.OnPush,
 })

@@ -1,0 +1,55 @@
+import { QvPopoverComponent } from '@src/app/components/popups/qv-popover/qv-popover.component';
+import { RouterLinks } from '@src/app/constants';
+import { control, heading, openScreen, see, seeNo, type TestApp } from '@src/testing';
+import { expect, test } from 'vitest';
+import { QuestionService } from './question.service';
+
+const loader = control('dialog', 'Loading');
+
+/** A popup whose program is on its way, over a slow line. */
+async function openSlowly(kind: 'showPopover' | 'showModal' = 'showPopover') {
+  const app = await openScreen(RouterLinks.SETTINGS);
+  let arrive!: () => void;
+  const program = new Promise<typeof QvPopoverComponent>((resolve) => (arrive = () => resolve(QvPopoverComponent)));
+  const popup = app.popups[kind](program, { qvPopoverHeading: 'Late', actionsButtons: [] });
+  return { app, popup, arrive };
+}
+
+test('a loader tells that a popup is on its way, and gives way to it', async () => {
+  const { arrive, popup } = await openSlowly();
+  await see(loader);
+  arrive();
+  await popup;
+  await see(control('dialog', 'Late'));
+  await seeNo(loader);
+});
+
+test.each<[string, 'showPopover' | 'showModal', (app: TestApp) => unknown]>([
+  ['goes on to another page', 'showPopover', (app) => app.openPage(RouterLinks.STORAGE_SETTINGS)],
+  ['goes on to another page', 'showModal', (app) => app.openPage(RouterLinks.STORAGE_SETTINGS)],
+  [
+    'taps on something else',
+    'showPopover',
+    (app) => app.inject(QuestionService).show({ heading: 'ALERT', yes: 'YES' }),
+  ],
+  [
+    'goes back',
+    'showPopover',
+    async (app) => {
+      await see(loader);
+      app.pressBack();
+    },
+  ],
+])('whoever %s meanwhile is spared the popup (%s), which counts as closed', async (_, kind, turnAway) => {
+  const { app, arrive, popup } = await openSlowly(kind);
+  await turnAway(app);
+  const { closed, dismiss } = await popup;
+  expect(await closed).toBeUndefined();
+  arrive();
+  await dismiss();
+  // What comes later is shown, and nothing else.
+  await app.inject(QuestionService).show({ heading: 'CONFIRM', yes: 'OKAY' });
+  await see(heading('Confirm'));
+  await seeNo(control('dialog', 'Late'));
+  await seeNo(loader);
+});
