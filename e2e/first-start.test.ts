@@ -115,11 +115,11 @@ test('a screen whose script can not be loaded says so, and opens when it can', a
 });
 
 test('the keyboard alone is enough', async ({ app, context, page }) => {
-  const { languageScreen, roleScreen, permissionScreen, classScreen, districtScreen, library } = app;
+  const { languageScreen, roleScreen, permissionScreen, classScreen, districtScreen, library, shell } = app;
   await context.grantPermissions(['camera', 'microphone']);
   const tabTo = async (target: Locator) => {
     await expect(target).toBeVisible();
-    for (let i = 0; i < 20 && !(await target.evaluate((each) => each.matches(':focus'))); i++) {
+    for (let i = 0; i < 60 && !(await target.evaluate((each) => each.matches(':focus'))); i++) {
       await page.keyboard.press('Tab');
     }
     await expect(target).toBeFocused();
@@ -156,6 +156,23 @@ test('the keyboard alone is enough', async ({ app, context, page }) => {
   await press(library.button('DOCS'));
   await expect(library.hit(LESSON)).toBeVisible();
   await expect(library.button('DOCS')).toBeFocused();
+
+  const tab = (key: string) => shell.tab(app.text(key));
+  await tabTo(tab('LIBRARY_BNAV'));
+  const TABS = { ArrowRight: 'COURSES_BNAV', End: 'PROFILE_BNAV', ArrowLeft: 'DOWNLOAD_BNAV', Home: 'LIBRARY_BNAV' };
+  for (const [key, name] of Object.entries(TABS)) {
+    await page.keyboard.press(key);
+    await expect(tab(name)).toBeFocused();
+    await page.keyboard.press('Enter');
+    await expect(tab(name)).toHaveAttribute('aria-selected', 'true');
+    await expect(tab(name)).toBeFocused();
+  }
+
+  // A popup takes the focus, keeps it, and gives it back.
+  await page.keyboard.press('Escape');
+  await expect(page.locator('ion-popover')).toBeFocused();
+  await press(page.locator('ion-popover').getByRole('button').last());
+  await expect(tab('LIBRARY_BNAV')).toBeFocused();
   expect(JSON.parse((await app.preference('app_permission_asked'))!)).toEqual({
     isCameraAsked: true,
     isStorageAsked: true,

@@ -18,19 +18,31 @@ let places: Element[] = [];
 document.addEventListener('focusin', ({ target }) => {
   if (!(target instanceof Element) || target.closest('ion-popover, ion-modal')) return;
   places = [];
-  for (let place: Element | null = target; place?.closest('.ion-page, header'); place = place.parentElement) {
+  // A page's heading has it only until its user goes on from there.
+  for (
+    let place = target.matches('h1') ? null : target;
+    place?.closest('.ion-page, header');
+    place = place.parentElement
+  ) {
     places.push(place);
   }
 });
 
-/** Answers how to bring the focus back to where the user was last, or near it, when it is nowhere else by then. */
+const FOCUSABLE = 'button:enabled, a[href], [tabindex="0"]';
+
+/**
+ * Answers how to bring the focus back to where the user was last, or near it, when it is nowhere else by then. A text field
+ * doesn't get it, as that would open the keyboard.
+ */
 export function rememberFocus(): () => void {
   const before = places;
   return () => {
     for (const place of before) {
       if (document.activeElement !== document.body) return;
-      const target = place.matches('button') ? place : place.querySelector('button:enabled');
-      if (target instanceof HTMLElement) target.focus();
+      const near = place.matches(FOCUSABLE) ? [place] : [...place.querySelectorAll(FOCUSABLE)];
+      // The header makes its buttons anew for each page.
+      const target = near.find((each) => each.isEqualNode(before[0]!)) ?? near[0];
+      if (target instanceof HTMLElement) target.focus({ preventScroll: true });
     }
   };
 }

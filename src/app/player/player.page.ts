@@ -68,6 +68,7 @@ const lastOpened = ({ content, hasFailed, former }: Play) => (hasFailed ? former
   imports: [CloseIconComponent, IonSpinner, TranslatePipe],
   host: { class: 'whole-window' },
   template: `
+    <h1 class="only-heard">{{ navParams.config?.metadata?.contentData?.name }}</h1>
     <div #place class="content-player"></div>
     @if (isLoading()) {
       <div class="loading">
@@ -93,7 +94,7 @@ export class PlayerPage {
   private readonly playerHandler = inject(ContentPlayerHandler);
   private readonly nativeBridge = createNativeBridge();
 
-  private readonly navParams = this.navigation.state<PlayerNavState>();
+  protected readonly navParams = this.navigation.state<PlayerNavState>();
   private readonly place = viewChild.required<ElementRef<HTMLElement>>('place');
   protected readonly isLoading = signal(true);
 

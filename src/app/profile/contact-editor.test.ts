@@ -22,7 +22,7 @@ async function submit(value: string): Promise<void> {
 }
 
 async function askForOtp(phone = freeNumber()): Promise<TestApp> {
-  const app = await openPopup(/^\+91/);
+  const app = await openPopup(/^Change mobile number \+91/);
   await submit(phone);
   await see(control('dialog', 'Confirm mobile number'));
   return app;
@@ -43,7 +43,7 @@ describe('a new number or address', () => {
     }
     await submit('123456');
     await app.expectToast('Your mobile number has been saved');
-    await see(button(`+91 ${phone}`));
+    await see(button(`Change mobile number +91 ${phone}`));
     expect(updates()).toEqual([{ userId: app.userId, phone, phoneVerified: true }]);
   });
 
@@ -58,15 +58,18 @@ describe('a new number or address', () => {
     await submit(email);
     await see(control('dialog', 'Confirm email address'));
     await submit('123456');
-    await see(button(email));
+    await see(button(`Change email address ${email}`));
     expect(updates()).toEqual([{ userId: app.userId, email, emailVerified: true }]);
   });
 
   test("gets no password while it is malformed, taken, blocked, or can't be looked up", async () => {
     const app = await openScreen(RouterLinks.PROFILE_TAB, { user: 'suresh.pillai' });
-    await see(button(/^\+91/));
-    const own = button(/^\+91/).element().textContent.trim().slice(-10);
-    await button(/^\+91/).click();
+    await see(button(/^Change mobile number \+91/));
+    const own = button(/^Change mobile number \+91/)
+      .element()
+      .textContent.trim()
+      .slice(-10);
+    await button(/^Change mobile number \+91/).click();
     await field().fill('5800000000');
     await see('Enter a valid mobile number');
     await expect.element(button('Submit')).toBeDisabled();
@@ -93,7 +96,7 @@ describe('a new number or address', () => {
 
   test('gets no password when its sheet was closed while it was looked up', async () => {
     const LOOKUP = '/api/user/v1/get';
-    const app = await openPopup(/^\+91/);
+    const app = await openPopup(/^Change mobile number \+91/);
     const release = server.hold(LOOKUP);
     const phone = freeNumber();
     await submit(phone);
@@ -107,7 +110,7 @@ describe('a new number or address', () => {
     await seeNo(control('dialog'));
     release();
     // The next sheet's own password comes after the one that must not.
-    await button(/^\+91/).click();
+    await button(/^Change mobile number \+91/).click();
     const other = freeNumber();
     await submit(other);
     await see(control('dialog', 'Confirm mobile number'));
@@ -120,7 +123,7 @@ describe('a new number or address', () => {
     [{ result: { response: 'FAILED' } }, 200, /^Something went wrong/],
   ])('goes no further when the password is not sent: %j', async (body, status, toast) => {
     server.answer('/api/otp/v1/generate', body, status);
-    const app = await openPopup(/^\+91/);
+    const app = await openPopup(/^Change mobile number \+91/);
     await submit(freeNumber());
     await expect.poll(() => app.toasts.at(-1)).toMatch(toast);
     await seeNo(control('dialog'));

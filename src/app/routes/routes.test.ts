@@ -27,6 +27,9 @@ const PARENTS: Record<string, string[]> = {
 
 const FOR_SIGNED_IN = ['tabs/profile', 'profile', 'profile/personal-details-edit', 'profile/categories-edit'];
 
+/** They stand inside other screens, which have the heading. */
+const PARTS = ['download-manager/no-downloads', 'download-manager/downloads-tab', 'qrscanner-alert'];
+
 function addressesOf(family: Routes, parent?: string): string[] {
   return family.flatMap(({ path, children }) => {
     const address = [parent, path?.replace(/:\w+/, 'true')].filter(Boolean).join('/');
@@ -47,4 +50,10 @@ test.for(addresses)('/%s, loaded without its state, shows its screen or its pare
   // The search begins with nothing but its field.
   await expect.poll(() => front()?.innerText.trim() || front()?.querySelector('input')).toBeTruthy();
   await expect.poll(() => document.querySelector('ion-loading:not(.overlay-hidden)')).toBeNull();
+
+  // Who hears the screen is told where she is.
+  if (PARTS.includes(address)) return;
+  const headings = () => [...document.querySelectorAll('h1')].map((each) => `${each.textContent.trim()} – Quorvel`);
+  await expect.poll(() => headings().includes(document.title)).toBe(true);
+  await expect.poll(() => document.activeElement!.matches('h1, input[type=search]')).toBe(true);
 });

@@ -22,6 +22,7 @@ import { ToastService } from '@src/services/toast.service';
 import { serverProfile } from '@src/util/active-profile';
 import { onTopic } from '@src/util/on-topic';
 import { firstValueFrom } from 'rxjs';
+import { TabKeysDirective } from './tab-keys.directive';
 
 /** The newest web view that draws the bar's upper edge in the wrong place. */
 const OLD_WEB_VIEW = 68;
@@ -29,7 +30,7 @@ const OLD_WEB_VIEW = 68;
 /** The app's home: the bar of tabs, and the tab that is chosen. */
 @Component({
   selector: 'app-tabs',
-  imports: [IonTabs, IonTabBar, IonTabButton, IonLabel, TranslatePipe],
+  imports: [IonTabs, IonTabBar, IonTabButton, IonLabel, TabKeysDirective, TranslatePipe],
   templateUrl: './tabs.page.html',
   styleUrl: './tabs.page.scss',
   changeDetection: ChangeDetectionStrategy.OnPush,

@@ -30,7 +30,7 @@ addIcons({ albums });
       <div class="qv-textbook-container">
         <div class="qv-textbook-title-container">
           <ion-icon class="textbook-icon" name="albums" aria-hidden="true" />
-          <h2 class="textbook-title">{{ navParams.subjectName }}</h2>
+          <h1 class="textbook-title">{{ navParams.subjectName }}</h1>
         </div>
         @for (item of textbooks(); track item.identifier) {
           <button type="button" (click)="navigateToDetailPage(item, $index)">
@@ -41,7 +41,7 @@ addIcons({ albums });
     </ion-content>
   `,
   styles: `
-    h2 {
+    h1 {
       margin: 0;
     }
     button {
