@@ -20,10 +20,17 @@ test('a guest signs in, out and in again, and meets the login form each time', a
   const user = await signedInUid(app);
   expect(await activeUid(app)).toBe(user);
 
+  // The next user must not get where she has gone back from.
+  await app.profile.edit('PROFILE_DETAILS_TITLE');
+  await app.profile.select('CLASS').waitFor();
+  await page.keyboard.press('Escape');
+  await app.profile.shown();
+
   // The login site doesn't hear of this sign-out, and keeps its cookie.
   await page.context().route('**/openid-connect/logout*', (route) => route.abort());
   await app.signOut();
   expect([await activeUid(app), await signedInUid(app)]).toEqual([guest, undefined]);
+  expect(await page.evaluate('navigation.canGoForward')).toBe(false);
 
   await shell.openTab('Profile');
   await signInCard.signIn(meera);

@@ -18,10 +18,10 @@ export function closeOverlaysOnBack(document: Document): void {
   }
 }
 
-/** Closes all that lies over the page, like a tap beside it. What the user has to answer stays. */
-export async function closeOverlays(document: Document): Promise<void> {
+/** Closes all that lies over the page, like a tap beside it. What the user has to answer stays, unless she is `gone`. */
+export async function closeOverlays(document: Document, user?: 'gone'): Promise<void> {
   const overlays = document.querySelectorAll<Overlay>('ion-alert, ion-popover, ion-modal, ion-action-sheet');
-  const closable = [...overlays].filter(({ backdropDismiss }) => backdropDismiss);
+  const closable = [...overlays].filter(({ backdropDismiss }) => backdropDismiss || user === 'gone');
   await Promise.all(closable.map((overlay) => overlay.dismiss(undefined, 'backdrop')));
 }
 

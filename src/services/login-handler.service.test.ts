@@ -9,7 +9,8 @@ import {
 } from '@sdk';
 import { SignInCardComponent } from '@src/app/components/sign-in-card/sign-in-card.component';
 import { PreferenceKey, RouterLinks } from '@src/app/constants';
-import { button, control, openScreen, see, server, type TestApp } from '@src/testing';
+import { answer, openLesson } from '@src/app/content-details/testing';
+import { addClass, button, control, openScreen, see, server, type TestApp } from '@src/testing';
 import { platformUrl } from '@src/testing/server';
 import { firstValueFrom } from 'rxjs';
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
@@ -264,6 +265,39 @@ describe('a guest stays a guest, also after a reload,', () => {
     await app.reload();
     await expectWhole(app, 'guest', guest);
   });
+});
+
+test('a sign-in that was cut off when the app was closed says what to do, and not what the server says', async () => {
+  const app = await openScreen(RouterLinks.TABS);
+  const takeUp = vi.spyOn(WebviewLoginSessionProvider, 'takeUp').mockRejectedValue(new SignInError('Server Error'));
+  onTestFinished(() => takeUp.mockRestore());
+  await app.inject(LoginHandlerService).takeUpSignIn();
+  await expect.poll(() => app.toasts).toEqual([FAILED]);
+});
+
+test('a sign-in that ends while somebody plays as a pupil waits for the end of the play', async () => {
+  const app = await openLesson('well-depth', { arrange: addClass });
+  await button('Play').click();
+  await answer('Change user');
+  await button(/^Asha/).click();
+  await button('Play').click();
+  await app.expectRoute(RouterLinks.PLAYER);
+
+  const uid = await willLogIn('meera.joshi');
+  const changedOn: string[] = [];
+  const { authService } = app.sdk;
+  const store = vi.spyOn(authService, 'setSession').mockImplementation((provider) => {
+    changedOn.push(app.routes.at(-1)!.path);
+    store.mockRestore();
+    return authService.setSession(provider);
+  });
+  const outcome = signIn(app);
+  await expect.poll(() => server.requests('/api/data/v1/form/read')).not.toEqual([]);
+  await app.expectRoute(RouterLinks.PLAYER);
+  await app.goBack();
+  expect(await outcome).toBe('signed-in');
+  expect(changedOn).not.toContain(RouterLinks.PLAYER);
+  await expectWhole(app, 'user', uid);
 });
 
 test('the user is signed in although all that comes after the profile fails', async () => {

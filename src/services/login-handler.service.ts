@@ -31,6 +31,7 @@ import { TextService } from './text.service';
 import { ToastService } from './toast.service';
 import type { TabAfterSignIn } from './topics';
 import { PhoneUserService } from './user-groups/phone-user.service';
+import { ScreensService } from './user-groups/screens.service';
 import { WithheldRepliesService } from './withheld-replies.service';
 
 /** It says what to do. */
@@ -64,6 +65,7 @@ export class LoginHandlerService {
   private readonly firstStart = inject(FirstStartService);
   private readonly forms = inject(FormAndFrameworkUtilService);
   private readonly phoneUser = inject(PhoneUserService);
+  private readonly screens = inject(ScreensService);
   private readonly withheldReplies = inject(WithheldRepliesService);
   private readonly telemetry = screenTelemetry(PageId.LOGIN, Environment.HOME);
 
@@ -111,7 +113,10 @@ export class LoginHandlerService {
       const session = await WebviewLoginSessionProvider.takeUp();
       if (session && !this.running) await this.enter(session);
     } catch (error) {
-      this.explain(error);
+      // When the earlier page was closed in the moment of the sign-in, its code is used up. Nobody has tapped since: what the
+      // server says of it would come out of the blue.
+      const isUsedUp = error instanceof SignInError && error.message === 'Server Error';
+      this.explain(isUsedUp ? new Error('The sign-in was cut short', { cause: error.cause }) : error);
     }
   }
 
@@ -145,6 +150,7 @@ export class LoginHandlerService {
   }
 
   private async enter(session: OAuthSession): Promise<void> {
+    await this.screens.playEnded();
     // For as long as it takes: under a screen that is free, a guest would go on with what is about to be replaced.
     const loader = await this.loaders.getLoader(UNTIL_DONE);
     await loader.present();
@@ -208,7 +214,8 @@ export class LoginHandlerService {
   }
 
   private async becomeUser(session: OAuthSession): Promise<void> {
-    const user = await this.refreshProfileData(session).catch(async (error) => {
+    const entering = this.phoneUser.inTurn(() => this.refreshProfileData(session));
+    const user = await entering.catch(async (error) => {
       // The guest is still the active user, and the session goes.
       await this.phoneUser.settle();
       this.events.publish(AppGlobalService.USER_INFO_UPDATED);

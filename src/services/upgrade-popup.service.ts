@@ -17,7 +17,8 @@ export class UpgradePopupService {
     const { closed } = await this.popovers.openUnasked(() =>
       this.popovers.showPopover(UpgradePopoverComponent, { upgrade }, options),
     );
-    void closed.then(() => this.reportClosed(upgrade));
+    // A mandatory one closes only with all else, when the phone changes hands.
+    void closed.then(() => (isMandatory(upgrade) ? this.open(upgrade) : this.reportClosed(upgrade)));
   }
 
   /** Whatever has closed it: the events of its buttons are the popover's own. */

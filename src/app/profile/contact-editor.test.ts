@@ -41,10 +41,25 @@ describe('a new number or address', () => {
       await see(`Wrong OTP. Tries left: ${left}`);
       await expect.element(field()).toHaveValue('');
     }
-    await submit('123456');
+    // As it is copied from a message, with a blank that doesn't break and a mark for the direction.
+    await submit('\u2068123 456\u2069\u00a0');
     await app.expectToast('Your mobile number has been saved');
     await see(button(`Change mobile number +91 ${phone}`));
     expect(updates()).toEqual([{ userId: app.userId, phone, phoneVerified: true }]);
+  });
+
+  test.each([
+    ['+91 98765-43210 ', '9876543210'],
+    ['\u00a009876543210', '9876543210'],
+    ['९८७६५ ४३२१०', '9876543210'],
+    ['۹۸۷۶۵۴۳۲۱۰', '9876543210'],
+    ['9876', '9876'],
+    ['98765432101', ''],
+  ])('pasted as "%s" becomes "%s"', async (pasted, number) => {
+    await openPopup(/^\+91/);
+    await field().fill(pasted);
+    await expect.element(field()).toHaveValue(number);
+    await expect.element(button('Submit')).toHaveProperty('disabled', number.length < 10);
   });
 
   test('is sent as it was typed', async () => {

@@ -16,6 +16,7 @@ import { LogoutHandlerService } from '@src/services/handlers/logout-handler.serv
 import { LoaderService } from '@src/services/loader.service';
 import { ToastService } from '@src/services/toast.service';
 import { PhoneUserService } from '@src/services/user-groups/phone-user.service';
+import { ScreensService } from '@src/services/user-groups/screens.service';
 import { defer, of } from 'rxjs';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { SignInService } from './sign-in.service';
@@ -34,12 +35,12 @@ class CoursePage {}
 @Component({
   selector: 'app-shell',
   imports: [IonRouterOutlet],
-  template: `@if (signIn.toggleRouterOutlet()) {
+  template: `@if (screens.toggleRouterOutlet()) {
     <ion-router-outlet />
   }`,
 })
 class App {
-  protected readonly signIn = inject(SignInService);
+  protected readonly screens = inject(ScreensService);
 }
 
 let preferences: MemoryPreferences;
@@ -64,7 +65,10 @@ beforeEach(() => {
       { provide: SHARED_PREFERENCES, useValue: preferences },
       { provide: AUTH_SERVICE, useValue: { getSession: () => defer(() => of(session)) } },
       { provide: EVENTS_BUS_SERVICE, useValue: {} },
-      { provide: AppGlobalService, useValue: { limitedShareQuizContent: () => undefined } },
+      {
+        provide: AppGlobalService,
+        useValue: { limitedShareQuizContent: vi.fn(), setEnrolledCourseList: vi.fn(), setSelectedUser: vi.fn() },
+      },
       { provide: ToastService, useValue: {} },
       { provide: LoaderService, useValue: {} },
       { provide: LogoutHandlerService, useValue: { onLogout } },

@@ -1,11 +1,11 @@
 import { HttpClient } from '@angular/common/http';
-import { ApplicationRef, inject, Injectable, Injector, signal } from '@angular/core';
+import { inject, Injectable, Injector } from '@angular/core';
 import { webStorage } from '@platform/preferences';
 import { splashScreen } from '@platform/splash';
 import { AuthEventType, ErrorEventType, EventNamespace } from '@sdk';
 import { AuthKeys } from '@sdk/preference-keys';
 import { logFailure } from '@sdk/util/log-failure';
-import { EventTopics, PreferenceKey, RouterLinks } from '@src/app/constants';
+import { EventTopics, PreferenceKey } from '@src/app/constants';
 import { AppConfig } from '@src/config/app-config';
 import { AUTH_SERVICE, EVENTS_BUS_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
@@ -16,6 +16,7 @@ import { LinksService } from '@src/services/quorvel-splashscreen/links.service';
 import { ToastService } from '@src/services/toast.service';
 import type { TabAfterSignIn } from '@src/services/topics';
 import { PhoneUserService } from '@src/services/user-groups/phone-user.service';
+import { ScreensService } from '@src/services/user-groups/screens.service';
 import { signedInUserId } from '@src/util/active-profile';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { firstValueFrom } from 'rxjs';
@@ -41,14 +42,11 @@ export class SignInService {
   private readonly navigation = inject(NavigationService);
   private readonly phoneUser = inject(PhoneUserService);
   private readonly appGlobal = inject(AppGlobalService);
-  private readonly app = inject(ApplicationRef);
-
-  /** While it is false there is no screen at all. */
-  readonly toggleRouterOutlet = signal(true);
+  private readonly screens = inject(ScreensService);
 
   triggerSignInEvent(): void {
     this.events.subscribe(EventTopics.SIGN_IN_RELOAD, async (tab) => {
-      await this.reloadScreens(tab || RouterLinks.TABS);
+      await this.reloadScreens(tab || undefined);
       this.checkAccessAPI().catch((error) => logFailure('The partner was not asked', error, 'warn'));
       await this.reloadSigninEvents().catch((error) => logFailure('The user was not checked', error, 'warn'));
     });
@@ -112,10 +110,7 @@ export class SignInService {
   }
 
   private readonly endExpiredSession = oneAtATime(async () => {
-    // The first screen of a start must not open over the tabs.
-    await this.navigation.settled();
-    // Leaving a quiz in the middle would lose its answers. Those of one that has ended wait for the next sign-in.
-    await this.navigation.outOf(RouterLinks.PLAYER);
+    await this.screens.playEnded();
     // While somebody else plays, the phone is theirs already, and the play goes on.
     await this.phoneUser.settle();
     if (!(await signedInUserId(this.auth))) return;
@@ -126,21 +121,17 @@ export class SignInService {
     this.toasts.showToast('SESSION_ENDED', { duration: NEWS_SHOWN_FOR });
   }
 
-  /** Builds every screen anew for the new user, unless a course or a quiz waits on the present one. */
-  private async reloadScreens(tab: TabAfterSignIn | typeof RouterLinks.TABS): Promise<void> {
-    const batch = await firstValueFrom(this.preferences.getString(PreferenceKey.BATCH_DETAIL_KEY));
-    const { link } = this.navigation;
-    if (!batch) await this.navigation.open(tab, undefined, { replace: true });
-    this.events.publish(AppGlobalService.USER_INFO_UPDATED);
-    if (!batch && !this.appGlobal.limitedShareQuizContent()) {
-      this.toggleRouterOutlet.set(false);
-      // The old screens must be gone before there are new ones.
-      this.app.tick();
-      this.toggleRouterOutlet.set(true);
-      // It has come while the user was at the login pages.
-      if (link) void this.injector.get(LinksService).openLink(link);
+  /** Who wants to join a course stays on its page, and finds the tabs new when she is back there. */
+  private async reloadScreens(tab?: TabAfterSignIn): Promise<void> {
+    if (await firstValueFrom(this.preferences.getString(PreferenceKey.BATCH_DETAIL_KEY))) {
+      this.events.publish(AppGlobalService.USER_INFO_UPDATED);
+      void this.navigation.atHome().then(() => this.screens.buildAnew());
+      return;
     }
-    this.events.publish('UPDATE_TABS');
+    const { link } = this.navigation;
+    await this.screens.openForNewUser(tab);
+    // It has come while the user was at the login pages. A quiz that waits is opened after the checks.
+    if (link && !this.appGlobal.limitedShareQuizContent()) void this.injector.get(LinksService).openLink(link);
   }
 
   /** Stays until the user is signed out. */

@@ -1,16 +1,15 @@
 import { inject, Injectable } from '@angular/core';
 import { splashScreen } from '@platform/splash';
-import { Environment, InteractSubtype, InteractType, PageId, RouterLinks } from '@src/app/constants';
+import { Environment, InteractSubtype, InteractType, PageId } from '@src/app/constants';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { AppGlobalService } from '../app-global.service';
 import { ContainerService, guestTabsOf, initTabs } from '../container.service';
 import { UnsentProgressService } from '../courses/unsent-progress.service';
-import { Events } from '../events.service';
 import { LoaderService, UNTIL_DONE } from '../loader.service';
-import { NavigationService } from '../navigation.service';
 import { NetworkService } from '../network.service';
 import { ToastService } from '../toast.service';
 import { PhoneUserService } from '../user-groups/phone-user.service';
+import { ScreensService } from '../user-groups/screens.service';
 
 /** Signs the user out and gives the device back to its guest. */
 @Injectable({ providedIn: 'root' })
@@ -20,10 +19,9 @@ export class LogoutHandlerService {
   private readonly network = inject(NetworkService);
   private readonly toasts = inject(ToastService);
   private readonly container = inject(ContainerService);
-  private readonly events = inject(Events);
   private readonly loaders = inject(LoaderService);
   private readonly unsentProgress = inject(UnsentProgressService);
-  private readonly navigation = inject(NavigationService);
+  private readonly screens = inject(ScreensService);
   private readonly telemetry = screenTelemetry(PageId.LOGOUT, Environment.HOME);
 
   /**
@@ -57,10 +55,7 @@ export class LogoutHandlerService {
     await splashScreen.clearPrefs();
     await this.phoneUser.becomeGuest();
     initTabs(this.container, guestTabsOf(await this.appGlobal.getGuestUserInfo()));
-    this.events.publish('UPDATE_TABS');
-    await this.navigation.open(RouterLinks.TABS, { loginMode: 'guest' });
+    await this.screens.openForNewUser();
     this.generateLogoutInteractTelemetry(InteractType.OTHER, InteractSubtype.LOGOUT_SUCCESS, '');
-    this.events.publish(AppGlobalService.USER_INFO_UPDATED);
-    this.appGlobal.setEnrolledCourseList([]);
   }
 }

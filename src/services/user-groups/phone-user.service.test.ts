@@ -1,4 +1,4 @@
-import { type Profile, WebviewLoginSessionProvider } from '@sdk';
+import { type Profile, ProfileSource, ProfileType, WebviewLoginSessionProvider } from '@sdk';
 import { AuthKeys, GroupKeys, ProfileKeys } from '@sdk/preference-keys';
 import { signIn } from '@sdk/testing/situations';
 import { PreferenceKey, RouterLinks } from '@src/app/constants';
@@ -127,14 +127,36 @@ describe('the app is closed at each step, and has one user at the next start:', 
   });
 });
 
-test('a new guest takes the phone when the one from before the sign-in was deleted, and no pupil', async () => {
-  const app = await openScreen(RouterLinks.TABS, { user: 'guest student', arrange: addClass });
-  const guest = await activeUid(app);
-  await signIn(app.sdk, platformUrl, 'meera.joshi');
-  await app.reload();
-  await firstValueFrom(app.sdk.profileService.deleteProfile(guest));
-  await app.inject(LogoutHandlerService).onLogout();
-  expect(await expectOnePerson(app)).toMatchObject({ handle: 'Guest1', profileType: 'teacher' });
+describe('when the user from before the sign-in was deleted, the phone is taken', () => {
+  /** Deletes whoever used the phone, and signs out. */
+  async function deleteAndLeave(app: TestApp, uid: string): Promise<Profile> {
+    await firstValueFrom(app.sdk.sharedPreferences.putString(GUEST, uid));
+    await signIn(app.sdk, platformUrl, 'meera.joshi');
+    await app.reload();
+    await firstValueFrom(app.sdk.profileService.deleteProfile(uid));
+    await app.inject(LogoutHandlerService).onLogout();
+    return expectOnePerson(app);
+  }
+
+  test('by a new guest, and no pupil', async () => {
+    const app = await openScreen(RouterLinks.TABS, { user: 'guest student', arrange: addClass });
+    const guest = await activeUid(app);
+    expect(await deleteAndLeave(app, guest)).toMatchObject({ handle: 'Guest1', profileType: 'teacher' });
+  });
+
+  test('by the guest who is there, each time', async () => {
+    const app = await openScreen(RouterLinks.TABS, { user: 'guest student', arrange: addClass });
+    const guest = await activeUid(app);
+    // Former versions have left some without a class.
+    const empty = { handle: 'Guest1', profileType: ProfileType.TEACHER, source: ProfileSource.LOCAL };
+    await firstValueFrom(app.sdk.profileService.createProfile(empty));
+    for (const name of ['Asha', 'Bilal']) {
+      const { uid } = await userNamed(app, name);
+      expect(await deleteAndLeave(app, uid)).toMatchObject({ uid: guest, profileType: 'student' });
+    }
+    const users = await firstValueFrom(app.sdk.profileService.getAllProfiles({ local: true }));
+    expect(users.filter(({ handle }) => handle === 'Guest1')).toHaveLength(2);
+  });
 });
 
 test.each<[string, (app: TestApp) => Promise<unknown>]>([

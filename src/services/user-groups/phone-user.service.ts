@@ -4,8 +4,11 @@ import { splashScreen } from '@platform/splash';
 import { type Profile, ProfileSource, ProfileType, QuorvelSdk } from '@sdk';
 import { PreferenceKey } from '@src/app/constants';
 import { AUTH_SERVICE, GROUP_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
-import { signedInUserId } from '@src/util/active-profile';
+import { isProfileComplete, signedInUserId } from '@src/util/active-profile';
 import { firstValueFrom } from 'rxjs';
+
+/** The names that the app gives. Who has chosen another one is no guest any more. */
+const GUEST_NAME = /^Guest\d+$/;
 
 export interface Activation {
   /** The group that the user acts in; without it no group is active afterwards. */
@@ -27,6 +30,14 @@ export class PhoneUserService {
 
   /** At this start, somebody was signed in whose session is gone. */
   readonly hasLostSession = signal(false);
+  private lastTurn: Promise<unknown> = Promise.resolve();
+
+  /** Keeps `settle` away from a sign-in that has only stored its session yet: it would pass for one that was cut short. */
+  inTurn<T>(change: () => Promise<T>): Promise<T> {
+    const turn = this.lastTurn.then(change);
+    this.lastTurn = turn.catch(() => undefined);
+    return turn;
+  }
 
   /** When it fails, the user and the group of before are active. */
   async become({ uid, source, profileType }: Profile, { gid, keepSignIn }: Activation = {}): Promise<void> {
@@ -45,14 +56,18 @@ export class PhoneUserService {
     if (source === ProfileSource.LOCAL) await this.storeUserType(profileType);
   }
 
-  /** Gives the phone back to the guest from before the sign-in. When that one was deleted, nobody else's profile will do. */
+  /** Gives the phone back to the user from before the sign-in. When that one was deleted, only a guest will do. */
   async becomeGuest(): Promise<void> {
     const uid = await firstValueFrom(this.preferences.getString(PreferenceKey.GUEST_USER_ID_BEFORE_LOGIN));
-    await this.become((await this.localUser(uid)) ?? (await this.createGuest()));
+    await this.become((await this.localUser(uid)) ?? (await this.findGuest()) ?? (await this.createGuest()));
   }
 
   /** Lets everything follow the active profile. Answers whether the phone has changed hands by that. */
-  async settle(): Promise<boolean> {
+  settle(): Promise<boolean> {
+    return this.inTurn(() => this.followActiveProfile());
+  }
+
+  private async followActiveProfile(): Promise<boolean> {
     const { uid, gid } = await this.activeIds();
     const signedInId = await signedInUserId(this.auth);
     if (signedInId === uid) {
@@ -72,18 +87,25 @@ export class PhoneUserService {
     return !!signedInId;
   }
 
-  private async createGuest(): Promise<Profile> {
+  /** Of several, one who has a class. */
+  private async findGuest(): Promise<Profile | undefined> {
+    const guests = (await this.localUsers()).filter(({ handle }) => GUEST_NAME.test(handle));
+    return guests.find(isProfileComplete) ?? guests[0];
+  }
+
+  /** The name is free, or there would be a guest. */
+  private createGuest(): Promise<Profile> {
     const source = ProfileSource.LOCAL;
     const guest = { handle: 'Guest1', profileType: ProfileType.TEACHER, source };
-    const created = await firstValueFrom(this.profiles.createProfile(guest, source));
-    // If the app is closed now, the next attempt finds this one.
-    await firstValueFrom(this.preferences.putString(PreferenceKey.GUEST_USER_ID_BEFORE_LOGIN, created.uid));
-    return created;
+    return firstValueFrom(this.profiles.createProfile(guest, source));
   }
 
   private async localUser(uid?: string, groupId?: string): Promise<Profile | undefined> {
-    const users = await firstValueFrom(this.profiles.getAllProfiles({ local: true, groupId }));
-    return users.find((user) => user.uid === uid);
+    return (await this.localUsers(groupId)).find((user) => user.uid === uid);
+  }
+
+  private localUsers(groupId?: string): Promise<Profile[]> {
+    return firstValueFrom(this.profiles.getAllProfiles({ local: true, groupId }));
   }
 
   /** Here and at the login site. What is theirs goes before the session, so that a cut leaves nothing of it behind. */

@@ -18,12 +18,11 @@ import type { ContactInput } from './contact-input';
         #field
         [type]="isPhone ? 'tel' : 'email'"
         [autocomplete]="isPhone ? 'tel-national' : 'email'"
-        [attr.maxlength]="isPhone ? 10 : null"
         [attr.aria-label]="hint"
         [attr.aria-invalid]="!!contact().error()"
         [placeholder]="hint"
         [value]="contact().value()"
-        (input)="contact().edit(field.value)"
+        (input)="field.value = contact().edit(field.value)"
         (keydown.enter)="hideKeyboard()"
       />
     </div>

@@ -10,6 +10,7 @@ import { oneAtATime } from '@src/util/one-at-a-time';
 import { firstValueFrom } from 'rxjs';
 import type { ContactType } from '../contact-sheet/contact-input';
 import { ContactSheetComponent } from '../contact-sheet/contact-sheet.component';
+import { plainDigits } from '../contact-sheet/plain-digits';
 import { sendOtp } from '../contact-sheet/send-otp';
 import { ownPopover } from '../own-popover';
 
@@ -49,7 +50,7 @@ export class EditContactVerifyPopupComponent {
   protected readonly verify = oneAtATime(async () => {
     if (this.network.refusesOffline('INTERNET_CONNECTIVITY_NEEDED')) return;
     try {
-      const request = { key: this.key(), type: this.type(), otp: this.otp() };
+      const request = { key: this.key(), type: this.type(), otp: plainDigits(this.otp()) };
       const isAccepted = await firstValueFrom(this.profiles.verifyOTP(request));
       if (this.overlay.isClosed()) return;
       await (isAccepted ? this.overlay.dismiss({ OTPSuccess: true, value: request.key }) : this.giveUp());

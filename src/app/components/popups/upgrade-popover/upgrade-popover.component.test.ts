@@ -1,9 +1,10 @@
 import { RouterLinks } from '@src/app/constants';
 import { AppGlobalService } from '@src/services/app-global.service';
+import { LogoutHandlerService } from '@src/services/handlers/logout-handler.service';
 import { control, openScreen, see, seeNo } from '@src/testing';
 import { expect, onTestFinished, test, vi } from 'vitest';
 
-test('a forced upgrade opens the store, and says so when the browser refuses the window', async () => {
+test('a forced upgrade opens the store, says so when the browser refuses the window, and stays', async () => {
   const open = vi
     .spyOn(window, 'open')
     .mockReturnValueOnce(null)
@@ -23,6 +24,7 @@ test('a forced upgrade opens the store, and says so when the browser refuses the
   await app.expectToast('The app store could not be opened. Please try again.');
   await upgrade.click();
   await expect.poll(() => open.mock.calls[1]?.[0]).toBe(`${location.origin}/store/details?id=org.quorvel.app`);
+  await app.inject(LogoutHandlerService).onLogout();
   await see(upgrade);
 });
 

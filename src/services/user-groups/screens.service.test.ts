@@ -1,0 +1,43 @@
+import { ProfileSource, ProfileType } from '@sdk';
+import { EditContactVerifyPopupComponent } from '@src/app/components/popups/edit-contact-verify-popup/edit-contact-verify-popup.component';
+import { RouterLinks } from '@src/app/constants';
+import { control, openScreen, see, seeNo, server, type TestApp } from '@src/testing';
+import { firstValueFrom } from 'rxjs';
+import { expect, test } from 'vitest';
+import { AppGlobalService } from '../app-global.service';
+import { LogoutHandlerService } from '../handlers/logout-handler.service';
+import { ProfileSwitchHandler } from './profile-switch-handler';
+
+const searchField = () => control('searchbox');
+
+const ASHA = { handle: 'Asha', profileType: ProfileType.STUDENT, source: ProfileSource.LOCAL };
+
+async function runOut({ sdk }: TestApp): Promise<void> {
+  server.answer('/auth/v1/refresh/token', { params: { err: 'INVALID_GRANT' } }, 400);
+  await firstValueFrom(sdk.authService.refreshSession()).catch(() => undefined);
+}
+
+test.each<[string, (app: TestApp) => Promise<unknown>]>([
+  ['signs out', (app) => app.inject(LogoutHandlerService).onLogout()],
+  ['loses her session', runOut],
+  [
+    'gives the phone to a pupil',
+    async (app) => {
+      const asha = await firstValueFrom(app.sdk.profileService.createProfile(ASHA));
+      await app.inject(ProfileSwitchHandler).setAsCurrentUser(asha);
+      await app.inject(ProfileSwitchHandler).switchUser(asha);
+    },
+  ],
+])('a user who %s leaves nothing on the screens', async (_, change) => {
+  const app = await openScreen(RouterLinks.LIBRARY_TAB, { user: 'meera.joshi' });
+  await searchField().fill('magnets');
+  const inputs = { key: '9876543210', type: 'phone', title: 'Confirm mobile number' } as const;
+  await app.popups.showPopover(EditContactVerifyPopupComponent, inputs, { backdropDismiss: false });
+  await see(control('dialog', 'Confirm mobile number'));
+
+  await change(app);
+  await expect.poll(() => app.inject(AppGlobalService).isUserLoggedIn()).toBe(false);
+  await seeNo(control('dialog'));
+  await expect.element(searchField()).toHaveValue('');
+  await app.expectRoute(RouterLinks.TABS);
+});
