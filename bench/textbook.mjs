@@ -1,11 +1,13 @@
 // The page of a book of 1,200 lessons, in Urdu, on a processor slowed four times: how soon it answers a finger, and how soon
-// it shows its contents from the device, beside a book of ten lessons.
+// it can be downloaded and shows its contents from the device, beside a book of ten lessons.
 import { readFileSync } from 'node:fs';
-import { esbuild, withBuiltApp } from '../tools/pages.mjs';
+import { ensureBuilt, esbuild, startServer } from '../tools/pages.mjs';
 import { IMMEDIATE, openPhone } from './taps.mjs';
 
 const ROUNDS = 5;
 const [LONG, SHORT] = ['tables60', 'tables2'];
+/** Opened first, so that neither of them pays for what is loaded only once. */
+const OTHER = 'science6';
 const PAGE = 'app-collection-detail-qrx';
 const PATIENCE = { timeout: 120_000 };
 
@@ -20,6 +22,18 @@ async function openBook(identifier) {
   while (!document.querySelector('.ion-page:not(.ion-page-invisible) > ion-content app-collection-child'));
   await new Promise((painted) => setTimeout(painted));
   return performance.now() - start;
+}
+
+/** Runs in the page: how many files the device's storage holds. */
+async function countFiles() {
+  const { navigator } = globalThis;
+  const count = async (folder) => {
+    let files = 0;
+    for await (const entry of folder.values()) files += entry.kind === 'file' ? 1 : await count(entry);
+    return files;
+  };
+  const device = await (await navigator.storage.getDirectory()).getDirectoryHandle('device');
+  return count(await device.getDirectoryHandle('internal'));
 }
 
 async function closeBook(page) {
@@ -48,12 +62,18 @@ export async function passFirstStart(page, url) {
 export async function measure(browser, url) {
   const { page, tap } = await openPhone(browser, url);
   await passFirstStart(page, url);
-  for (const book of [SHORT, LONG]) {
+  const outlines = {};
+  for (const book of [OTHER, SHORT, LONG]) {
+    const before = await page.evaluate(countFiles);
+    const start = performance.now();
     await page.evaluate(openBook, book);
     // The outline is stored.
     await page.locator(`${PAGE} [name=cloud-download-outline]`).waitFor(PATIENCE);
+    outlines[book] = { time: performance.now() - start, files: (await page.evaluate(countFiles)) - before };
     await closeBook(page);
   }
+  // The pictures of its lessons come behind the scenes.
+  while ((await page.evaluate(countFiles)) < 1200) await page.waitForTimeout(1000);
 
   const times = { [SHORT]: [], [LONG]: [], unit: [], pill: [] };
   const keep = (name, time) => times[name].push(time);
@@ -72,10 +92,21 @@ export async function measure(browser, url) {
   }
   await page.close();
   return {
+    'tap until the outline of 1,200 lessons is stored : of 10 (at most 2)': outlines[LONG].time / outlines[SHORT].time,
+    'files written until then (at most 100)': outlines[LONG].files,
     [`opening a unit : ${IMMEDIATE} ms`]: median('unit') / IMMEDIATE,
     [`changing the pill : ${IMMEDIATE} ms`]: median('pill') / IMMEDIATE,
     'first screen of contents from the device, 1,200 lessons : 10 (at most 1.5)': median(LONG) / median(SHORT),
   };
 }
 
-export const bench = (browser) => withBuiltApp((url) => measure(browser, url));
+export async function bench(browser) {
+  ensureBuilt();
+  // For tests, packages come as over a good line.
+  const server = await startServer({ port: 0, testControls: true });
+  try {
+    return await measure(browser, server.url);
+  } finally {
+    await server.close();
+  }
+}

@@ -22,6 +22,7 @@ import { toFileUrl } from '../util/paths';
 import { ChildManifestWriterTask } from './child-manifest-writer-task';
 import { type ImportContentContext, startContext } from './import-context';
 import { fetchAffected, planImport } from './import-plan';
+import type { OutlinePictures } from './outline-pictures';
 import type { PackageTelemetry } from './package-telemetry';
 import type { PayloadExtractionTask } from './payload-extraction-task';
 import { ContentPackageError } from './types';
@@ -39,6 +40,7 @@ export class ContentImporterImpl implements ContentImporter {
     private readonly telemetry: PackageTelemetry,
     private readonly manifestCheck: VkarManifestCheckTask,
     private readonly payloadExtraction: PayloadExtractionTask,
+    private readonly pictures: OutlinePictures,
     private readonly storage: Pick<StorageService, 'getStorageDestinationVolumeInfo'>,
   ) {}
 
@@ -57,6 +59,11 @@ export class ContentImporterImpl implements ContentImporter {
     }
   }
 
+  async finishOutlines(): Promise<void> {
+    const volumes = await firstValueFrom(this.deviceInfo.getStorageVolumes());
+    await this.pictures.finish(volumes.map(({ info }) => info.contentStoragePath));
+  }
+
   private async run(context: ImportContentContext, downloadId?: string): Promise<void> {
     await files.resolve(context.sourceFilePath);
     await this.telemetry.recordImport('ContentImport-Initiated', context);
@@ -64,7 +71,9 @@ export class ContentImporterImpl implements ContentImporter {
     await this.manifestCheck.execute(context);
     if (isTakenIn) context.items = [];
     await this.payloadExtraction.execute(context, new ChildManifestWriterTask(context, this.deviceInfo.getDeviceID()));
+    const takePictures = await this.pictures.plan(context);
     if (context.items.length) await this.putInPlace(context, downloadId);
+    await takePictures();
     const hasFailed = context.contentImportResponseList.some(
       ({ status }) => status === ContentImportStatus.IMPORT_FAILED,
     );

@@ -14,6 +14,7 @@ import { ContentSizesImpl } from '../content/delete/content-sizes-impl';
 import * as tokens from '../tokens';
 import { onDemand } from '../util/on-demand';
 import { ContentImporterImpl } from './content-importer-impl';
+import { OutlinePictures } from './outline-pictures';
 import { PackageTelemetry } from './package-telemetry';
 import { PayloadExtractionTask } from './payload-extraction-task';
 import { VkarManifestCheckTask } from './vkar-manifest-check-task';
@@ -49,6 +50,7 @@ export function createContentPackages(c: Container): ContentPackages {
       telemetry,
       manifestCheck,
       new PayloadExtractionTask(db, appConfig, eventsBus),
+      new OutlinePictures(db, changes),
       c.get(tokens.STORAGE_SERVICE),
     ),
     previewer: onDemand('previewVkar', async () => {

@@ -25,7 +25,9 @@ export interface ImportContentContext extends VkarImportRequest {
   damaged: Set<string>;
   /** Items with a new folder. */
   prepared: Set<string>;
-  /** Of these, the ones that can be played. */
+  /** Lessons of which the package holds no more than their metadata and pictures. */
+  outlined: Set<string>;
+  /** Of both, the ones that can be played. */
   extracted: Set<string>;
 }
 
@@ -46,6 +48,7 @@ export function startContext(request: VkarImportRequest, tmpLocation: string): I
     existedContentIdentifiers: new Set(),
     damaged: new Set(),
     prepared: new Set(),
+    outlined: new Set(),
     extracted: new Set(),
   };
 }

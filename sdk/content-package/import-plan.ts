@@ -25,13 +25,13 @@ export function planImport(
   rows: ReadonlyMap<string, ContentRow>,
   deviceId: string,
 ): ContentChange {
-  const { destinationFolder, tmpLocation, items, prepared } = context;
+  const { destinationFolder, tmpLocation, items, prepared, outlined, extracted } = context;
   const folderOf = (identifier: string) => `${SdkContentUtil.getContentRootDir(destinationFolder)}/${identifier}/`;
   const dropped = [...context.contentIdsToDelete].flatMap((identifier) => rows.get(identifier) ?? []);
   const deletion = deletionOf(dropped, { isChildItem: true, isChildContent: false });
   const written: NonNullable<ContentChange['written']> = [];
   return {
-    replaced: [...prepared].flatMap((identifier) => rows.get(identifier)?.path || []),
+    replaced: [...new Set([...prepared, ...extracted])].flatMap((identifier) => rows.get(identifier)?.path || []),
     staged: {
       folder: SdkContentUtil.getContentRootDir(tmpLocation),
       volume: destinationFolder,
@@ -54,16 +54,22 @@ export function planImport(
     const held = { ref_count: countHolders(context, item, row), visibility: visibilityOf(context, item, row) };
     // A book that is a chapter of this package may be a download of its own too, with a folder.
     const hasFolder = !!row?.path && row.ref_count > 0;
-    const isNew = SdkContentUtil.isUnit(item) ? !context.isRootPresent && !hasFolder : prepared.has(identifier);
+    // A lesson may have come while the outline was read: what plays stays as it is.
+    const isOutlined = outlined.has(identifier) && (extracted.has(identifier) || !isPlayable(row));
+    const isNew = SdkContentUtil.isUnit(item)
+      ? !context.isRootPresent && !hasFolder
+      : prepared.has(identifier) || isOutlined;
     // The metadata has to agree with the files, so what stays on the device keeps its own.
     if (row && !isNew) return { identifier, ...held, ...(held.visibility === Visibility.DEFAULT && standAlone(row)) };
 
-    const isPlayable = SdkContentUtil.isUnit(item) || context.extracted.has(identifier);
+    const canPlay = SdkContentUtil.isUnit(item) || extracted.has(identifier);
+    // A lesson without files keeps the folder in which its pictures lie, or names the one that will be its own.
+    const folder = (!canPlay && row?.path) || folderOf(identifier);
     return SdkContentUtil.constructContentDBModel(item, {
       ...held,
-      content_state: isPlayable ? State.ARTIFACT_AVAILABLE : State.ONLY_SPINE,
+      content_state: canPlay ? State.ARTIFACT_AVAILABLE : State.ONLY_SPINE,
       manifest_version: context.manifestVersion,
-      path: SdkContentUtil.isUnit(item) ? '' : folderOf(identifier),
+      path: SdkContentUtil.isUnit(item) ? '' : folder,
     });
   }
 
@@ -76,6 +82,8 @@ export function planImport(
     return { local_data: JSON.stringify(own) };
   }
 }
+
+const isPlayable = (row: ContentRow | undefined) => !!row && SdkContentUtil.isAvailableLocally(row.content_state);
 
 /** A download of its own and each collection count once. */
 function countHolders(context: ImportContentContext, item: ContentData, row: ContentRow | undefined): number {

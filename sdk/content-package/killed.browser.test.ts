@@ -82,6 +82,21 @@ describe('an update that is killed', () => {
   });
 });
 
+test('the pictures of an outline’s lessons come after the next start', async () => {
+  await page.device.empty();
+  const item = { identifier: 'sums', mimeType: MimeType.HTML, visibility: 'Parent', appIcon: 'sums.png' };
+  const root = { identifier: 'book', mimeType: MimeType.COLLECTION, childNodes: ['sums'] };
+  const { events } = page.device;
+  events.length = 0;
+  // The start looks for outlines, too.
+  const isOfImport = (path: string) => path.endsWith('outlines') && events.length > 0;
+  const kill = page.killAt(page.files, 'readEntries', isOfImport);
+  void page.device.import(packageOf([root, item], { 'sums.png': strToU8('picture') }));
+  await kill;
+  page = await start(page.device.name);
+  await expect.poll(() => page.device.tree()).toEqual(['content/book/manifest.json', 'content/sums/sums.png']);
+});
+
 test('downloads go on after each start, and none is taken in twice', async () => {
   const server = inject('platformUrl');
   const [id, pkgVersion] = ['field-to-plate', Date.now()];

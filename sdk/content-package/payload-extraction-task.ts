@@ -1,5 +1,5 @@
-import { FileError, files } from '@platform/files';
-import { extract, type Extraction } from '@platform/packages';
+import { FileError } from '@platform/files';
+import { extract, type Extraction, type ExtractionFailure } from '@platform/packages';
 import type { SdkConfig } from '../config';
 import { type ContentRow, fetchByIdentifier } from '../content-upkeep/content-rows';
 import { SdkContentUtil } from '../content/content-util';
@@ -31,7 +31,10 @@ interface FilesOfItem {
   payload: Extraction[];
 }
 
-/** Prepares a folder for each content that isn't on the device as it is. */
+/**
+ * Prepares a folder for each content that isn't on the device as it is. A lesson without files doesn't need one yet: an
+ * outline names a thousand of them, and the manifest of their book says all that there is to know.
+ */
 export class PayloadExtractionTask {
   constructor(
     private readonly db: DbService,
@@ -60,18 +63,9 @@ export class PayloadExtractionTask {
     const wanted = batch
       .filter((item) => needsFolder(item, rows.get(item.identifier)))
       .map((item) => this.findFiles(context, item));
-    // Two workers, side by side. Both have ended before a failure of either has the workspace removed.
-    const written = manifests.execute(wanted.map(({ item }) => item.identifier));
-    const taken = takeOut(
-      context,
+    const failures = await takeOut(
+      context.sourceFilePath,
       wanted.flatMap(({ payload }) => payload),
-    );
-    await Promise.allSettled([written, taken]);
-    const [failures] = await Promise.all([taken, written]);
-    // Afterwards, since payloads may hold the same pictures. Lists can do without one that is missing.
-    await takeOut(
-      context,
-      wanted.flatMap(({ pictures }) => pictures),
     );
     for (const { item, payload } of wanted) {
       const failure = payload.length ? failures.shift() : undefined;
@@ -79,17 +73,25 @@ export class PayloadExtractionTask {
 
       // Somebody who shares a book need not have all of its lessons.
       if (failure && !failure.isMissing) context.damaged.add(item.identifier);
-      const isPlayable = payload.length ? !failure : this.isStreamed(item);
-      await settle(context, item, isPlayable, rows.get(item.identifier));
+      settle(context, item, payload.length > 0 && !failure, this.isStreamed(item));
     }
+    const prepared = wanted.filter(({ item }) => context.prepared.has(item.identifier));
+    if (!prepared.length) return;
+    // Two workers, side by side. Both have ended before a failure of either has the workspace removed.
+    const written = manifests.execute(prepared.map(({ item }) => item.identifier));
+    // After the payloads, which may hold the same pictures. Lists can do without one that is missing.
+    const taken = takeOut(
+      context.sourceFilePath,
+      prepared.flatMap(({ pictures }) => pictures),
+    );
+    await Promise.allSettled([written, taken]);
+    await Promise.all([written, taken]);
   }
 
   private findFiles(context: ImportContentContext, item: ContentData): FilesOfItem {
-    const { identifier, artifactUrl, contentDisposition, contentEncoding, appIcon, itemSetPreviewUrl } = item;
+    const { identifier, artifactUrl, contentDisposition, contentEncoding } = item;
     const folder = preparedFolder(context, identifier);
-    const pictures = ArrayUtil.deDupe([appIcon, itemSetPreviewUrl]).flatMap((path) =>
-      path && !path.startsWith('https:') ? { path, folder } : [],
-    );
+    const pictures = picturesOf(item, folder);
     const isFile = SdkContentUtil.isInlineIdentity(contentDisposition, contentEncoding);
     const isZip =
       !contentDisposition ||
@@ -114,6 +116,12 @@ export class PayloadExtractionTask {
   }
 }
 
+/** What the package holds for the lists, with the folder that is to have it. */
+export const picturesOf = ({ appIcon, itemSetPreviewUrl }: ContentData, folder: string): Extraction[] =>
+  ArrayUtil.deDupe([appIcon, itemSetPreviewUrl]).flatMap((path) =>
+    path && !path.startsWith('https:') ? { path, folder } : [],
+  );
+
 /** Whether the item isn't on the device as it is. A chapter never has a folder. */
 export const needsFolder = (item: ContentData, row: ContentRow | undefined) =>
   !SdkContentUtil.isUnit(item) && !isPresent(item, row);
@@ -125,7 +133,10 @@ const isPresent = ({ identifier, pkgVersion, status }: ContentData, row: Content
   SdkContentUtil.doesContentExist(row, identifier, pkgVersion, false);
 
 /** Answers for each why it failed, if it did. */
-async function takeOut({ sourceFilePath }: ImportContentContext, wanted: Extraction[]) {
+export async function takeOut(
+  sourceFilePath: string,
+  wanted: Extraction[],
+): Promise<(ExtractionFailure | undefined)[]> {
   if (!wanted.length) return [];
   try {
     const failures = await extract(
@@ -141,20 +152,16 @@ async function takeOut({ sourceFilePath }: ImportContentContext, wanted: Extract
   }
 }
 
-/** Notes what became of a content's new folder. */
-async function settle(
+/** Notes what the package has brought of a content. */
+function settle(
   context: ImportContentContext,
   { identifier, mimeType }: ContentData,
-  isPlayable: boolean,
-  row: ContentRow | undefined,
-): Promise<void> {
-  if (isPlayable || mimeType === MimeType.COLLECTION) context.extracted.add(identifier);
-  else if (row && SdkContentUtil.isAvailableLocally(row.content_state)) {
-    // The version on the device stays as it is, pictures and all.
-    await files.removeRecursively(preparedFolder(context, identifier)).catch(() => undefined);
-    return;
-  }
-  context.prepared.add(identifier);
+  hasFiles: boolean,
+  isStreamed: boolean,
+): void {
+  if (hasFiles || isStreamed || mimeType === MimeType.COLLECTION) context.extracted.add(identifier);
+  const hasFolder = hasFiles || mimeType === MimeType.COLLECTION || identifier === context.rootIdentifier;
+  (hasFolder ? context.prepared : context.outlined).add(identifier);
 }
 
 /** Without this payload the package is worth nothing. */

@@ -121,12 +121,16 @@ export class ContentChanges {
     const receipts = { ...this.receipts, ...done };
     const write = () =>
       this.db.transaction(async (tx) => {
-        // Asked in one go, they cost two round trips. Of a content that is named twice, the last row counts.
-        const latest = [...new Map(rows.map((row) => [row.identifier, row])).values()];
+        // Of a content that is named twice, the last row counts.
+        const latest = new Map(rows.map((row) => [row.identifier, row]));
+        // An outline has a thousand new rows, each with all its metadata: they are sent once, and in one go.
+        const known = await findKnown(tx, [...latest.keys()]);
+        const write = (identifier: string, modelJson: Partial<ContentRow>) =>
+          known.has(identifier)
+            ? tx.update({ table: 'content', selection: 'identifier = ?', selectionArgs: [identifier], modelJson })
+            : tx.insert({ table: 'content', modelJson });
         await Promise.all([
-          ...latest.map((row) =>
-            put(tx, { table: 'content', selection: 'identifier = ?', selectionArgs: [row.identifier], modelJson: row }),
-          ),
+          ...[...latest].map(([identifier, row]) => write(identifier, row)),
           writeJournal(tx, { steps, receipts }),
         ]);
       });
@@ -184,6 +188,16 @@ export class ContentChanges {
   private async note(steps?: Steps): Promise<void> {
     await writeJournal(this.db, { steps, receipts: this.receipts });
   }
+}
+
+async function findKnown(db: DbStatements, identifiers: string[]): Promise<Set<string>> {
+  const rows = await db.read<Pick<ContentRow, 'identifier'>>({
+    table: 'content',
+    columns: ['identifier'],
+    selection: oneOf('identifier'),
+    selectionArgs: [JSON.stringify(identifiers)],
+  });
+  return new Set(rows.map(({ identifier }) => identifier));
 }
 
 const writeJournal = (db: DbStatements, journal: Journal) =>

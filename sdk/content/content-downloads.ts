@@ -57,6 +57,11 @@ export class ContentDownloads implements DownloadCompleteDelegate {
     return this.queuedParts.followChange(() => this.importer.importVkar(request));
   }
 
+  /** What the last session has taken in and not completed. */
+  finishImports(): Promise<void> {
+    return this.importer.finishOutlines();
+  }
+
   /** From now on, packages that have arrived are taken in here. */
   takeCompleted(): void {
     this.downloads.registerOnDownloadCompleteDelegate(this);
@@ -130,7 +135,8 @@ export class ContentDownloads implements DownloadCompleteDelegate {
         continue;
       }
       responses.push({ identifier, status: ContentImportStatus.ENQUEUED_FOR_DOWNLOAD });
-      found.push(toDownloadRequest(order, content, downloadUrl));
+      const isOutline = downloadUrl === outlineOf(content)?.vkarUrl;
+      found.push(toDownloadRequest({ ...order, isOutline }, content, downloadUrl));
     }
     await this.endLookUp(orders, found);
     return responses;
@@ -143,10 +149,10 @@ export class ContentDownloads implements DownloadCompleteDelegate {
 
   /** Of a collection the outline is enough: its lessons are downloaded on their own. */
   private async getDownloadUrl(content: ContentData, order: DownloadRequest): Promise<string | undefined> {
-    const { online, spine } = (content.mimeType === MimeType.COLLECTION && content.variants) || {};
-    const outline = online ?? spine;
+    const outline = outlineOf(content);
     if (outline) {
-      await this.recordLoading(online ? InteractSubType.ONLINE : InteractSubType.SUBTYPE_SPINE, content, order);
+      const subType = content.variants?.online ? InteractSubType.ONLINE : InteractSubType.SUBTYPE_SPINE;
+      await this.recordLoading(subType, content, order);
       if (outline.vkarUrl) return outline.vkarUrl;
     }
     if (content.downloadUrl) await this.recordLoading(InteractSubType.FULL, content, order);
@@ -173,6 +179,9 @@ export class ContentDownloads implements DownloadCompleteDelegate {
     }
   }
 }
+
+const outlineOf = ({ mimeType, variants }: ContentData) =>
+  mimeType === MimeType.COLLECTION ? (variants?.online ?? variants?.spine) : undefined;
 
 function toOrder({ contentId, ...entry }: ContentImport): DownloadRequest {
   const { destinationFolder, isChildContent, collection, correlationData, rollUp } = entry;

@@ -38,7 +38,10 @@ export class ContentServiceImpl implements types.ContentService {
   onInit(): Observable<unknown> {
     return defer(() => {
       this.downloads.takeCompleted();
-      const repaired = defer(() => this.sizes.repair()).pipe(
+      const repaired = defer(async () => {
+        await this.sizes.repair();
+        await this.downloads.finishImports();
+      }).pipe(
         catchError((error) => {
           console.error('What the last session left unfinished is left to the next start', error);
           return EMPTY;

@@ -170,7 +170,14 @@ describe('downloads', () => {
     } as Partial<SdkTelemetryService> as SdkTelemetryService;
     const queuedParts = new QueuedParts(db, downloads);
     const network = { networkStatus$: EMPTY };
-    const service = new ContentDownloads(search, downloads, { importVkar }, telemetry, queuedParts, network);
+    const service = new ContentDownloads(
+      search,
+      downloads,
+      { importVkar, finishOutlines: async () => undefined },
+      telemetry,
+      queuedParts,
+      network,
+    );
     return { orders, cancelled, events, service };
   }
 

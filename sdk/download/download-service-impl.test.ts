@@ -112,6 +112,32 @@ it('downloads one request after the other, books first, and hands each over when
   expect(await after()).toEqual(['removed urgent', 'Cancel urgent', 'START', 'Initiate lesson']);
 });
 
+test('an outline waits for other outlines alone, and leaves what runs beside it as it is', async () => {
+  const { service, states, add, cancel, after, queue } = start();
+  service.registerOnDownloadCompleteDelegate({ onDownloadCompletion: (done) => service.cancel(done, false) });
+  const outline = { isOutline: true };
+  await add(request('film'), request('lesson', { isChildContent: true }));
+  states['film'] = { bytesDownloadedSoFar: 1, totalSizeBytes: 4, status: DownloadState.Running };
+  expect(await after(1)).toEqual(['START', 'Initiate film', 'film 25 2']);
+  await add(request('book', outline), request('other', outline));
+  expect(await after()).toEqual(['START', 'Initiate book']);
+  states['book'] = { bytesDownloadedSoFar: 1, totalSizeBytes: 1, status: DownloadState.Successful };
+  expect(await after(0.3)).toEqual([
+    ...['Success book', 'book 100 8', 'END', 'removed book'],
+    ...['START', 'Initiate other'],
+  ]);
+  // Before its book is there, a lesson would come as a download of its own.
+  await cancel('film', false);
+  expect(await after()).toEqual(['removed film']);
+  await cancel('other', false);
+  expect(await after()).toEqual(['removed other', 'START', 'Initiate lesson']);
+  await add(request('third', outline));
+  expect(await queue()).toEqual(['lesson', 'third']);
+  await after();
+  await firstValueFrom(service.cancelAll());
+  expect(await after(5)).toEqual(['removed lesson', 'removed third', 'Cancel lesson', 'Cancel third']);
+});
+
 test('a download that fails keeps its place until it is cancelled; one that gets lost is given up', async () => {
   const { states, add, cancel, after } = start();
   states['a'] = { bytesDownloadedSoFar: 5, totalSizeBytes: 0, status: DownloadState.Failed };

@@ -1,17 +1,18 @@
 import { downloadManager } from '@platform/downloads';
 import { files } from '@platform/files';
 import {
-  BehaviorSubject,
   catchError,
   concat,
   defer,
   distinctUntilChanged,
   EMPTY,
   exhaustMap,
+  from,
   ignoreElements,
   interval,
   lastValueFrom,
   map,
+  merge,
   type Observable,
   of,
   switchMap,
@@ -23,6 +24,7 @@ import { SharedPreferencesSetCollection } from '../preferences/shared-preference
 import type { SharedPreferences } from '../preferences/types';
 import { InteractSubType, InteractType, type SdkTelemetryService } from '../telemetry/types';
 import { serialQueue } from '../util/concurrency';
+import { DownloadLane, type RunningDownload } from './download-lane';
 import {
   type DownloadCancelRequest,
   type DownloadCompleteDelegate,
@@ -36,22 +38,17 @@ import {
 } from './types';
 
 const POLL_INTERVAL = 1000;
-
-/** A request that the device's download manager has accepted. */
-type RunningDownload = DownloadRequest & { downloadId: string };
+/** An outline takes no longer than that, and the page of its book waits for the news. */
+const OUTLINE_POLL_INTERVAL = 250;
 
 export class DownloadServiceImpl implements DownloadService {
   private readonly queue: SharedPreferencesSetCollection<DownloadRequest>;
-  private readonly current$ = new BehaviorSubject<RunningDownload | undefined>(undefined);
+  /** Whoever opens a book waits for its outline, which is small: it must not wait for the films of another. */
+  private readonly lanes = [new DownloadLane(false), new DownloadLane(true)];
   private readonly completed = new Map<string, DownloadRequest>();
-  /** What changes the queue or the running download happens one after the other. */
+  /** What changes the queue or a running download happens one after the other. */
   private readonly inTurn = serialQueue();
   private delegate?: DownloadCompleteDelegate;
-  /** Settles when the delegate is done with the package of the running download. */
-  private takeover?: Promise<unknown>;
-  /** The running download, once it is to leave. On a full storage the queue can't be written at once, and the others wait. */
-  private leaving?: RunningDownload;
-  private lastProgress?: DownloadProgress;
 
   constructor(
     preferences: SharedPreferences,
@@ -69,8 +66,7 @@ export class DownloadServiceImpl implements DownloadService {
   onInit(): Observable<undefined> {
     return defer(() => this.dropDamagedQueue()).pipe(
       tap(() => this.startNext()),
-      switchMap(() => this.current$),
-      switchMap((request) => (request ? this.follow(request) : EMPTY)),
+      switchMap(() => merge(...this.lanes.map((lane) => this.watch(lane)))),
       ignoreElements(),
     );
   }
@@ -87,10 +83,12 @@ export class DownloadServiceImpl implements DownloadService {
   download(requests: DownloadRequest[]): Observable<undefined> {
     return defer(async () => {
       // A download that has failed, or is to leave, keeps its place until then: ordered again, it would never start.
-      const hasFailed = this.lastProgress?.status === DownloadStatus.STATUS_FAILED;
-      const identifier = (this.leaving ?? (hasFailed ? this.lastProgress : undefined))?.identifier;
-      if (identifier && requests.some((request) => request.identifier === identifier)) {
-        await this.cancel({ identifier }, false).forEach(() => undefined);
+      for (const { leaving, lastProgress } of this.lanes) {
+        const hasFailed = lastProgress?.status === DownloadStatus.STATUS_FAILED;
+        const identifier = (leaving ?? (hasFailed ? lastProgress : undefined))?.identifier;
+        if (identifier && requests.some((request) => request.identifier === identifier)) {
+          await this.cancel({ identifier }, false).forEach(() => undefined);
+        }
       }
       await this.queue.addAll(requests);
       this.startNext();
@@ -120,7 +118,8 @@ export class DownloadServiceImpl implements DownloadService {
     if (!downloadId) return defer(() => this.withdraw(isMeant, generateTelemetry));
     return defer(() =>
       this.inTurn(async () => {
-        if (this.current$.value?.downloadId === downloadId) await this.remove(isMeant, generateTelemetry);
+        const isRunning = this.lanes.some(({ current$ }) => current$.value?.downloadId === downloadId);
+        if (isRunning) await this.remove(isMeant, generateTelemetry);
         return undefined;
       }),
     );
@@ -148,7 +147,7 @@ export class DownloadServiceImpl implements DownloadService {
   }
 
   getLastProgress(): Observable<DownloadProgress | undefined> {
-    return defer(() => of(this.lastProgress));
+    return defer(() => from(this.lanes.map(({ lastProgress }) => lastProgress)));
   }
 
   trackDownloads({ groupBy: { fieldPath, value } }: TrackDownloadRequest): Observable<TrackDownloadResponse> {
@@ -169,17 +168,20 @@ export class DownloadServiceImpl implements DownloadService {
   //#region The queue
   /** A package that is being taken in can't be taken back: it leaves the queue when that is done. */
   private async withdraw(isMeant: (request: DownloadRequest) => boolean, generateTelemetry = true): Promise<undefined> {
-    const arrival = await this.inTurn(async () => {
-      const { takeover } = this;
-      const current = this.current$.value;
-      const arriving = takeover && current && isMeant(current) ? current : undefined;
-      await this.remove((each) => isMeant(each) && each.identifier !== arriving?.identifier, generateTelemetry);
-      return arriving && { ...arriving, takeover };
+    const arrivals = await this.inTurn(async () => {
+      const arriving = this.lanes.flatMap(({ takeover, current$: { value } }) =>
+        takeover && value && isMeant(value) ? { ...value, takeover } : [],
+      );
+      const isArriving = ({ identifier }: DownloadRequest) => arriving.some((each) => each.identifier === identifier);
+      await this.remove((each) => isMeant(each) && !isArriving(each), generateTelemetry);
+      return arriving;
     });
-    if (!arrival) return undefined;
-    await arrival.takeover;
-    // The delegate may have failed to do so.
-    return lastValueFrom(this.cancel(arrival, false));
+    for (const arrival of arrivals) {
+      await arrival.takeover;
+      // The delegate may have failed to do so.
+      await lastValueFrom(this.cancel(arrival, false));
+    }
+    return undefined;
   }
 
   /** What other collections want, too, goes on for them alone, and what is left without any as if it had been ordered alone. */
@@ -192,39 +194,41 @@ export class DownloadServiceImpl implements DownloadService {
     });
   }
 
-  /** Takes requests out of the queue, and lets the next one begin when the running download is among them. */
+  /** Takes requests out of the queue, and lets the next one begin when a running download is among them. */
   private async remove(isMeant: (request: DownloadRequest) => boolean, generateTelemetry: boolean): Promise<void> {
-    const current = this.current$.value;
-    const isRunning = !!current && isMeant(current);
-    if (isRunning) {
-      this.leaving = current;
-      await downloadManager.remove(current.downloadId);
+    const lanes = this.lanes.filter(({ current$ }) => current$.value && isMeant(current$.value));
+    for (const lane of lanes) {
+      lane.leaving = lane.current$.value!;
+      await downloadManager.remove(lane.leaving.downloadId);
     }
     const requests = (await this.queue.asList()).filter(isMeant);
     if (requests.length) await this.queue.removeAll(requests);
     if (generateTelemetry)
       for (const request of requests) this.record(InteractSubType.CONTENT_DOWNLOAD_CANCEL, request);
-    if (isRunning) this.release();
+    for (const lane of lanes) lane.release();
+    if (lanes.length) this.startNext();
   }
 
-  /** Starts the first request in the queue whose address is known, unless one is running. */
+  /** In each lane that is free, starts the first request in the queue whose address is known. */
   private startNext(): void {
     this.inTurn(async () => {
-      while (!this.current$.value) {
-        const request = byPriority(await this.queue.asList()).find(({ lookUp }) => !lookUp);
-        if (!request) return;
-        await this.start(request);
+      for (const lane of this.lanes) {
+        while (!lane.current$.value) {
+          const request = lane.findNext(byPriority(await this.queue.asList()));
+          if (!request) break;
+          await this.start(lane, request);
+        }
       }
     }).catch((error) => console.error('The next download could not be started', error));
   }
 
   /** A request that the device refuses leaves the queue, so that the others get their turn. */
-  private async start(request: DownloadRequest): Promise<void> {
+  private async start(lane: DownloadLane, request: DownloadRequest): Promise<void> {
     const { identifier, downloadUrl, mimeType, filename } = request;
     try {
       const order = { uri: downloadUrl, title: filename, description: '', mimeType, subPath: filename };
       const downloadId = await downloadManager.enqueue(order);
-      this.current$.next({ ...request, downloadId, downloadedFilePath: files.downloadDirectory + filename });
+      lane.current$.next({ ...request, downloadId, downloadedFilePath: files.downloadDirectory + filename });
     } catch (error) {
       console.error(`${identifier} can't be downloaded`, error);
       return this.remove((each) => each.identifier === identifier, true);
@@ -232,26 +236,22 @@ export class DownloadServiceImpl implements DownloadService {
     this.record(InteractSubType.CONTENT_DOWNLOAD_INITIATE, request);
   }
 
-  private release(): void {
-    this.lastProgress = undefined;
-    this.takeover = undefined;
-    this.leaving = undefined;
-    this.current$.next(undefined);
-    this.startNext();
-  }
-
   //#endregion
 
-  //#region The running download
-  private follow(request: RunningDownload): Observable<unknown> {
+  //#region The running downloads
+  private watch(lane: DownloadLane): Observable<unknown> {
+    return lane.current$.pipe(switchMap((request) => (request ? this.follow(lane, request) : EMPTY)));
+  }
+
+  private follow(lane: DownloadLane, request: RunningDownload): Observable<unknown> {
     this.emit({ type: DownloadEventType.START });
-    return interval(POLL_INTERVAL).pipe(
-      exhaustMap(() => (this.leaving === request ? this.leaveAgain(request) : this.getProgress(request))),
+    return interval(request.isOutline ? OUTLINE_POLL_INTERVAL : POLL_INTERVAL).pipe(
+      exhaustMap(() => (lane.leaving === request ? this.leaveAgain(request) : this.getProgress(request))),
       distinctUntilChanged((a, b) => JSON.stringify(a) === JSON.stringify(b)),
       tap((progress) => {
-        this.lastProgress = progress;
+        lane.lastProgress = progress;
         const { status } = progress;
-        if (status === DownloadStatus.STATUS_SUCCESSFUL) this.complete(request);
+        if (status === DownloadStatus.STATUS_SUCCESSFUL) this.complete(lane, request);
         this.emit({ type: DownloadEventType.PROGRESS, payload: progress });
         const hasEnded = [DownloadStatus.STATUS_SUCCESSFUL, DownloadStatus.STATUS_FAILED].includes(status);
         if (hasEnded) this.emit({ type: DownloadEventType.END });
@@ -295,11 +295,11 @@ export class DownloadServiceImpl implements DownloadService {
     );
   }
 
-  private complete(request: RunningDownload): void {
+  private complete(lane: DownloadLane, request: RunningDownload): void {
     this.completed.set(request.identifier, request);
     if (!this.delegate) return;
     this.record(InteractSubType.CONTENT_DOWNLOAD_SUCCESS, request);
-    this.takeover = lastValueFrom(this.delegate.onDownloadCompletion(request), { defaultValue: undefined }).catch(
+    lane.takeover = lastValueFrom(this.delegate.onDownloadCompletion(request), { defaultValue: undefined }).catch(
       (error) => console.error(`${request.identifier} was downloaded but not taken over`, error),
     );
   }

@@ -31,6 +31,8 @@ export interface DownloadRequest {
   filename: string;
   /** Where the package is to be imported: a folder URL that ends in "/". */
   destinationFolder: string;
+  /** Of a collection no more than its metadata and pictures: it doesn't wait for other packages. */
+  isOutline?: boolean;
   /** Whether it is downloaded as a part of a collection. */
   isChildContent: boolean;
   /** The books and courses that are being downloaded whole, of which this is a part; itself too when it was ordered alone. */
@@ -82,7 +84,7 @@ export interface DownloadCompleteDelegate {
   onDownloadCompletion(request: DownloadRequest): Observable<undefined>;
 }
 
-/** Downloads content packages one after the other. The queue outlives restarts. */
+/** Downloads content packages one after the other, and beside them, also one by one, outlines. The queue outlives restarts. */
 export interface DownloadService {
   /** Works through the queue while it is subscribed; never completes. */
   onInit(): Observable<undefined>;
@@ -103,9 +105,9 @@ export interface DownloadService {
   /** Does the same with the whole queue. */
   cancelAll(): Observable<undefined>;
   registerOnDownloadCompleteDelegate(delegate: DownloadCompleteDelegate): void;
-  /** The queue in the order of downloading, with the running one: at once and after each change. Never completes. */
+  /** The queue in the order of downloading, with what is running: at once and after each change. Never completes. */
   getActiveDownloadRequests(): Observable<DownloadRequest[]>;
-  /** Of the running download, for a listener that comes late: the event bus tells only of changes. */
+  /** Of what is running, first a package and then an outline, for a listener that comes late: the event bus tells only of changes. */
   getLastProgress(): Observable<DownloadProgress | undefined>;
   /** What was downloaded since the start and what is queued, of the requests that have this value. */
   trackDownloads(request: TrackDownloadRequest): Observable<TrackDownloadResponse>;

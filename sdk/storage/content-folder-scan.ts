@@ -16,7 +16,7 @@ import { type ContentFolder, contentRootOf, listFolders, readContentFolders } fr
 import type { ContentRegistrar } from './content-registrar';
 
 /** All that is read of the rows at a start that finds nothing changed. */
-const COLUMNS = ['identifier', 'path', 'ref_count', 'visibility', 'content_state'] as const;
+const COLUMNS = ['identifier', 'path', 'ref_count', 'visibility', 'content_state', 'size_on_device'] as const;
 type Place = Pick<ContentRow, (typeof COLUMNS)[number]>;
 
 /** Keeps the content table in step with the files: contents go with a card and come back with it. */
@@ -72,7 +72,9 @@ export class ContentFolderScan {
         },
       };
     });
-    const hasFreed = await this.abandonedParts.free();
+    // A book that is away with its card may hold what no other names.
+    const isAllThere = !(await this.readList(StorageKeys.KEY_MISSED_FOLDERS)).length;
+    const hasFreed = isAllThere && (await this.abandonedParts.free());
     if (hasChanged || hasFreed) await this.sizes.execute();
   }
 
@@ -90,8 +92,12 @@ async function findMissing(places: Place[], isThere: (folder: string) => boolean
   );
   const missing: Place[] = [];
   for (const [parent, members] of groupBy(expected, ({ path }) => FileUtil.getParentDir(path!))) {
-    const names = isThere(parent) ? await listFolders(parent) : new Set();
-    missing.push(...members.filter(({ path }) => !names.has(FileUtil.getDirectoryName(path!))));
+    const isHere = isThere(parent);
+    const names = isHere ? await listFolders(parent) : new Set();
+    // A part that plays from the server may have no folder.
+    const isFound = ({ path, visibility, size_on_device }: Place) =>
+      names.has(FileUtil.getDirectoryName(path!)) || (isHere && visibility !== Visibility.DEFAULT && !size_on_device);
+    missing.push(...members.filter((place) => !isFound(place)));
   }
   return missing;
 }

@@ -3,10 +3,11 @@ import type { ContentChange } from '../content-upkeep/content-changes';
 import type { ContentRow } from '../content-upkeep/content-rows';
 import { SdkContentUtil } from '../content/content-util';
 import { type ContentData, MimeType, State, Visibility } from '../content/types';
+import { FileUtil } from '../util/paths';
 import type { ContentFolder } from './content-folder';
 
 type Columns = ContentChange['rows'][number];
-type Values = Pick<ContentRow, 'ref_count' | 'visibility' | 'manifest_version'>;
+type Values = Pick<ContentRow, 'ref_count' | 'visibility' | 'manifest_version'> & { path?: string };
 
 /** Brings rows in step with the folders on a volume. It works in memory: `changes` is what is to be written. */
 export class ContentRegistrar {
@@ -84,6 +85,8 @@ export class ContentRegistrar {
         ref_count: Math.max(1, holders),
         visibility: SdkContentUtil.getContentVisibility(stored, each.objectType, visibility),
         manifest_version: manifestVersion,
+        // A lesson that the book only names has its place beside it, whether there is a folder yet or not.
+        path: SdkContentUtil.isUnit(each) ? '' : `${FileUtil.getParentDir(folder.path)}${identifier}/`,
       });
     }
   }
@@ -104,6 +107,7 @@ export class ContentRegistrar {
       const row = this.rows.get(identifier);
       if (row) this.change({ identifier, ref_count: Math.max(row.ref_count - 1, others.get(identifier) ?? 0) });
     };
+    const named = new Set(gone.flatMap(({ local_data }) => SdkContentUtil.getChildNodes(local_data)));
     for (const { identifier, mime_type, ref_count, visibility, local_data } of gone) {
       const isOutline = mime_type === MimeType.COLLECTION && ref_count > 1;
       const content_state = isOutline ? State.ARTIFACT_AVAILABLE : State.ONLY_SPINE;
@@ -112,6 +116,8 @@ export class ContentRegistrar {
         // When its folder comes back, this tells it from a download of its own.
         const metadata = { ...JSON.parse(local_data || '{}'), visibility: Visibility.PARENT };
         this.change({ identifier, local_data: JSON.stringify(metadata) });
+        // No book lets go of what it doesn't name.
+        if (!named.has(identifier)) release(identifier);
         continue;
       }
       release(identifier);
@@ -122,13 +128,14 @@ export class ContentRegistrar {
 
   private toRow(item: ContentData, folder: ContentFolder | undefined, values: Values): Columns {
     const isCompatible = SdkContentUtil.isCompatible(this.appConfig, SdkContentUtil.readCompatibilityLevel(item));
-    const isPlayable = folder ? folder.isWhole && isCompatible : SdkContentUtil.isUnit(item);
+    const isWhole = folder?.isWhole ?? SdkContentUtil.isOnlineContent(item);
+    const isPlayable = (!folder && SdkContentUtil.isUnit(item)) || (isWhole && isCompatible);
     const metadata = structuredClone(item);
     SdkContentUtil.addOrUpdateViralityMetadata(metadata, this.deviceId);
     return SdkContentUtil.constructContentDBModel(metadata, {
       ...values,
       content_state: isPlayable ? State.ARTIFACT_AVAILABLE : State.ONLY_SPINE,
-      path: folder?.path,
+      path: folder?.path ?? values.path,
       size_on_device: folder?.size ?? 0,
     });
   }
@@ -136,7 +143,9 @@ export class ContentRegistrar {
 
 /** A row stays unless it is a chapter's, lacks the files that this folder has, or describes another version of them. */
 function isKept(row: ContentRow, item: ContentData, folder: ContentFolder | undefined): boolean {
-  if (!folder) return !SdkContentUtil.isUnit(item) || !!row.path;
+  if (!folder && SdkContentUtil.isUnit(item)) return !!row.path;
+  // What plays from the server needs no folder to be there again.
+  if (!folder) return !SdkContentUtil.isOnlineContent(item) || SdkContentUtil.isAvailableLocally(row.content_state);
   if (!row.path || !SdkContentUtil.isAvailableLocally(row.content_state)) return false;
   return (
     row.path !== folder.path || SdkContentUtil.getVersion(row.local_data) === SdkContentUtil.getVersion(folder.item)

@@ -182,6 +182,8 @@ async function copy(context: TransferContext, source: string, target: string): P
   } catch (error) {
     if (isFull(error)) throw error;
     await checkWritable(context);
+    // A lesson that a book only names may have no folder yet. It goes with the others all the same.
+    if (error instanceof FileError && error.code === 'NOT_FOUND') return true;
     console.error(`${source} could not be copied and stays where it is`, error);
     return false;
   }

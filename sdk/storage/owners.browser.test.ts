@@ -102,6 +102,28 @@ test('a card that was out for one start brings back each book with its lessons, 
   ]);
 });
 
+test('a card that was out brings back the lessons that their book doesn’t name, also the one that was left on the phone', async () => {
+  const lessons = ['sums', 'stuck'].map((id) => lesson(id, 1, PARENT));
+  const root = { identifier: 'maths', mimeType: MimeType.COLLECTION, pkgVersion: 1 };
+  const entries = Object.assign({}, ...lessons.map((each) => each.entries));
+  await device.import(packageOf([root, ...lessons.map(({ item }) => item)], entries));
+  const { copyDirectory } = qvutility;
+  vi.spyOn(qvutility, 'copyDirectory').mockImplementation(async (source, target) => {
+    if (source.includes('stuck')) throw new Error('damaged');
+    await copyDirectory(source, target);
+  });
+  await move();
+  const states = async () => Object.values(await device.rows()).map(({ content_state }) => content_state);
+  const before = [await device.tree(), await device.tree('', device.card)];
+
+  await missCard(async () => expect(await device.tree()).toEqual(before[0]));
+  expect([await device.tree(), await device.tree('', device.card)]).toEqual(before);
+  expect(await states()).toEqual([2, 2, 2]);
+  await device.delete('maths');
+  await restart();
+  expect(await states()).toEqual([1, 1, 1]);
+});
+
 test('what was downloaded while the card was out is neither held twice nor stored twice', async () => {
   await device.import(book('maths', ['sums', 'shapes']));
   await device.import(lesson('poem').package);

@@ -105,7 +105,9 @@ export class Library {
     if (!known) expect(found, story).toEqual(describe(this.shelves[0]));
     this.shelves = [known!];
     // A lesson on the phone may belong to a book that is away with the card.
-    expect(await inspection.findStray(this.away ? known!.stored : new Set()), story).toEqual([]);
+    const others = this.away ? known!.stored : new Set<string>();
+    // An outline stays until its pictures have been taken out of it.
+    await expect.poll(() => inspection.findStray(others), { message: story }).toEqual([]);
     await expect.poll(() => inspection.findUntoldBytes(), { message: story }).toBe(0);
   }
 

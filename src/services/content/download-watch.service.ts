@@ -21,6 +21,7 @@ import {
   distinctUntilChanged,
   EMPTY,
   filter,
+  groupBy as groupEvents,
   ignoreElements,
   map,
   merge,
@@ -147,9 +148,13 @@ export class DownloadWatchService {
    * of a book ends the download of that.
    */
   makeRoom(): void {
-    merge(this.downloads.getLastProgress(), this.progress$)
+    merge(this.downloads.getLastProgress().pipe(filter(Boolean)), this.progress$)
       .pipe(
-        switchMap((progress) => (progress?.status === STATUS_FAILED ? this.inTheWay(progress) : EMPTY)),
+        // An outline may arrive beside it.
+        groupEvents(({ identifier }) => identifier),
+        mergeMap((ofOne) =>
+          ofOne.pipe(switchMap((progress) => (progress.status === STATUS_FAILED ? this.inTheWay(progress) : EMPTY))),
+        ),
         mergeMap((identifier) =>
           this.downloads.cancel({ identifier }, false).pipe(
             catchError((error) => {

@@ -7,7 +7,7 @@ import { ContentUtil } from '@src/util/content-util';
 /** The picture of a book or lesson; the app's own when it has none, or none that can be loaded now. */
 @Component({
   selector: 'app-content-icon',
-  template: `<img alt="" loading="lazy" [src]="address()" (error)="address.set(defaultAppIcon)" />`,
+  template: `<img alt="" loading="lazy" [src]="address()" (load)="keep()" (error)="doWithout()" />`,
   styles: `
     :host,
     img {
@@ -36,4 +36,14 @@ export class ContentIconComponent {
     return getContentImg({ appIcon });
   });
   protected readonly address = linkedSignal(this.ownPicture);
+  private lastShown = this.defaultAppIcon;
+
+  protected keep(): void {
+    this.lastShown = this.address();
+  }
+
+  /** The pictures of a book that has just been stored follow a moment later: until then, those of the server stay. */
+  protected doWithout(): void {
+    this.address.update((address) => (address === this.lastShown ? this.defaultAppIcon : this.lastShown));
+  }
 }
