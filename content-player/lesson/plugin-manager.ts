@@ -1,5 +1,6 @@
 import type { Class } from '../core/class';
 import { pluginManager, type PluginClass } from '../player/plugins/plugin-manager';
+import { burst } from './burst';
 import type { DocumentRecord } from './document/types';
 import { Emitter } from './emitter';
 
@@ -35,6 +36,7 @@ class ElementRegistry {
   readonly defaultResHeight = 1200;
   readonly pluginMap = pluginManager.plugins;
   readonly pluginObjMap: Record<string, object | undefined> = Object.create(null);
+  private readonly inBounds = burst();
 
   /** A later class replaces the earlier one of its type. */
   registerPlugin(type: string, elementClass: PluginClass): void {
@@ -47,7 +49,7 @@ class ElementRegistry {
 
   /** Builds an element, which registers itself and joins its parent. */
   invoke<T extends Class>(type: string, data: DocumentRecord, parent?: object, stage?: object, theme?: object) {
-    return pluginManager.invokeRenderer(type, data, parent, stage, theme) as T | undefined;
+    return this.inBounds(() => pluginManager.invokeRenderer(type, data, parent, stage, theme)) as T | undefined;
   }
 
   registerPluginObject(element: { id: string }): void {

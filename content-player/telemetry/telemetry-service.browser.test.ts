@@ -139,6 +139,17 @@ describe('events', () => {
     expect(sent[1].edata).toMatchObject({ pass, score, item: { id: 'q1', maxscore: 2, desc: 'x'.repeat(140) } });
   });
 
+  it('tells of a part that fails again and again only so often in a play', async () => {
+    const { service, sent } = await started();
+    const fail = () => Array.from({ length: 1000 }, () => service.error({ err: 'No such element' }));
+    fail();
+    expect(sent.filter(({ eid }) => eid === 'ERROR')).toHaveLength(100);
+    service.end({});
+    service.start(GAME.id, 1, {});
+    fail();
+    expect(sent.filter(({ eid }) => eid === 'ERROR')).toHaveLength(200);
+  });
+
   it('adds correlation entries to one interaction only', async () => {
     const { service, sent } = await started();
     service.interact('TOUCH', '', '', {}, '', { context: { cdata: [{ id: '720', type: 'Resolution' }] } });

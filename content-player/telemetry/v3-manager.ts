@@ -17,6 +17,9 @@ import type * as T from './types';
 
 const RESPONSE_TYPES: Record<string, string> = { MCQ: 'CHOOSE', FTB: 'INPUT', MTF: 'MATCH' };
 
+/** In one play. A part of a lesson that fails does so at each tick, and each event costs room and a piece of the data plan. */
+const MOST_ERRORS = 100;
+
 const hundredths = (seconds?: number) => Number((seconds || 0).toFixed(2));
 
 /** Builds the events that the app stores. */
@@ -24,6 +27,7 @@ export class TelemetryV3Manager implements T.TelemetryManager {
   readonly exitApp = exitWholeApp;
   readonly _start: T.GameData[] = [];
   private readonly library: DvTelemetry;
+  private errors = 0;
 
   constructor(private readonly session: T.Session) {
     // A content that fails before its start still reports the error.
@@ -111,6 +115,7 @@ export class TelemetryV3Manager implements T.TelemetryManager {
   }
 
   error(data: T.ErrorData): void {
+    if (++this.errors > MOST_ERRORS) return;
     this.library.log('ERROR', {
       err: data.err,
       errtype: data.type || data.errtype,
@@ -152,6 +157,7 @@ export class TelemetryV3Manager implements T.TelemetryManager {
 
   /** In a course each play is an attempt of its own, of which the app has named the first. */
   private renewPlay(): void {
+    this.errors = 0;
     const { _correlationData: known } = this.session;
     const id = randomId();
     const isReplay = known.some(({ type }) => type === 'PlaySession');

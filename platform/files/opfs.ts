@@ -103,9 +103,17 @@ export async function kindOf(place: string): Promise<'file' | 'directory' | unde
   }
 }
 
-/** The file at a path of the device. */
+/**
+ * The file at a path of the device. A Mac takes apart the letters of a name that has vowel signs or accents, and finds it in
+ * either form; so lessons that were made on one may write a name unlike their zip file.
+ */
 export async function readFile(path: string): Promise<File> {
-  const file = await fileAt(locate(path));
+  const place = locate(path);
+  const file = await fileAt(place).catch(async (error) => {
+    const otherForm = [place.normalize('NFC'), place.normalize('NFD')].find((form) => form !== place);
+    if (!otherForm || !hasCode(error, 'NOT_FOUND')) throw error;
+    return fileAt(otherForm);
+  });
   return explained(path, () => on(file, (handle) => handle.getFile()));
 }
 

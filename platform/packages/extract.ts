@@ -25,7 +25,7 @@ export interface Extraction {
 async function extractOne(archive: Archive, entries: ReadonlyMap<string, ZipEntry>, wanted: Extraction) {
   const folder = locate(wanted.folder);
   const place = locateInside(folder, wanted.path);
-  const entry = entries.get(place.slice(folder.length + 1));
+  const entry = entries.get(place.slice(folder.length + 1).normalize());
   if (!entry || entry.isDirectory) throw fileError('NOT_FOUND', wanted.path);
   const isAllowed = ({ path }: ZipEntry) => path !== wanted.reserved;
   if (!isAllowed(entry)) throw fileError('EXISTS', wanted.path);
@@ -44,7 +44,7 @@ async function extractOne(archive: Archive, entries: ReadonlyMap<string, ZipEntr
 export const operations = {
   extract: (sourceFile: string, wanted: Extraction[]): Promise<(ExtractionFailure | undefined)[]> =>
     withArchive(sourceFile, async (archive) => {
-      const entries = new Map(readEntries(archive).map((entry) => [entry.path, entry]));
+      const entries = new Map(readEntries(archive).map((entry) => [entry.path.normalize(), entry]));
       const failures: (ExtractionFailure | undefined)[] = wanted.map(() => undefined);
       await inLanes(wanted.entries(), async ([i, each]) => {
         try {

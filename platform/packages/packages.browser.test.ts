@@ -32,6 +32,14 @@ test('takes out files, and what zip files hold, whether these are packed again o
   }
 });
 
+test.each(['NFC', 'NFD'])('a file is found whose name the manifest writes in the form %s', async (form) => {
+  const name = 'a/পোকা é.txt';
+  const source = await offer({ [name.normalize(form === 'NFC' ? 'NFD' : 'NFC')]: strToU8('insects') });
+  const folder = `${ROOT}${form}/`;
+  expect(await extract(source, [{ path: name.normalize(form), folder }])).toEqual([undefined]);
+  expect(await files.readAsText(folder + name.normalize(form))).toBe('insects');
+});
+
 test('what fails is named, and hinders nothing else', async () => {
   const evil = zipSync({ '../evil.txt': strToU8('evil') });
   const source = await offer({

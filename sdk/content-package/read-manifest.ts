@@ -1,6 +1,7 @@
 import { SdkContentUtil } from '../content/content-util';
 import { MAX_TREE_DEPTH, MAX_TREE_NODES, OutlineTooLargeError } from '../content/tree-limits';
 import { type ContentData, ContentErrorCode, Visibility } from '../content/types';
+import { plainMetadata } from './plain-metadata';
 import { ContentPackageError, type VkarManifest } from './types';
 
 /** A manifest is held in memory several times over. That of a book of a thousand lessons has some five megabytes. */
@@ -18,7 +19,7 @@ export function parseManifest(text: string): VkarManifest {
   const { items } = manifest.archive;
   if (!items) throw new ContentPackageError(ContentErrorCode.IMPORT_FAILED_NO_CONTENT_METADATA);
   if (!isListOf(items, isSound)) throw refusal('The manifest describes a content in a way that can’t be read.');
-  manifest.archive.items = withoutRepetitions(items);
+  manifest.archive.items = withoutRepetitions(items.map(plainMetadata));
   checkOutline(manifest.archive.items);
   return manifest;
 }

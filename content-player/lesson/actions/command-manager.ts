@@ -4,6 +4,7 @@ import { logErrorEvent } from '../../player/errors';
 import { showToaster } from '../../player/toast';
 import { pageElement } from '../../player/view';
 import { numberOf, textOf } from '../document/attributes';
+import { burst } from '../burst';
 import type { Plugin } from '../elements/element';
 import { plainCondition } from '../expressions/expressions';
 import { AssetManager } from '../media/asset-manager';
@@ -17,6 +18,7 @@ class Commands {
   readonly commandMap: Record<string, (new () => Class) | undefined> = Object.create(null);
   /** The `display` that each hidden element of the page had before. */
   private readonly displays = new WeakMap<HTMLElement, string>();
+  private readonly inBounds = burst();
 
   registerCommand(name: string, commandClass: new () => Class): void {
     this.commandMap[name] = commandClass;
@@ -34,7 +36,7 @@ class Commands {
 
       const name = textOf(action.command).toUpperCase();
       const command = this.commandMap[name];
-      if (command) create(command, action);
+      if (command) this.inBounds(() => create(command, action));
       else console.warn('No command registered with name: ', name);
     } catch (error) {
       this.reportFailure(error, action);

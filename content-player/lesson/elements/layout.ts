@@ -1,3 +1,4 @@
+import { MOST_AT_ONCE } from '../burst';
 import { numberOf, textOf } from '../document/attributes';
 import type { BoxRecord, ElementRecord, EventRecord, Numeric } from '../document/types';
 import { PluginManager } from '../plugin-manager';
@@ -27,7 +28,7 @@ export class LayoutPlugin<Data extends LayoutRecord = LayoutRecord> extends Plug
     this._self = containerFor(this);
     const count = numberOf(data.count);
     if (!data.iterate && count === undefined) return console.warn('LayoutPlugin require iterate or count', data);
-    this._cellsCount = count ?? 0;
+    this._cellsCount = Math.min(count ?? 0, MOST_AT_ONCE);
     if (data.iterate) {
       this._iterateModel = this.replaceExpressions(data.iterate);
       const list = this._stage.getModelValue(this._iterateModel);

@@ -1,4 +1,5 @@
 import { isRecord } from '../../core/config';
+import { MOST_AT_ONCE } from '../burst';
 import { flagOf, numberOf, textOf } from '../document/attributes';
 import type { ElementRecord, Flag } from '../document/types';
 import { PluginManager } from '../plugin-manager';
@@ -60,7 +61,7 @@ export class PlaceHolderPlugin extends Plugin<PlaceholderRecord, ContainerNode> 
     withPicture(this, asset, (picture) => {
       // Refreshed while the picture was loading.
       if (this.param !== settings) return;
-      if (picture?.width) this.drawCopies(picture, Math.floor(numberOf(settings['count'], 1)));
+      if (picture?.width) this.drawCopies(picture, Math.min(Math.floor(numberOf(settings['count'], 1)), MOST_AT_ONCE));
       else console.warn(`Unable to find the Bounds value for ${asset},  Source - ${this._theme.getMedia(asset)?.src}`);
     });
   }
