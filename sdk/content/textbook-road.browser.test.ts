@@ -23,7 +23,7 @@ test('a learner finds a textbook, downloads it and plays it lesson by lesson', {
   eventsBusService
     .events<ContentImportedEvent | ContentImportProgressEvent>(EventNamespace.CONTENT)
     .subscribe(({ type, payload }) => {
-      const told = Object.entries(payload!).filter(([name]) => name !== 'sourceFilePath');
+      const told = Object.entries(payload!).filter(([name, value]) => name !== 'sourceFilePath' && value !== undefined);
       events.push(`${type} ${told.map(([, value]) => value)}`);
     });
 
