@@ -1,6 +1,7 @@
 import { FILE_ADDRESS, pathInAddress } from '../files/address';
 import { readFile } from '../files/opfs';
 import { typeOf } from './headers';
+import { isOversized } from './pictures';
 import { parseRange } from './range';
 
 export const isDeviceFile = ({ pathname }: URL) => pathname.startsWith(`${FILE_ADDRESS}/`);
@@ -22,6 +23,7 @@ export async function deviceFile(request: Request): Promise<Response> {
   } catch (error) {
     return new Response((error as Error).message, { status: 404 });
   }
+  if (request.destination === 'image' && (await isOversized(file))) return new Response(null, { status: 413 });
   const type = typeOf(path);
   const headers = new Headers({ 'Content-Type': type, 'Accept-Ranges': 'bytes', 'Cache-Control': 'no-store' });
   if (CAN_HOLD_SCRIPTS.test(type)) headers.set('Content-Security-Policy', SANDBOX);

@@ -363,3 +363,26 @@ test('files of the device are served whole and in parts, and foreign pages can n
   for (const name of ['lesson.html', 'lesson.xhtml', 'lesson.svg'])
     expect(await answerOf(name), name).toEqual(['null', 0]);
 });
+
+test('a picture that would take up the phone’s memory is not shown', async () => {
+  const page = await openApp();
+  const isShown = (side: number) =>
+    page.evaluate(async (side) => {
+      const dot = 'R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
+      const picture = Uint8Array.from(atob(dot), (letter) => letter.charCodeAt(0));
+      new DataView(picture.buffer).setUint16(6, side, true);
+      new DataView(picture.buffer).setUint16(8, side, true);
+      let folder = await navigator.storage.getDirectory();
+      for (const part of ['device', 'internal']) folder = await folder.getDirectoryHandle(part, { create: true });
+      const writer = await (await folder.getFileHandle(`${side}.gif`, { create: true })).createWritable();
+      await writer.write(picture);
+      await writer.close();
+      const image = Object.assign(new Image(), { src: `/_app_file_/device/internal/${side}.gif` });
+      return new Promise((resolve) => {
+        image.onload = () => resolve(true);
+        image.onerror = () => resolve(false);
+      });
+    }, side);
+  expect(await isShown(5000)).toBe(true);
+  expect(await isShown(10_000)).toBe(false);
+});
