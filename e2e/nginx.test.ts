@@ -70,6 +70,28 @@ test('a stranger gets to the library, and reads a PDF and a web lesson, without 
   await phone.player.webPage.getByRole('button', { name: '10 mm', exact: true }).click();
 });
 
+test('contents with addresses from before their server had a certificate can be played and downloaded', async ({
+  phone,
+}) => {
+  await phone.startAs({});
+  const details = () => phone.ask((sdk) => sdk.contentService.getContentDetails({ contentId: 'water-reader' }));
+  const downloadUrl = (await details()).contentData.downloadUrl!.replace('https:', 'http:');
+  const playerReads = phone.page.evaluate(async (address) => {
+    const player = document.createElement('iframe');
+    player.src = '/content-player/preview.html';
+    document.body.append(player);
+    await new Promise((loaded) => (player.onload = loaded));
+    return (await player.contentWindow!.fetch(address)).status;
+  }, downloadUrl);
+  expect(await playerReads).toBe(200);
+  const order = { identifier: 'water-reader', downloadUrl, filename: 'reader.vkar', isChildContent: false };
+  await phone.ask(
+    (sdk, orders) => sdk.downloadService.download(orders),
+    [{ ...order, mimeType: 'application/vkar', destinationFolder: 'file:///device/internal/files/' }],
+  );
+  await expect.poll(async () => (await details()).isAvailableLocally).toBe(true);
+});
+
 test('an update under an open page leaves it all that it needs, and comes with the next start', async ({
   site,
   phone,

@@ -14,6 +14,8 @@ const NEEDED = ['BASE_URL', 'CHANNEL_ID', 'MOBILE_APP_KEY', 'MOBILE_APP_SECRET',
 /** What the app asks of the framework of a school, and of the one that courses follow. */
 const SCHOOL = 'board,medium,gradeLevel,subject';
 const COURSE = 'topic,purpose,medium,gradeLevel,subject';
+/** Each user chooses among these, whatever the board. */
+const NEEDED_CHOICES = ['medium', 'gradeLevel'];
 
 const FORMS = {
   pageassemble_course_filter: { type: 'pageassemble', subType: 'course', action: 'filter_v2' },
@@ -23,6 +25,7 @@ const FORMS = {
 const isText = (value) => typeof value === 'string' && value !== '';
 const isFilled = (value) => Array.isArray(value) && value.length > 0;
 const hasTerms = (framework) => !!framework?.categories?.some(({ terms }) => isFilled(terms));
+const offers = ({ categories }, wanted) => categories.some(({ code, terms }) => code === wanted && isFilled(terms));
 const hasBoards = (channel) => isFilled(channel?.frameworks) || isText(channel?.defaultFramework);
 
 /** The documents for the app, and what was wrong with those that it doesn't get. */
@@ -79,12 +82,15 @@ export async function readPlatform(values) {
   if (courses && !frameworks.has(courses)) frameworks.set(courses, COURSE);
   for (const [id, categories] of frameworks) {
     const address = `/api/framework/v1/read/${encodeURIComponent(id)}?categories=${categories}`;
-    harvest.take(`framework/framework-${id}`, await platform.get(address), {
+    const framework = harvest.take(`framework/framework-${id}`, await platform.get(address), {
       what: `The framework ${id}`,
       find: ({ framework }) => framework,
       isGood: hasTerms,
       lacking: harvest.faults,
     });
+    const empty = framework && categories === SCHOOL ? NEEDED_CHOICES.filter((code) => !offers(framework, code)) : [];
+    if (empty.length)
+      harvest.notes.push(`The framework ${id} has no terms in ${empty.join(', ')}, and a user can't go on with it`);
   }
 
   const places = (filters) => platform.post('/api/data/v1/location/search', { filters });

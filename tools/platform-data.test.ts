@@ -29,6 +29,15 @@ test("the sample's app has beside it what its platform answers now", async () =>
   expect(documentsIn(`${app}/assets/data`)).toEqual(documentsIn(`${SAMPLE}/assets/data`));
 });
 
+test('a board without media or classes is named, since nobody could go on with it', async () => {
+  const path = '/api/framework/v1/read/open-school';
+  const categories = [{ code: 'board', terms: [{}] }, { code: 'medium', terms: [{}] }, { code: 'gradeLevel' }];
+  const fault = { path, device: 'platform-data', status: 200, body: { result: { framework: { categories } } } };
+  await fetch(`${values.BASE_URL}/_test/faults`, { method: 'POST', body: JSON.stringify(fault) });
+  const { notes } = await readPlatform(values);
+  expect(notes).toEqual([expect.stringContaining('open-school has no terms in gradeLevel')]);
+});
+
 test("new data take the place of another platform's, and leave the app's own", async () => {
   cpSync(`${SAMPLE}/assets/data`, `${app}/assets/data`, { recursive: true });
   writeFileSync(`${app}/assets/data/own.json`, '1');

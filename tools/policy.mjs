@@ -29,6 +29,8 @@ export async function writePolicy(folder) {
     "object-src 'none'",
     "base-uri 'self'",
     "form-action 'self'",
+    // Old contents have addresses from before their server had a certificate. Those on the machine itself stay as they are.
+    'upgrade-insecure-requests',
   ].join('; ');
   const charset = '<meta charset="utf-8">';
   if (!page.includes(charset)) throw new Error('The page has no place for its policy.');

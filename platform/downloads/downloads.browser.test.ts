@@ -138,6 +138,16 @@ test('fails, with the reason, only where trying again would not help', async () 
   await until(await downloadManager.enqueue(busy.order), done);
 });
 
+/** Waits for this state, and ends each pause between two attempts. */
+const hurryTo = (id: string, state: object) =>
+  vi.waitFor(
+    async () => {
+      window.dispatchEvent(new Event('online'));
+      expect(await downloadManager.query(id)).toMatchObject(state);
+    },
+    { timeout: 10_000, interval: 10 },
+  );
+
 test.each([
   [
     500,
@@ -149,14 +159,14 @@ test.each([
 ])('a server that goes on answering %i, %i times, %s', async (status, times, _, state) => {
   const { order } = await offer({ status, times });
   const id = await downloadManager.enqueue(order);
-  await vi.waitFor(
-    async () => {
-      // Ends the pause before the next attempt.
-      window.dispatchEvent(new Event('online'));
-      expect(await downloadManager.query(id)).toMatchObject(state);
-    },
-    { timeout: 10_000, interval: 10 },
-  );
+  await hurryTo(id, state);
+  await downloadManager.remove(id);
+});
+
+test('a download whose server is gone, though the line works, fails, so that others get their turn', async () => {
+  const gone = 'http://127.0.0.1:1';
+  const id = await downloadManager.enqueue({ uri: `${gone}/birds.vkar`, title: 'Birds', subPath: 'gone.vkar' });
+  await hurryTo(id, { status: DownloadState.Failed, reason: `${gone} can't be reached.` });
   await downloadManager.remove(id);
 });
 

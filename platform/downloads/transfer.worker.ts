@@ -93,14 +93,30 @@ async function receive({ uri, version }: TransferOrder, file: SyncFile): Promise
 
 /** Also the first request names a range: servers then never compress the file, whose size would be unknown. */
 async function ask(uri: string, start: number): Promise<Response> {
+  const address = new URL(uri);
+  // Old contents have addresses from before their server had a certificate. The page's policy mends them only for the page.
+  if (location.protocol === 'https:') address.protocol = 'https:';
   try {
-    return await fetch(uri, { headers: { Range: `bytes=${start}-` }, cache: 'no-store', signal: silence.signal });
+    return await fetch(address, { headers: { Range: `bytes=${start}-` }, cache: 'no-store', signal: silence.signal });
   } catch (error) {
-    const { origin } = new URL(uri);
-    const isWithheld = error instanceof TypeError && (await runsElsewhere(new URL(uri)));
-    throw isWithheld ? new Withheld(`${origin} doesn't let ${location.origin} read its files.`) : error;
+    throw error instanceof TypeError ? await explain(error, address) : error;
   }
 }
+
+/** Tells a server that keeps its files back, or is gone, from a line that is down. */
+async function explain(error: TypeError, address: URL): Promise<Error> {
+  if (await runsElsewhere(address)) {
+    return new Withheld(`${address.origin} doesn't let ${location.origin} read its files.`);
+  }
+  return (await hasLine()) ? new ServerFailure(`${address.origin} can't be reached.`) : error;
+}
+
+/** Asks the app's own server. The service worker only answers for it when the method is GET. */
+const hasLine = () =>
+  fetch(location.origin, { method: 'HEAD', cache: 'no-store', signal: silence.signal }).then(
+    () => true,
+    () => false,
+  );
 
 /**
  * Whether the rest on the server belongs to another file than the piece that is here. Comparing the replies does what an

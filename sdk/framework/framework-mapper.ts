@@ -6,6 +6,13 @@ interface Translatable {
 }
 
 export const FrameworkMapper = {
+  /** Brings the categories into the order in which the user chooses; the platform has them in any. */
+  sortCategories(framework: Framework, codes: readonly string[]): Framework {
+    const placeOf = ({ code }: FrameworkCategory) => (codes.includes(code) ? codes.indexOf(code) : codes.length);
+    const categories = framework.categories?.toSorted((a, b) => placeOf(a) - placeOf(b));
+    return { ...framework, ...(categories && { categories }) };
+  },
+
   /** Leaves each term only its associations with the next category: those are what the next choice is narrowed by. */
   prepareFrameworkCategoryAssociations(framework: Framework): Framework {
     if (!framework.categories) return framework;

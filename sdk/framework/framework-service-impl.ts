@@ -128,7 +128,9 @@ export class FrameworkServiceImpl implements FrameworkService {
 
   private readFramework(frameworkId: string, request: FrameworkDetailsRequest): Promise<Framework> {
     const prepare = ({ framework }: { framework: Framework }) =>
-      FrameworkMapper.prepareFrameworkCategoryAssociations(framework);
+      FrameworkMapper.prepareFrameworkCategoryAssociations(
+        FrameworkMapper.sortCategories(framework, request.requiredCategories),
+      );
     return this.cachedItems.getFrom<Framework>(request.from, {
       id: frameworkId,
       itemKey: FRAMEWORK_LOCAL_KEY,

@@ -121,6 +121,28 @@ describe('the terms of a category', () => {
   });
 });
 
+it('a choice is narrowed by the one before it, in whatever order the platform has the categories', async () => {
+  const category = (code: string, ...goesWith: string[]) => {
+    const associations = goesWith.map((other) => ({ identifier: `my-${other}`, category: other }));
+    return { code, name: code, terms: [{ identifier: `my-${code}`, code, name: `My ${code}`, associations }] };
+  };
+  const categories = [
+    category('board', 'subject', 'medium'),
+    category('subject'),
+    category('gradeLevel'),
+    category('medium', 'gradeLevel', 'subject'),
+  ];
+  server = { '/framework/read/state': { framework: { ...framework(''), categories } } };
+  const offered = async (currentCategoryCode: string, prevCategoryCode: string) => {
+    const choice = { currentCategoryCode, prevCategoryCode, selectedTermsCodes: [prevCategoryCode] };
+    const requiredCategories = ['board', 'medium', 'gradeLevel', 'subject'];
+    const request = { ...choice, frameworkId: 'state', language: 'en', requiredCategories };
+    return (await firstValueFrom(util.getFrameworkCategoryTerms(request))).map(({ name }) => name);
+  };
+  expect(await offered('medium', 'board')).toEqual(['My medium']);
+  expect(await offered('gradeLevel', 'medium')).toEqual(['My gradeLevel']);
+});
+
 describe('the frameworks to choose from', () => {
   const channel = (identifier: string, ...names: string[]): { channel: Channel } => ({
     channel: { identifier, frameworks: names.map((name) => ({ identifier: name, name })) },

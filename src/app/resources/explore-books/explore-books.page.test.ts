@@ -5,6 +5,7 @@ import { type ComponentFixture, TestBed } from '@angular/core/testing';
 import { provideTranslateService } from '@ngx-translate/core';
 import { webStorage } from '@platform/preferences';
 import { MimeType } from '@src/app/constants';
+import { SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { AppHeaderService } from '@src/services/app-header.service';
 import { NavigationService } from '@src/services/navigation.service';
@@ -12,7 +13,7 @@ import { NetworkService } from '@src/services/network.service';
 import { LinksService } from '@src/services/quorvel-splashscreen/links.service';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
 import { ToastService } from '@src/services/toast.service';
-import { NEVER } from 'rxjs';
+import { NEVER, of } from 'rxjs';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { ExploreBooksPage } from './explore-books.page';
 
@@ -43,6 +44,7 @@ beforeEach(() => {
         useValue: { networkInfo, networkAvailability$: NEVER },
       },
       { provide: ToastService, useValue: { showToast } },
+      { provide: SHARED_PREFERENCES, useValue: { getString: () => of(undefined) } },
       { provide: NavigationService, useValue: { state: () => navParams, open } },
       { provide: LinksService, useValue: { libraryEntered: vi.fn() } },
       { provide: TelemetryGeneratorService, useValue: telemetry },
@@ -74,7 +76,7 @@ const text = () => fixture.nativeElement.textContent as string;
 const tap = (label: string) =>
   [...fixture.nativeElement.querySelectorAll('button')].find((button) => button.textContent.includes(label)).click();
 
-function answer(request: TestRequest, content: object[]): void {
+function answer(request: TestRequest, content?: object[] | null): void {
   request.flush({ result: { result: { content, facets: [] } } });
   fixture.detectChanges();
 }
@@ -93,6 +95,15 @@ it('searches for what the user may see, and says nothing before the answer', asy
   answer(request, []);
   expect(text()).toContain('EMPTY_SEARCH_RESULTS');
 });
+
+it.each([null, undefined])(
+  'says that nothing was found also where the platform answers %s for no contents',
+  async (none) => {
+    await enter();
+    answer(requests()[0], none);
+    expect(text()).toContain('EMPTY_SEARCH_RESULTS');
+  },
+);
 
 it.each([
   [{}, undefined],

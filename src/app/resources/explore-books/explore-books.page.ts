@@ -263,7 +263,7 @@ export class ExploreBooksPage {
     this.showLoader.set(true);
     this.hasFailed.set(false);
     return this.partner.request<ExploreAnswer>(searchRequest(criteria)).pipe(
-      tap(({ content = [] }) => this.contentSearchResult.set(content)),
+      tap(({ content }) => this.contentSearchResult.set(content ?? [])),
       catchError((error) => {
         logFailure('The search failed', error);
         this.hasFailed.set(true);

@@ -24,7 +24,8 @@ export interface ExploreHit extends CardContent {
 }
 
 export interface ExploreAnswer {
-  content?: ExploreHit[];
+  /** Some platforms write null where nothing was found. */
+  content?: ExploreHit[] | null;
   facets?: { name: string; values: Named[] }[];
 }
 
