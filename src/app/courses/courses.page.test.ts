@@ -1,14 +1,15 @@
 import { ApplicationRef } from '@angular/core';
 import { webStorage } from '@platform/preferences';
 import type { QuorvelSdk } from '@sdk';
-import { EventTopics, PreferenceKey, RouterLinks, ViewMore } from '@src/app/constants';
+import { EventTopics, MimeType, PreferenceKey, RouterLinks, ViewMore } from '@src/app/constants';
 import { Events } from '@src/services/events.service';
 import { LogoutHandlerService } from '@src/services/handlers/logout-handler.service';
 import { LocalCourseService } from '@src/services/local-course.service';
 import { QRScannerResultHandler } from '@src/services/qrscanresulthandler.service';
-import { button, control, heading, openScreen, see, seeNo, server } from '@src/testing';
+import { button, control, heading, located, openScreen, see, seeNo, server } from '@src/testing';
 import { firstValueFrom, switchMap } from 'rxjs';
 import { expect, test, vi } from 'vitest';
+import { type Locator, page } from 'vitest/browser';
 
 const ASSEMBLE = '/api/data/v1/page/assemble';
 
@@ -25,6 +26,32 @@ const rows = () =>
 const answerSections = (sections: object[]) =>
   server.answer(ASSEMBLE, { result: { result: { response: { sections } } } });
 const section = (name: string, ...contents: object[]) => ({ id: name, name, display: '{}', contents });
+
+async function pixelsOf(element: Locator): Promise<Uint8ClampedArray> {
+  const png = await page.screenshot({ element, save: false });
+  const picture = await createImageBitmap(await (await fetch(`data:image/png;base64,${png}`)).blob());
+  const canvas = new OffscreenCanvas(picture.width, picture.height).getContext('2d')!;
+  canvas.drawImage(picture, 0, 0);
+  return canvas.getImageData(0, 0, picture.width, picture.height).data;
+}
+
+/** A stroke of the first letter reaches beyond the side of its line: it must be there as if nothing were ever cut. */
+async function expectWholeLetters(selector: string): Promise<void> {
+  await expect.poll(() => document.fonts.check('700 16px "Noto Nastaliq Urdu"', 'ک')).toBe(true);
+  const box = document.querySelector(selector)!;
+  const lines = [...box.querySelectorAll<HTMLElement>('*')].filter(
+    (element) => getComputedStyle(element).webkitLineClamp !== 'none',
+  );
+  const lostPixels = async () => {
+    const shown = await pixelsOf(located(box));
+    for (const { style } of lines) Object.assign(style, { overflow: 'visible', clipPath: 'none' });
+    const whole = await pixelsOf(located(box));
+    for (const { style } of lines) Object.assign(style, { overflow: '', clipPath: '' });
+    return whole.filter((value, i) => Math.abs(value - shown[i]) > 50).length;
+  };
+  // A picture may still be on its way.
+  await expect.poll(lostPixels).toBe(0);
+}
 
 const SECTIONS = [
   ['Popular courses', 9, true],
@@ -58,6 +85,20 @@ test.each([
   await app.expectRoute(RouterLinks.ENROLLED_COURSE_DETAILS, { content });
   const values = { sectionName, positionClicked: place };
   await app.expectTelemetry({ subtype: 'content-clicked', pageId: 'course', values });
+});
+
+test('the first letter of an Urdu name is whole, in the row of its course and on its page', async () => {
+  const mimeType = MimeType.COLLECTION;
+  answerSections([section('کہانی', { identifier: 'story', name: 'کہانی', contentType: 'Course', mimeType })]);
+  const app = await openScreen(RouterLinks.COURSE_TAB, {
+    preferences: { [PreferenceKey.SELECTED_LANGUAGE_CODE]: 'ur' },
+  });
+  await see(card('کہانی', 'کہانی'));
+  await expectWholeLetters('app-courses .layout-course');
+  server.hold('/api/');
+  await card('کہانی', 'کہانی').click();
+  await app.expectRoute(RouterLinks.ENROLLED_COURSE_DETAILS);
+  await expectWholeLetters('app-enrolled-course-details-page .head');
 });
 
 test("the rows follow the user's organisation, whose own section lists only its batches", async () => {

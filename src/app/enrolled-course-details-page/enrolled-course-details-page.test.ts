@@ -317,6 +317,16 @@ describe('what an organiser changes', () => {
     await seeNo(button(/^How Deep/));
   });
 
+  it('is followed: the batch, in which lessons were done, now starts later', async () => {
+    const response = { status: 0, startDate: '2999-03-05' };
+    server.answer(`${API}/batch/read`, { result: { response } });
+    const app = await open('field-trip', DEEPA);
+    await see(button('More'));
+    await button('Continue').click();
+    await toast(app, 'This course opens on Mar 5, 2999');
+    expect(app.routes.at(-1)?.path).toBe(ROUTE);
+  });
+
   it('is followed: the user is in another batch, then in none, and is told what waits', async () => {
     const app = await open('field-trip', DEEPA);
     await see(percent(40));

@@ -165,6 +165,8 @@ export class EnrolledCourseDetailsPage {
 
   protected readonly resumeContent = oneAtATime(async ({ identifier }: Content) => {
     this.telemetry.touched(InteractSubtype.RESUME_CLICKED);
+    // The organiser may have put the start off since: nothing would count.
+    if (this.enrolment.isBatchNotStarted()) return this.tellStartDate();
     await this.navigation.open(RouterLinks.CONTENT_DETAILS, {
       ...this.lessonState(),
       content: { identifier },
