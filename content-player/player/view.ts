@@ -34,9 +34,15 @@ export function pageElement(id: 'player' | 'gameArea' | 'gameCanvas' | 'overlay'
 /** Removes all that a content has put into the game area. */
 export function removeHtmlElements(): void {
   for (const child of [...pageElement('gameArea').children]) {
-    if (child.id !== 'overlay' && child.id !== 'gameCanvas') child.remove();
+    if (!child.matches('#overlay, #gameCanvas, .pc-spoken')) child.remove();
   }
 }
 
 /** As the `ref` of a popup: keyboards and screen readers go on there. */
 export const focusOnShow = (element: HTMLElement | null): void => element?.focus({ preventScroll: true });
+
+/** As the `ref` of a page that covers the player: until it goes, nobody reaches what lies below it. */
+export const coverPlayer = (element: HTMLElement | null): void => {
+  pageElement('player').inert = !!element;
+  focusOnShow(element);
+};

@@ -5,6 +5,8 @@ const APP = 'Quorvel';
 const OVERLAYS = ['Alert', 'Popover', 'Modal', 'ActionSheet', 'Loading'];
 /** The bar of tabs is none: the tab that is shown tells by itself. */
 const PAGE = 'ion-router-outlet > :not(:has(ion-router-outlet))';
+/** In ms. */
+const READ_EVERY = 100;
 
 /**
  * For those who hear the screen or use it with keys: names the window after the heading of the page in front, and brings
@@ -40,8 +42,14 @@ export function followPages(app: HTMLElement): void {
     heading = found;
     takeFocus();
   };
-  // Some headings come with the server's answer.
-  const changes = new MutationObserver(readHeading);
+  let reading: ReturnType<typeof setTimeout> | undefined;
+  // Some headings come with the server's answer. To see them costs a layout, so a list that grows is not read at each step.
+  const changes = new MutationObserver(() => {
+    reading ??= setTimeout(() => {
+      reading = undefined;
+      if (page) readHeading();
+    }, READ_EVERY);
+  });
 
   const enter = (entered: HTMLElement) => {
     page = entered;

@@ -94,6 +94,14 @@ test.each<[string, Partial<PlayerContent>, Options]>([
   await shown(app).toContain('You just completed first');
 });
 
+test('the end page takes the focus, and keeps it from the lesson below until a replay', async () => {
+  const app = await ended({}, ANSWERS);
+  const reach = () => [app.document.activeElement?.className, app.document.getElementById('player')?.inert];
+  await expect.poll(reach).toEqual(['pc-end-page', true]);
+  await app.tap('Replay');
+  await expect.poll(() => reach()[1]).toBe(false);
+});
+
 test('Replay starts again without the score before, and Exit leaves once', async () => {
   const app = await ended({ users, config: { overlay: { showUser: false, enableUserSwitcher: false } } }, ANSWERS);
   await app.tap('Replay');

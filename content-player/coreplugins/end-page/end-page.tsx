@@ -4,7 +4,7 @@ import { EventBus } from '../../core/event-bus';
 import { AppLables } from '../../core/texts';
 import { isbrowserpreview, isInApp } from '../../host/page';
 import { leaveByButton } from '../../player/exit';
-import { addStyles, mountView } from '../../player/view';
+import { addStyles, coverPlayer, mountView } from '../../player/view';
 import type { Direction, EndPageController } from './end-page-controller';
 import css from './end-page.css?inline';
 
@@ -35,7 +35,7 @@ export const exit = (): void => EventBus.dispatch('renderer:pelma:click');
 /** The page with the two neighbours at its sides. */
 export function EndPage({ page, icon, children }: LayoutProps & { children: ComponentChildren }) {
   return (
-    <section class="pc-end-page" aria-label={AppLables.endPage}>
+    <section class="pc-end-page" aria-label={AppLables.endPage} tabIndex={-1} ref={coverPlayer}>
       <div class="end-page-grid">
         <Neighbour page={page} direction="previous" arrow={icon('left-arrow.svg')} />
         {children}

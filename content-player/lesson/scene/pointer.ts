@@ -45,6 +45,15 @@ export class PointerInput {
     this.canvas.style.cursor = '';
   }
 
+  /** Does what a finger's tap at this point of the node would do. */
+  tap(target: SceneNode, point: Point): void {
+    if (this.listening.signal.aborted) return;
+    this.position = point;
+    this.tell('mousedown', target);
+    this.click(target, performance.now());
+    this.tell('pressup', target);
+  }
+
   private press(event: PointerEvent): void {
     if (event.button !== 0) return;
     this.locate(event);

@@ -3,12 +3,14 @@ import { SceneContext } from 'konva/lib/Context';
 import { ContainerNode } from './container';
 import type { Point } from './figures';
 import { PointerInput } from './pointer';
+import { SpokenLayer } from './spoken-layer';
 import { Ticker } from './ticker';
 
 /** The root of all nodes, on a canvas of the page. It counts in CSS pixels and draws in the device's. */
 export class Scene extends ContainerNode {
   private readonly surface: SceneCanvas;
   private readonly pointer: PointerInput;
+  private readonly spoken: SpokenLayer;
   private readonly draw = () => this.update();
 
   constructor(
@@ -23,6 +25,7 @@ export class Scene extends ContainerNode {
     this.surface._canvas = canvas;
     this.surface.context = new SceneContext(this.surface);
     this.pointer = new PointerInput(canvas, this);
+    this.spoken = new SpokenLayer(canvas, this, (node, point) => this.pointer.tap(node, point));
     this.resize(width, height);
   }
 
@@ -49,6 +52,7 @@ export class Scene extends ContainerNode {
     this.prepare(this.pixelRatio);
     this.clear();
     this.drawn.drawScene(this.surface);
+    this.spoken.follow();
   }
 
   /** Empties the canvas until something changes. The nodes stay. */
@@ -66,6 +70,7 @@ export class Scene extends ContainerNode {
   override destroy(): void {
     if (this.isDestroyed) return;
     this.disableInput();
+    this.spoken.destroy();
     super.destroy();
     this.clear();
     this.surface.setSize(0, 0);

@@ -1,7 +1,7 @@
 import { EventBus } from '../../../core/event-bus';
 import { currentUser, showUser } from '../../../core/state';
 import { AppLables } from '../../../core/texts';
-import { iconUrl } from '../../../player/view';
+import { coverPlayer, iconUrl } from '../../../player/view';
 import { Pelma } from '../../org.drovan.pelma-1.0/renderer/pelma';
 import { Picture } from '../../picture';
 import { Avatar } from '../../user-switcher/avatar';
@@ -18,6 +18,8 @@ export function Congratulations({ ending }: { ending: Ending }) {
     <section
       class="pc-end-page ending"
       aria-label="End of the content"
+      tabIndex={-1}
+      ref={coverPlayer}
       style={{ backgroundImage: `url(${iconUrl('background_1.png')})` }}
     >
       <nav>

@@ -64,7 +64,9 @@ export default class PdfLauncher extends BaseLauncher {
       this.seen = { identifier, reader, pages: new Set() };
     }
     const { from, address } = contentAddress();
-    const block = Object.assign(document.createElement('div'), { className: 'qv-pdf' });
+    // The arrow keys scroll it once it has the focus.
+    const reach = { tabIndex: 0, role: 'group', ariaLabel: content.value.name ?? null };
+    const block = Object.assign(document.createElement('div'), { className: 'qv-pdf', ...reach });
     this.addToGameArea(block);
     this.renderPDF(from === 'stream' ? address : `${address}?${new Date().getSeconds()}`, block);
   }

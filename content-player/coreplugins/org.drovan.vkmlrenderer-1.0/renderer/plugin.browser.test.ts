@@ -154,10 +154,8 @@ it('leaves nothing of a lesson to the document after it, nor to the next lesson'
     lesson.api('renderContent', { ...LESSON, identifier: 'second', basepath: `${FOLDER}/next/` }),
   );
   await expect.poll(() => lesson.element('box')._self.x, PATIENCE).toBe(160);
-  expect([...lesson.document.querySelector('#gameArea')!.children].map(({ id }) => id)).toEqual([
-    'gameCanvas',
-    'overlay',
-  ]);
+  const parts = [...lesson.document.querySelector('#gameArea')!.children];
+  expect(parts.map(({ id, className }) => id || className)).toEqual(['gameCanvas', 'pc-spoken', 'overlay']);
   expect(lesson.events('END').map(({ object }) => object.id)).toEqual(['do_1', 'sheet']);
 });
 

@@ -110,6 +110,7 @@ export class OptionPlugin extends Plugin<OptionRecord, ContainerNode> {
     question._options.push(this);
     this.showSelection();
     this._self.cursor = 'pointer';
+    this._self.extra['isChosen'] = () => this.hasShadow();
     this._self.on('click', (pointer) => {
       const isSelected = question.selectOption(this);
       OverlayManager.handleSubmit();

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { playLesson, stageXml, themeXml, type LessonPlay } from '../../../testing/lesson';
+import { PATIENCE, playLesson, stageXml, themeXml, type LessonPlay } from '../../../testing/lesson';
 import type { Item } from '../../evaluators/item';
 
 const TEMPLATES = `
@@ -73,6 +73,24 @@ test.each([
   expect(lesson.pixel({ x: 12, y: 25 }), 'the colour of the template').toEqual([255, 0, 0, 255]);
   await back(lesson);
   expect(lit(lesson)).toBe(expected[3]);
+});
+
+test('the canvas speaks its questions, and keys choose as fingers do', async () => {
+  const lesson = await quiz(choice(true, false, false));
+  const spoken = () =>
+    [...lesson.document.querySelectorAll('.pc-spoken > button')].map((each) => each.textContent + each.ariaPressed);
+  await expect.poll(spoken, PATIENCE).toEqual(['Afalse', 'Bfalse', 'Cfalse']);
+  const second = lesson.document.querySelectorAll<HTMLElement>('.pc-spoken > button')[1];
+  second.focus();
+  second.click();
+  expect(reports(lesson, 'CHOOSE').map(({ edata }) => edata['id'])).toEqual(['B']);
+  await expect.poll(spoken, PATIENCE).toEqual(['Afalse', 'Btrue', 'Cfalse']);
+  expect(lesson.document.activeElement).toBe(second);
+
+  // Where the next stage takes the place of what had the focus, reading goes on there.
+  await skip(lesson);
+  await expect.poll(spoken, PATIENCE).toEqual(['Afalse', 'Bfalse', 'Cfalse']);
+  expect(lesson.document.activeElement?.className).toBe('pc-spoken');
 });
 
 test('a wrong choice loses its highlight, and the summary tells of the right one', async () => {
