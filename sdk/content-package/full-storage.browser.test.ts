@@ -1,9 +1,9 @@
 import { firstValueFrom } from 'rxjs';
 import { afterEach, beforeEach, expect, inject, test, vi } from 'vitest';
 import { createServices } from '../api/testing/scripted-platform';
-import { ContentEventType } from '../content/types';
+import { ContentEventType, MimeType } from '../content/types';
 import { leaveFree, setQuota } from '../testing/quota';
-import { book, Device, files, lesson } from './testing';
+import { book, Device, files, lesson, packageOf, PARENT } from './testing';
 
 const { sdkConfig } = createServices(inject('platformUrl'));
 
@@ -56,6 +56,22 @@ test('an update on a nearly full storage leaves one whole version and tells of i
     expect(await files.readAsText(`${device.home}content/poem/index.html`)).toBe(`poem in version ${version}`);
     expect(isToldOfNoRoom(), `with ${free} bytes free`).toBe(version === 1);
   }
+});
+
+test('the outline of a book comes although there is no room for the pictures of its lessons', async () => {
+  const { item } = lesson('poem', 1, PARENT);
+  const root = { identifier: 'songs', mimeType: MimeType.COLLECTION, pkgVersion: 1, childNodes: ['poem'] };
+  const picture = Uint8Array.from({ length: 2_000_000 }, () => Math.random() * 256);
+  const sourceFilePath = `${files.externalCacheDirectory}songs.vkar`;
+  await files.write(sourceFilePath, packageOf([root, item], { [item.appIcon!]: picture }));
+  await leaveFree(1_000_000);
+  const request = { sourceFilePath, destinationFolder: device.home, isChildContent: false };
+  await firstValueFrom(device.contents.importVkar(request));
+  expect(isToldOfNoRoom()).toBe(false);
+  expect(await device.summary('songs', 'poem')).toEqual([
+    'songs: 1 Default ARTIFACT_AVAILABLE',
+    'poem: 1 Parent ONLY_SPINE',
+  ]);
 });
 
 test('a package whose rows find no room is told of, and a broken one is not taken for that', async () => {

@@ -63,13 +63,11 @@ export function planImport(
     if (row && !isNew) return { identifier, ...held, ...(held.visibility === Visibility.DEFAULT && standAlone(row)) };
 
     const canPlay = SdkContentUtil.isUnit(item) || extracted.has(identifier);
-    // A lesson without files keeps the folder in which its pictures lie, or names the one that will be its own.
-    const folder = (!canPlay && row?.path) || folderOf(identifier);
     return SdkContentUtil.constructContentDBModel(item, {
       ...held,
       content_state: canPlay ? State.ARTIFACT_AVAILABLE : State.ONLY_SPINE,
       manifest_version: context.manifestVersion,
-      path: SdkContentUtil.isUnit(item) ? '' : folder,
+      path: SdkContentUtil.isUnit(item) ? '' : folderOf(identifier),
     });
   }
 

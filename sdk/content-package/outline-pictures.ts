@@ -34,10 +34,7 @@ export class OutlinePictures {
   async plan({ items, outlined, sourceFilePath, destinationFolder }: ImportContentContext): Promise<() => unknown> {
     const isPictured = items.some((item) => outlined.has(item.identifier) && picturesOf(item, '').length);
     if (!isPictured) return () => undefined;
-    const { size } = await files.getMetadata(sourceFilePath);
-    if (size > MAX_OUTLINE_SIZE) return () => this.takeAll(sourceFilePath);
-    const { nativeURL } = await files.getDirectory(destinationFolder, FOLDER, { create: true });
-    await files.copy(sourceFilePath, nativeURL, generateUniqueId());
+    if (!(await keep(sourceFilePath, destinationFolder))) return () => this.takeAll(sourceFilePath);
     return () => void setTimeout(() => this.finishLater(destinationFolder), HEAD_START);
   }
 
@@ -46,8 +43,7 @@ export class OutlinePictures {
     return this.inTurn(async () => {
       for (const volume of volumes) {
         for (const { nativeURL } of await files.readEntries(volume + FOLDER).catch(() => [])) {
-          // Lists can do without pictures for which there is no room.
-          await this.takeAll(nativeURL).catch((error) => console.error('Some lessons have no pictures', error));
+          await this.takeAll(nativeURL);
           await files.remove(nativeURL);
         }
       }
@@ -58,7 +54,12 @@ export class OutlinePictures {
     this.finish([volume]).catch((error) => console.error('An outline is left to the next start', error));
   }
 
-  private async takeAll(source: string): Promise<void> {
+  /** Lists can do without pictures for which there is no room. */
+  private takeAll(source: string): Promise<void> {
+    return this.takeEach(source).catch((error) => console.error('Some lessons have no pictures', error));
+  }
+
+  private async takeEach(source: string): Promise<void> {
     const manifest = await readZipEntry(source, FileName.MANIFEST, MAX_MANIFEST_SIZE);
     const { items } = parseManifest(new TextDecoder().decode(manifest)).archive;
     const pictured = items.filter((item) => picturesOf(item, '').length);
@@ -77,6 +78,20 @@ export class OutlinePictures {
       return row && isWithoutFiles(row) ? picturesOf(item, row.path!) : [];
     });
     await takeOut(source, wanted);
+  }
+}
+
+/** Answers whether there is a copy of the package now. */
+async function keep(source: string, volume: string): Promise<boolean> {
+  const { size } = await files.getMetadata(source);
+  if (size > MAX_OUTLINE_SIZE) return false;
+  try {
+    const { nativeURL } = await files.getDirectory(volume, FOLDER, { create: true });
+    await files.copy(source, nativeURL, generateUniqueId());
+    return true;
+  } catch (error) {
+    console.warn('An outline was not kept', error);
+    return false;
   }
 }
 

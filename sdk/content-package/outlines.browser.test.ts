@@ -97,6 +97,17 @@ it('moves to the card, and is found there again when the database was lost', asy
   expect(await picturesInBook()).toEqual(LESSONS.map(() => 'picture'));
 });
 
+it('is passed on with the pictures that are still on their way', async () => {
+  await device.import(outline());
+  const request = { contentIds: ['maths'], destinationFolder: files.externalCacheDirectory };
+  const sent = firstValueFrom(device.contents.exportContent(request));
+  bringPictures();
+  const bytes = await files.readAsBytes((await sent).exportedFilePath);
+  await device.empty();
+  await device.import(bytes);
+  await expect.poll(() => device.tree()).toEqual([BOOK, ...PICTURES].sort());
+});
+
 it('leaves a lesson that arrives beside its update as it is', async () => {
   await device.import(outline());
   let lessonCame: Promise<unknown> | undefined;

@@ -18,6 +18,8 @@ export async function startPage(sdkConfig: SdkConfig, name: string, prepare?: (p
   </script>`;
   document.body.append(frame);
   const page = frame.contentWindow as Window & { testing?: typeof testing };
+  // What a former page still does must not take the next one away.
+  const kill = frame.remove.bind(frame);
   const { Device, ...phone } = await vi.waitUntil(() => page.testing);
   prepare?.(page);
   const startDevice = () => Device.start(sdkConfig, name);
@@ -29,7 +31,7 @@ export async function startPage(sdkConfig: SdkConfig, name: string, prepare?: (p
       const original = (owner[operation] as (...args: never[]) => unknown).bind(owner);
       owner[operation] = ((...args: never[]) => {
         if (!isMeant(...args)) return original(...args);
-        frame.remove();
+        kill();
         resolve();
         return new Promise(() => undefined);
       }) as never;

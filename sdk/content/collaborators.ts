@@ -16,7 +16,7 @@ import type {
 export interface ContentImporter {
   /** The package of a download that was taken in before the app was stopped isn't taken in twice. */
   importVkar(request: VkarImportRequest, downloadId?: string): Promise<ContentImportResponse[]>;
-  /** Brings what an outline has left for later, when the last session was stopped before. */
+  /** Brings the pictures that outlines have left for later. */
   finishOutlines(): Promise<void>;
 }
 

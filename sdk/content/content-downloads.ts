@@ -57,7 +57,7 @@ export class ContentDownloads implements DownloadCompleteDelegate {
     return this.queuedParts.followChange(() => this.importer.importVkar(request));
   }
 
-  /** What the last session has taken in and not completed. */
+  /** Brings the pictures that outlines have left for later. */
   finishImports(): Promise<void> {
     return this.importer.finishOutlines();
   }

@@ -109,7 +109,11 @@ export class ContentServiceImpl implements types.ContentService {
     return defer(() => this.previewer.previewVkar(sourceFilePath));
   }
   exportContent(request: types.ContentExportRequest) {
-    return defer(() => this.exporter.exportContent(request));
+    return defer(async () => {
+      // What is still on its way here would never reach the other device.
+      await this.downloads.finishImports();
+      return this.exporter.exportContent(request);
+    });
   }
   //#endregion
 

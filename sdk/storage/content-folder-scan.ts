@@ -104,10 +104,12 @@ async function findMissing(places: Place[], isThere: (folder: string) => boolean
 
 /**
  * The folder of a deleted content has a row too. On a card that has returned it may be one that went with the card, and so
- * may the folder of a content that was downloaded again meanwhile.
+ * may the folder of a content that was downloaded again meanwhile, or that a book on the phone still names.
  */
 async function findAdded(places: Place[], root: string, hasReturned: boolean): Promise<Map<string, ContentFolder>> {
-  const isKnown = ({ path, ref_count }: Place) => (hasReturned ? ref_count && path?.startsWith(root) : path);
+  const isPlayable = ({ path, ref_count, content_state }: Place) =>
+    ref_count && path?.startsWith(root) && SdkContentUtil.isAvailableLocally(content_state);
+  const isKnown = hasReturned ? isPlayable : ({ path }: Place) => path;
   const known = new Set(places.filter(isKnown).map(({ identifier }) => identifier));
   const names = [...(await listFolders(root))].filter((name) => !known.has(name));
   return readContentFolders(root, names);
@@ -120,7 +122,7 @@ function findDoubles(places: Place[], added: Map<string, ContentFolder>, registr
   );
   return [...added].flatMap(([identifier, folder]) => {
     const former = held.get(identifier);
-    if (!former) return [];
+    if (!former || former === folder.path) return [];
     return registrar.pathOf(identifier) === folder.path ? former : folder.path;
   });
 }

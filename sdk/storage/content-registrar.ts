@@ -47,13 +47,13 @@ export class ContentRegistrar {
   ): void {
     const all = [...folders];
     const own = new Set(all.filter((folder) => downloads.has(folder.item.identifier) || this.isOwnDownload(folder)));
-    for (const folder of own) this.addDestinationContentInDb(folder, beside);
+    for (const folder of own) this.addDestinationContentInDb(asDownload(folder), beside);
     for (const folder of all) {
       if (own.has(folder)) continue;
       const { item, manifestVersion: manifest_version } = folder;
       const { ref_count = 0, visibility = '' } = this.rows.get(item.identifier) ?? {};
       if (ref_count) this.place(item, folder, { ref_count, visibility, manifest_version });
-      else this.addDestinationContentInDb({ ...folder, item: { ...item, visibility: Visibility.DEFAULT } }, beside);
+      else this.addDestinationContentInDb(asDownload(folder), beside);
     }
   }
 
@@ -140,6 +140,12 @@ export class ContentRegistrar {
     });
   }
 }
+
+/** Its folder may have come as a part of a book, and says so. */
+const asDownload = (folder: ContentFolder): ContentFolder => ({
+  ...folder,
+  item: { ...folder.item, visibility: Visibility.DEFAULT },
+});
 
 /** A row stays unless it is a chapter's, lacks the files that this folder has, or describes another version of them. */
 function isKept(row: ContentRow, item: ContentData, folder: ContentFolder | undefined): boolean {

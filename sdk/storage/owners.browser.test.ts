@@ -144,6 +144,15 @@ test('what was downloaded while the card was out is neither held twice nor store
   expect(left.filter((path) => !path.endsWith('cover.png'))).toEqual([]);
 });
 
+test('a lesson that was downloaded while its book was away is held by itself and the book, and goes with both', async () => {
+  await device.import(book('maths', ['sums']));
+  await move();
+  await missCard(async () => void (await device.import(lesson('sums').package)));
+  expect(await device.summary('sums')).toEqual(['sums: 2 Default ARTIFACT_AVAILABLE']);
+  for (const id of ['sums', 'maths']) await device.delete(id);
+  expect(await device.summary('sums')).toEqual(['sums: 0 Parent ONLY_SPINE']);
+});
+
 test('a book on the card that names a lesson of another one leaves that there, however often the card goes', async () => {
   const root = { identifier: 'songs', mimeType: MimeType.COLLECTION, pkgVersion: 1, childNodes: ['sums'] };
   await device.import(packageOf([{ ...root, children: [{ identifier: 'sums' }] }]));
@@ -157,6 +166,18 @@ test('a book on the card that names a lesson of another one leaves that there, h
   });
   await device.delete('songs');
   expect(await device.summary('sums')).toEqual(['sums: 1 Parent ARTIFACT_AVAILABLE']);
+});
+
+test('a lesson on the card stays in the list, however often the card goes, when a book on the phone names it', async () => {
+  await device.import(lesson('sums').package);
+  await move();
+  const root = { identifier: 'maths', mimeType: MimeType.COLLECTION, pkgVersion: 1, childNodes: ['sums'] };
+  const outline = packageOf([{ ...root, children: [{ identifier: 'sums' }] }, lesson('sums', 1, PARENT).item]);
+  await missCard(async () => void (await device.import(outline)));
+  await missCard();
+  expect((await listed()).sort()).toEqual(['maths', 'sums']);
+  expect(await device.summary('sums')).toEqual(['sums: 2 Default ARTIFACT_AVAILABLE']);
+  expect(await device.tree('', device.card)).toContain('content/sums/index.html');
 });
 
 it('takes in on the phone what comes while the card is out, where it stays', async () => {

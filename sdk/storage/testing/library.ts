@@ -1,9 +1,9 @@
-import { concatMap, EMPTY, filter, firstValueFrom, takeWhile, timer } from 'rxjs';
+import { concatMap, EMPTY, filter, firstValueFrom, takeWhile, timer, toArray } from 'rxjs';
 import { expect } from 'vitest';
 import type { SdkConfig } from '../../config';
 import { lesson } from '../../content-package/testing';
 import { type Page, startPage } from '../../content-package/testing-page';
-import { type DownloadRequest, DownloadStatus } from '../../download/types';
+import { type DownloadProgress, type DownloadRequest, DownloadStatus } from '../../download/types';
 import { leaveFree, setQuota } from '../../testing/quota';
 import { Inspection } from './inspection';
 import { BOOKS, bookOf, LESSONS, School, SEARCH } from './school';
@@ -195,7 +195,9 @@ export class Library {
     this.isLineOpen = false;
     cancelling.unsubscribe();
     // When one was taken back, another may have arrived meanwhile.
-    await firstValueFrom(progress$.pipe(filter((last) => last?.status !== DownloadStatus.STATUS_SUCCESSFUL)));
+    const lanes$ = timer(0, 20).pipe(concatMap(() => downloads.getLastProgress().pipe(toArray())));
+    const hasArrived = (last?: DownloadProgress) => last?.status === DownloadStatus.STATUS_SUCCESSFUL;
+    await firstValueFrom(lanes$.pipe(filter((lanes) => !lanes.some(hasArrived))));
   }
 
   private cancel({ orders }: Shelf): Step | undefined {
