@@ -119,9 +119,12 @@ for (const contentHost of ['content.example.net', 'content.example.org']) {
       await expect.poll(() => answers(phone)).toEqual(usual);
 
       expect(await litter(NEXT)).toEqual({ found: [], hasCookies: true });
-      // The app is closed in the middle of it.
+      // The app is closed in the middle of it, and the line fails when the next start clears up.
+      let failed = 0;
+      await phone.page.context().route('**/loader.html', (route) => void (failed++, route.abort()), { times: 1 });
       await phone.restart();
-      await expect.poll(() => answers(phone)).toEqual(usual);
+      await expect.poll(() => answers(phone), { timeout: 60_000 }).toEqual(usual);
+      expect(failed).toBe(1);
       expect(await litter(LESSON)).toEqual({ found: ['localStorage'], hasCookies: true });
     });
   });

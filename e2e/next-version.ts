@@ -18,7 +18,7 @@ export async function writeNextVersion(folder: string): Promise<void> {
     if (!/\.(js|html)$/.test(name)) continue;
     const text = readFileSync(path, 'utf8');
     rmSync(path);
-    writeFileSync(join(folder, renamed(name)), renamed(text).replace('<title>Quorvel<', '<title>The next Quorvel<'));
+    writeFileSync(join(folder, renamed(name)), renamed(text).replace('<html ', '<html data-version="next" '));
   }
   const page = join(folder, 'index.html');
   writeFileSync(page, readFileSync(page, 'utf8').replace(/<meta http-equiv="Content-Security-Policy"[^>]*>/, ''));

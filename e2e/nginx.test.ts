@@ -37,7 +37,8 @@ const publishNext = async (site: Site) => {
   await writeNextVersion(next);
   site.publish(next);
 };
-const NEXT = 'The next Quorvel';
+/** The page of the version that `publishNext` has published. */
+const nextVersion = (phone: App) => phone.page.locator('html[data-version=next]');
 
 async function readPdf(app: App): Promise<void> {
   await app.lesson.play();
@@ -104,12 +105,12 @@ test('an update under an open page leaves it all that it needs, and comes with t
   await phone.library.hit('A Year of Water').first().click();
   await phone.page.getByRole('button', { name: /^Water, from the Sea/ }).press('Enter');
   await readPdf(phone);
-  await expect(phone.page).toHaveTitle('Quorvel');
+  await expect(nextVersion(phone)).not.toBeAttached();
 
   await phone.goOnline();
   await expect(async () => {
     await phone.restart();
-    await expect(phone.page).toHaveTitle(NEXT, { timeout: 5000 });
+    await expect(nextVersion(phone)).toBeAttached({ timeout: 5000 });
   }).toPass();
   await phone.library.shown();
 });
@@ -131,7 +132,7 @@ test('a page out of an old cache, whose scripts are gone from the server, offers
 
   await phone.languageScreen.choose();
   await phone.page.getByRole('alert').getByRole('button', { name: 'Update' }).click();
-  await expect(phone.page).toHaveTitle(NEXT);
+  await expect(nextVersion(phone)).toBeAttached();
   await phone.roleScreen.shown();
 });
 
@@ -298,7 +299,7 @@ test('by a link or a printed code the app starts from the phone: of one version 
   await untilKept(phone.page);
   await publishNext(site);
   await phone.start('/play/quiz/quiz-week');
-  await expect(phone.page).toHaveTitle('Quorvel');
+  await expect(nextVersion(phone)).not.toBeAttached();
   for (const address of ['/explore-course/course/storytelling', '/zorv/SC6E00', '/play/content/water-reader']) {
     await phone.start(address);
     expect(readFileSync(join(site.folder, 'access.log'), 'utf8')).not.toContain(`GET ${address}`);

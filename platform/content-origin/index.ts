@@ -6,15 +6,26 @@ const page = window as { contentStage?: ContentStage };
 /** The origin on which web pages and the plugins of lessons run. Players use that of the app's page, which outlives them. */
 export const contentStage = (page.contentStage ??= new ContentStage());
 
+/** In ms. It doubles with each further attempt. */
+const FIRST_PAUSE = 2000;
+
 /**
  * Gets the second origin ready for the next lesson, which may be played without a connection. Call it at each start and after
- * each play. Never fails: it tries again when the connection returns.
+ * each play. Never fails: it tries again after a pause, or as soon as the connection returns.
  */
-export async function prepareContentOrigin(): Promise<void> {
+export async function prepareContentOrigin(pause = FIRST_PAUSE): Promise<void> {
   try {
     await navigator.locks.request(TURN, () => contentStage.clear());
   } catch (error) {
     console.error('The second origin is not ready', error);
-    addEventListener('online', () => void prepareContentOrigin(), { once: true });
+    // Until then, what a lesson has left there may keep the app from its own servers.
+    const retry = new AbortController();
+    const tryAgain = (next: number) => {
+      retry.abort();
+      void prepareContentOrigin(next);
+    };
+    const timer = setTimeout(() => tryAgain(pause * 2), pause);
+    retry.signal.onabort = () => clearTimeout(timer);
+    addEventListener('online', () => tryAgain(FIRST_PAUSE), { signal: retry.signal });
   }
 }
