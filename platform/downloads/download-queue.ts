@@ -41,7 +41,8 @@ export class DownloadQueue implements DownloadManager {
     const localUri = `file:///${locateInside(files.downloadDirectory, subPath)}`;
     const known = [...this.downloads.values()].find((download) => download.localUri === localUri);
     // A second order for a file in the making doesn't begin anew; a complete one is compared with the server's.
-    const download = known?.uri === uri ? known : this.add(uri, localUri);
+    const download = known && withoutQuery(known.uri) === withoutQuery(uri) ? known : this.add(uri, localUri);
+    download.uri = uri;
     if (known && known !== download) await this.drop(known);
     if (!this.runs.has(download.id)) download.status = DownloadState.Pending;
     if (download === known) this.saveQuietly();
@@ -54,8 +55,8 @@ export class DownloadQueue implements DownloadManager {
     await this.read();
     const download = this.downloads.get(id);
     if (!download) return undefined;
-    const { bytesDownloadedSoFar, totalSizeBytes, status, localUri, reason, isOutOfSpace } = download;
-    return { id, bytesDownloadedSoFar, totalSizeBytes, status, localUri, reason, isOutOfSpace };
+    const { bytesDownloadedSoFar, totalSizeBytes, status, localUri, reason, isOutOfSpace, isRefused } = download;
+    return { id, bytesDownloadedSoFar, totalSizeBytes, status, localUri, reason, isOutOfSpace, isRefused };
   }
 
   async remove(id: string): Promise<number> {
@@ -165,6 +166,7 @@ export class DownloadQueue implements DownloadManager {
     download.status = end.is === 'done' ? DownloadState.Successful : DownloadState.Failed;
     download.reason = end.is === 'done' ? undefined : end.reason;
     download.isOutOfSpace = end.is !== 'done' && end.isFull;
+    download.isRefused = end.is !== 'done' && end.isRefused;
     if (end.is === 'done') noteRoom();
     else if (end.isFull) noteFull().catch(console.warn);
     this.saveQuietly();
@@ -210,6 +212,9 @@ export class DownloadQueue implements DownloadManager {
 }
 
 const store = () => openPreferences('downloads');
+
+/** Signatures in an address change; the file behind it is the same. */
+const withoutQuery = (uri: string) => uri.split('?')[0];
 
 /** Pieces lie outside the folders that the app sees. */
 const partialOf = (id: string) => `device/downloading/${id}`;

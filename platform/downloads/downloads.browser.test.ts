@@ -130,6 +130,18 @@ test('a complete file that is ordered again is only compared with the one on the
   expect(await birds.stored()).toBe(birds.digest);
 });
 
+test('a download whose address has run out goes on under a new one', async () => {
+  const { order, size, ...birds } = await offer({ cutAfter: 20_000 }, { status: 403 });
+  await downloadManager.fetchSpeedLog();
+  const id = await downloadManager.enqueue({ ...order, uri: `${order.uri}?signature=old` });
+  await until(id, { status: DownloadState.Failed, isRefused: true, bytesDownloadedSoFar: 20_000 });
+  expect(await downloadManager.enqueue({ ...order, uri: `${order.uri}?signature=new` })).toBe(id);
+  await until(id, done);
+  expect(await birds.stored()).toBe(birds.digest);
+  // No byte has come twice.
+  expect((await downloadManager.fetchSpeedLog()).totalKBdownloaded).toBe(Math.round(size / 1024));
+});
+
 test('fails, with the reason, only where trying again would not help', async () => {
   const missing = await offer({ status: 404 });
   const busy = await offer({ status: 503 }, { status: 429 });

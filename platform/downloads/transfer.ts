@@ -21,6 +21,7 @@ export type TransferEnd =
       is: 'interrupted' | 'failed';
       reason: string;
       isFull?: boolean;
+      isRefused?: boolean;
       /** No reply came although the server runs: perhaps the browser keeps its replies from the app. */
       isWithheld?: boolean;
       /** The server can't deliver this file, though it isn't busy. */

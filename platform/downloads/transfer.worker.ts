@@ -56,13 +56,14 @@ async function attempt(order: TransferOrder): Promise<TransferEnd> {
     return { is: 'done' };
   } catch (error) {
     const isFull = hasCode(error, 'QUOTA');
-    const isFinal = error instanceof Refusal || isFull;
+    const isRefused = error instanceof Refusal;
     // The browser's own words for a failed request tell nobody anything.
     const reason = error instanceof TypeError ? 'The connection was lost.' : (error as Error).message;
     return {
-      is: isFinal ? 'failed' : 'interrupted',
+      is: isRefused || isFull ? 'failed' : 'interrupted',
       reason,
       isFull,
+      isRefused,
       isWithheld: error instanceof Withheld,
       isServerFailure: error instanceof ServerFailure,
     };

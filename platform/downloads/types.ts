@@ -29,6 +29,8 @@ export interface DownloadEntry {
   reason?: string;
   /** It has failed because there was no room for it. */
   isOutOfSpace?: boolean;
+  /** It has failed because the server refuses this address, which may have run out. */
+  isRefused?: boolean;
 }
 
 /** Kilobytes downloaded, and how many of them at which speed ("32" to "4096" kB/s), since the last asking. */
@@ -39,7 +41,7 @@ export interface SpeedLog {
 
 /** Downloads in the background: they retry, resume by range and go on after a restart of the app. */
 export interface DownloadManager {
-  /** Ordering a file again that isn't complete yet goes on with it, under the same id. */
+  /** Ordering a file again that isn't complete yet goes on with it, under the same id, also when its address is signed anew. */
   enqueue(order: DownloadOrder): Promise<string>;
   query(id: string): Promise<DownloadEntry | undefined>;
   /** Ends the download and deletes its file. Answers how many were removed. */

@@ -1,4 +1,16 @@
-import { defer, filter, firstValueFrom, ignoreElements, mergeMap, type Observable } from 'rxjs';
+import {
+  defer,
+  filter,
+  first,
+  firstValueFrom,
+  ignoreElements,
+  map,
+  mergeMap,
+  type Observable,
+  retry,
+  switchMap,
+  timer,
+} from 'rxjs';
 import { isRefusedForGood } from '../api/refused-for-good';
 import { withReserve } from '../content-upkeep/reserve';
 import { type NetworkInfoService, NetworkStatus } from '../device/types';
@@ -95,6 +107,16 @@ export class ContentDownloads implements DownloadCompleteDelegate {
     });
   }
 
+  /** Waits for a connection, and gives one that comes and goes a minute. */
+  findAddress({ identifier, contentStatusArray = [] }: DownloadRequest): Observable<string | undefined> {
+    return this.network.networkStatus$.pipe(
+      first((status) => status === NetworkStatus.ONLINE),
+      switchMap(() => this.search.findByIds([identifier], contentStatusArray)),
+      map(([content]) => content && addressOf(content)),
+      retry({ count: 5, delay: (_, attempt) => timer(1000 * 2 ** attempt) }),
+    );
+  }
+
   cancel(identifier: string): Observable<undefined> {
     return this.downloads.cancel({ identifier });
   }
@@ -128,9 +150,9 @@ export class ContentDownloads implements DownloadCompleteDelegate {
       const { identifier } = order;
       const content = contents.get(identifier);
       if (!content) continue;
-      const downloadUrl = await this.getDownloadUrl(content, order);
-      const isPackage = !!downloadUrl && FileUtil.getFileExtension(downloadUrl) === FileExtension.CONTENT;
-      if (!isPackage || !SdkContentUtil.isPlainIdentifier(identifier)) {
+      await this.recordLoadingOf(content, order);
+      const downloadUrl = addressOf(content);
+      if (!downloadUrl || !SdkContentUtil.isPlainIdentifier(identifier)) {
         responses.push({ identifier, status: ContentImportStatus.NOT_FOUND });
         continue;
       }
@@ -147,16 +169,13 @@ export class ContentDownloads implements DownloadCompleteDelegate {
     return firstValueFrom(this.downloads.endLookUp(identifiers, found));
   }
 
-  /** Of a collection the outline is enough: its lessons are downloaded on their own. */
-  private async getDownloadUrl(content: ContentData, order: DownloadRequest): Promise<string | undefined> {
+  private async recordLoadingOf(content: ContentData, order: DownloadRequest): Promise<void> {
     const outline = outlineOf(content);
     if (outline) {
       const subType = content.variants?.online ? InteractSubType.ONLINE : InteractSubType.SUBTYPE_SPINE;
       await this.recordLoading(subType, content, order);
-      if (outline.vkarUrl) return outline.vkarUrl;
     }
-    if (content.downloadUrl) await this.recordLoading(InteractSubType.FULL, content, order);
-    return content.downloadUrl?.trim();
+    if (!outline?.vkarUrl && content.downloadUrl) await this.recordLoading(InteractSubType.FULL, content, order);
   }
 
   private async recordLoading(subType: InteractSubType, content: ContentData, order: DownloadRequest): Promise<void> {
@@ -183,6 +202,16 @@ export class ContentDownloads implements DownloadCompleteDelegate {
 const outlineOf = ({ mimeType, variants }: ContentData) =>
   mimeType === MimeType.COLLECTION ? (variants?.online ?? variants?.spine) : undefined;
 
+/** A signature may follow its name. */
+const isPackage = (address: string) =>
+  [address, address.split('?')[0]].some((path) => FileUtil.getFileExtension(path) === FileExtension.CONTENT);
+
+/** Of a collection the outline is enough: its lessons are downloaded on their own. */
+function addressOf(content: ContentData): string | undefined {
+  const address = outlineOf(content)?.vkarUrl || content.downloadUrl?.trim();
+  return address && isPackage(address) ? address : undefined;
+}
+
 function toOrder({ contentId, ...entry }: ContentImport): DownloadRequest {
   const { destinationFolder, isChildContent, collection, correlationData, rollUp } = entry;
   return {
@@ -196,10 +225,11 @@ function toOrder({ contentId, ...entry }: ContentImport): DownloadRequest {
 }
 
 function toDownloadRequest(
-  { lookUp: _, ...order }: DownloadRequest,
+  { lookUp, ...order }: DownloadRequest,
   contentMeta: ContentData,
   downloadUrl: string,
 ): DownloadRequest {
   const withPriority = order.withPriority || (contentMeta.mimeType === MimeType.COLLECTION ? 1 : 0);
-  return { ...order, downloadUrl, contentMeta, withPriority };
+  const contentStatusArray = lookUp?.contentStatusArray;
+  return { ...order, downloadUrl, contentStatusArray, contentMeta, withPriority };
 }

@@ -12,6 +12,8 @@ export class DownloadLane {
   /** The running download, once it is to leave. On a full storage the queue can't be written at once, and the others wait. */
   leaving?: RunningDownload;
   lastProgress?: DownloadProgress;
+  /** How many bytes had come when the server last refused the address. */
+  refusedAt = -1;
 
   constructor(private readonly isForOutlines: boolean) {}
 
@@ -28,6 +30,7 @@ export class DownloadLane {
     this.lastProgress = undefined;
     this.takeover = undefined;
     this.leaving = undefined;
+    this.refusedAt = -1;
     this.current$.next(undefined);
   }
 }

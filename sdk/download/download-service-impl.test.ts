@@ -1,5 +1,5 @@
 import { type DownloadEntry, downloadManager, type DownloadOrder, DownloadState } from '@platform/downloads';
-import { firstValueFrom, type Subscription, throwError } from 'rxjs';
+import { EMPTY, firstValueFrom, of, Subject, type Subscription, throwError } from 'rxjs';
 import { afterEach, beforeEach, expect, it, test, vi } from 'vitest';
 import { MemoryPreferences } from '../api/testing/memory-preferences';
 import type { SdkConfig } from '../config';
@@ -150,6 +150,35 @@ test('a download that fails keeps its place until it is cancelled; one that gets
     ...['removed a', 'START', 'Initiate b', 'b -1 16', 'END', 'removed b', 'Cancel b'],
     ...['START', 'Initiate c', 'c -1 1'],
   ]);
+});
+
+test('an address that is refused is looked up again, for as long as that brings anything', async () => {
+  const { service, states, add, after } = start();
+  const found = ['a-2', 'a-3', 'a-4'];
+  service.registerOnDownloadCompleteDelegate({
+    onDownloadCompletion: (done) => service.cancel(done, false),
+    findAddress: () => of(`https://files.example/${found.shift()}.vkar`),
+  });
+  const refused = { totalSizeBytes: 4, status: DownloadState.Failed, isRefused: true };
+  states['a'] = { ...refused, bytesDownloadedSoFar: 0 };
+  states['a-2'] = { ...refused, bytesDownloadedSoFar: 1 };
+  states['a-3'] = { ...refused, bytesDownloadedSoFar: 1 };
+  await add(request('a'));
+  expect(await after(9)).toEqual([...Array(3).fill(['START', 'Initiate a']).flat(), 'a 25 16', 'END']);
+  expect(found).toEqual(['a-4']);
+});
+
+test('a download that is cancelled while its address is looked up does not come back', async () => {
+  const { service, states, add, cancel, after } = start();
+  const answer = new Subject<string>();
+  service.registerOnDownloadCompleteDelegate({ onDownloadCompletion: () => EMPTY, findAddress: () => answer });
+  states['a'] = { bytesDownloadedSoFar: 0, totalSizeBytes: 4, status: DownloadState.Failed, isRefused: true };
+  await add(request('a'), request('b'));
+  expect(await after(1)).toEqual(['START', 'Initiate a']);
+  await cancel('a', false);
+  answer.next('https://files.example/a-2.vkar');
+  answer.complete();
+  expect(await after()).toEqual(['removed a', 'START', 'Initiate b']);
 });
 
 test('a download that has failed starts anew when it is ordered again', async () => {

@@ -246,7 +246,7 @@ export class DownloadServiceImpl implements DownloadService {
   private follow(lane: DownloadLane, request: RunningDownload): Observable<unknown> {
     this.emit({ type: DownloadEventType.START });
     return interval(request.isOutline ? OUTLINE_POLL_INTERVAL : POLL_INTERVAL).pipe(
-      exhaustMap(() => (lane.leaving === request ? this.leaveAgain(request) : this.getProgress(request))),
+      exhaustMap(() => (lane.leaving === request ? this.leaveAgain(request) : this.getProgress(lane, request))),
       distinctUntilChanged((a, b) => JSON.stringify(a) === JSON.stringify(b)),
       tap((progress) => {
         lane.lastProgress = progress;
@@ -260,7 +260,8 @@ export class DownloadServiceImpl implements DownloadService {
   }
 
   /** Emits nothing while the device doesn't know the download. One that can't be asked for is given up. */
-  private getProgress({ identifier, downloadId }: RunningDownload): Observable<DownloadProgress> {
+  private getProgress(lane: DownloadLane, request: RunningDownload): Observable<DownloadProgress> {
+    const { identifier, downloadId } = request;
     const failed = { progress: -1, bytesDownloaded: 0, totalSizeInBytes: 0, status: DownloadStatus.STATUS_FAILED };
     return defer(() => downloadManager.query(downloadId)).pipe(
       switchMap((entry) => {
@@ -268,13 +269,31 @@ export class DownloadServiceImpl implements DownloadService {
         const { bytesDownloadedSoFar: bytesDownloaded, totalSizeBytes: totalSizeInBytes, isOutOfSpace } = entry;
         const status = entry.status as number;
         const progress = totalSizeInBytes > 0 ? Math.round((bytesDownloaded / totalSizeInBytes) * 100) : -1;
-        return of({ downloadId, identifier, progress, bytesDownloaded, totalSizeInBytes, status, isOutOfSpace });
+        const known = { downloadId, identifier, progress, bytesDownloaded, totalSizeInBytes, status, isOutOfSpace };
+        const isRefused = status === DownloadStatus.STATUS_FAILED && entry.isRefused;
+        // A new address that brings nothing would be followed by another one without end.
+        if (!isRefused || bytesDownloaded <= lane.refusedAt) return of(known);
+        lane.refusedAt = bytesDownloaded;
+        return from(this.renewAddress(lane, request)).pipe(switchMap((isRenewed) => (isRenewed ? EMPTY : of(known))));
       }),
       catchError((error) => {
         console.error(`The download of ${identifier} got lost`, error);
         return concat(of({ downloadId, identifier, ...failed }), this.giveUp(identifier));
       }),
     );
+  }
+
+  /** Signed addresses run out while their requests wait. Answers whether there was another one, with which the download goes on. */
+  private async renewAddress(lane: DownloadLane, request: RunningDownload): Promise<boolean> {
+    const downloadUrl = await lastValueFrom(this.delegate?.findAddress?.(request) ?? of(undefined)).catch((error) =>
+      console.error(`${request.identifier} was not looked up again`, error),
+    );
+    if (!downloadUrl || downloadUrl === request.downloadUrl) return false;
+    await this.inTurn(async () => {
+      const isWanted = lane.current$.value === request && !lane.leaving;
+      if (isWanted) await this.start(lane, { ...request, downloadUrl });
+    });
+    return true;
   }
 
   /** Whoever has asked for it was told of the failure. */

@@ -26,6 +26,8 @@ export interface DownloadRequest {
   downloadUrl: string;
   /** How to ask the server for the address. The request waits in the queue until that is known. */
   lookUp?: Pick<ContentImportRequest, 'contentStatusArray' | 'fields'>;
+  /** Of what status the content may be when the server is asked for a new address. */
+  contentStatusArray?: string[];
   mimeType: string;
   /** Name of the downloaded file. */
   filename: string;
@@ -82,6 +84,8 @@ export interface TrackDownloadResponse {
 /** Takes over what has been downloaded, and cancels the request when it is done with it. */
 export interface DownloadCompleteDelegate {
   onDownloadCompletion(request: DownloadRequest): Observable<undefined>;
+  /** Asks the server where the package is now. */
+  findAddress?(request: DownloadRequest): Observable<string | undefined>;
 }
 
 /** Downloads content packages one after the other, and beside them, also one by one, outlines. The queue outlives restarts. */
