@@ -9,6 +9,7 @@ import { bindServices } from '../bindings';
 import type { SdkConfig } from '../config';
 import { Container } from '../container';
 import type { ContentRow } from '../content-upkeep/content-rows';
+import { CONTENT_UPKEEP } from '../content-upkeep/create-content-upkeep';
 import { type ContentData, type ContentImportResponse, MimeType, State, type VkarPreview } from '../content/types';
 import { DB_VERSION, migrations } from '../db/migrations';
 import type { EventsBusEvent } from '../events/types';
@@ -152,8 +153,11 @@ export class Device {
 
   /** Forgets all contents, and removes their files. */
   async empty(): Promise<void> {
-    await this.db.execute('DELETE FROM content');
-    for (const { nativeURL } of await files.readEntries(this.home)) await files.removeRecursively(nativeURL);
+    // Pictures of the last outline may still come.
+    await this.container.get(CONTENT_UPKEEP).changes.exclusively(async () => {
+      await this.db.execute('DELETE FROM content');
+      for (const { nativeURL } of await files.readEntries(this.home)) await files.removeRecursively(nativeURL);
+    });
   }
 
   get db() {
