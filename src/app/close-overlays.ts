@@ -8,6 +8,8 @@ const CLOSABLE = ['Alert', 'Popover', 'Modal', 'ActionSheet'];
 export const SHOWN = ['alert', 'popover', 'modal', 'action-sheet', 'loading']
   .map((kind) => `ion-${kind}:not(.overlay-hidden)`)
   .join();
+/** The class of a popup that has to do with the phone, and not with its user: nobody but her closes it, whoever she is by then. */
+export const OF_PHONE = 'of-phone';
 /** An answer may lead to the next question: that opens within this time. */
 const CALM = 500;
 
@@ -18,10 +20,15 @@ export function closeOverlaysOnBack(document: Document): void {
   }
 }
 
-/** Closes all that lies over the page, like a tap beside it. What the user has to answer stays, unless she is `gone`. */
+/**
+ * Closes all that lies over the page, like a tap beside it. What the user has to answer stays, unless she is `gone` and it
+ * has to do with her.
+ */
 export async function closeOverlays(document: Document, user?: 'gone'): Promise<void> {
   const overlays = document.querySelectorAll<Overlay>('ion-alert, ion-popover, ion-modal, ion-action-sheet');
-  const closable = [...overlays].filter(({ backdropDismiss }) => backdropDismiss || user === 'gone');
+  const closable = [...overlays].filter(
+    ({ backdropDismiss, classList }) => backdropDismiss || (user === 'gone' && !classList.contains(OF_PHONE)),
+  );
   await Promise.all(closable.map((overlay) => overlay.dismiss(undefined, 'backdrop')));
 }
 

@@ -11,6 +11,7 @@ import {
   Router,
 } from '@angular/router';
 import { NavController } from '@ionic/angular/nav-controller';
+import { type BookRecord, identifierOf } from '@src/app/collection-detail-qrx/nav-state';
 import { RouterLinks } from '@src/app/constants';
 import type { RoutePath, RouteStates } from '@src/app/routes/route-states';
 import { filter, firstValueFrom, type Observable } from 'rxjs';
@@ -94,6 +95,12 @@ export class NavigationService {
   /** Whether the page in front is of this screen. */
   isInFront(route: RoutePath): boolean {
     return this.url.startsWith(pathOf(route));
+  }
+
+  /** Whether the page in front is of this screen, and was opened for this content. */
+  shows(route: RoutePath, contentId: string): boolean {
+    const { content } = this.history() as { content?: BookRecord };
+    return this.isInFront(route) && !!content && identifierOf(content) === contentId;
   }
 
   /** Call it before a wait: answers what tells afterwards whether another page is in front, which a late answer leaves alone. */

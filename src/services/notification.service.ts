@@ -30,10 +30,10 @@ export class NotificationService {
     }).catch((error) => console.error('The reminder was not planned', error));
   }
 
-  /** Keeps what the message asks for, until `handleNotification`. */
+  /** Opens what a tapped message asks for; before the library was entered it keeps that for `handleNotification`. */
   setNotificationDetails({ actionData }: Notification): void {
     this.hasMessages = true;
-    void this.withActions((actions) => actions.remember(actionData));
+    void this.withActions((actions) => actions.take(actionData));
   }
 
   /** Opens what one waiting message leads to, if there is one. Never rejects. */

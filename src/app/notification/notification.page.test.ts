@@ -1,6 +1,7 @@
 import { type PushMessage, pushMessaging } from '@platform/push';
 import { type NotificationAction, NotificationStatus } from '@sdk';
 import { RouterLinks } from '@src/app/constants';
+import { ScreensService } from '@src/services/user-groups/screens.service';
 import { button, control, heading, openScreen, see, seeNo, type TestApp } from '@src/testing';
 import { firstValueFrom } from 'rxjs';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -112,6 +113,14 @@ test('a tapped message waits for the library, then opens its book; one that only
   await unread(1);
   await app.expectRoute(RouterLinks.NOTIFICATION);
   app.pressBack();
+  await app.expectRoute(RouterLinks.COLLECTION_DETAIL_QRX, { content: { identifier: 'science6' } });
+});
+
+test('a tapped message opens its book also where the phone has changed hands since the library was seen', async () => {
+  const app = await openScreen(RouterLinks.LIBRARY_TAB);
+  await app.inject(ScreensService).openForNewUser(RouterLinks.COURSE_TAB);
+  await app.expectRoute(RouterLinks.COURSE_TAB);
+  push(BOOK, { wasTapped: true });
   await app.expectRoute(RouterLinks.COLLECTION_DETAIL_QRX, { content: { identifier: 'science6' } });
 });
 

@@ -49,8 +49,10 @@ export class ChannelLinks {
     }
     const content = courseId ? await this.opener.getContentData(courseId) : undefined;
     if (!(await this.landing.makeWay(isOutdated))) return;
-    // The screen of the first start has nothing left to ask.
-    const options = { replace: isFirstStart, link: link.href };
+    // The screen of the first start has nothing left to ask, and this course is shown once.
+    const replace =
+      isFirstStart || (!!courseId && this.navigation.shows(RouterLinks.ENROLLED_COURSE_DETAILS, courseId));
+    const options = { replace, link: link.href };
     if (content && isCourse(content)) {
       const state = { content, isFromChannelDeeplink: true, corRelation: getCorrelationList(link.href) };
       await this.navigation.open(RouterLinks.ENROLLED_COURSE_DETAILS, state, options);

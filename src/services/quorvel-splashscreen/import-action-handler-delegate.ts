@@ -6,6 +6,7 @@ import { type Original, originalOf } from '@platform/splash/originals';
 import { ArchiveObjectType, ContentEventType, type ContentImportedEvent, EventNamespace } from '@sdk';
 import { serialQueue } from '@sdk/util/concurrency';
 import { ImportPopoverComponent } from '@src/app/components/popups/import-popover/import-popover.component';
+import { OF_PHONE } from '@src/app/close-overlays';
 import { PageId } from '@src/app/constants';
 import { FullStorageService } from '@src/app/start-up/full-storage.service';
 import {
@@ -27,6 +28,8 @@ import { type ImportOutcome, outcomeOf } from './import-outcome';
 import { LinksService } from './links.service';
 
 const ARCHIVES = ['vkpr', 'psa', 'zip'];
+/** The file goes with the answer, so only the user closes the question: no link that she opens, and no session that ends. */
+const UNTIL_ANSWERED = { backdropDismiss: false, cssClass: `qv-popover ${OF_PHONE}` };
 
 /** Imports a file that another app has handed over, by its extension. The device's copy goes, however that ends. */
 @Injectable({ providedIn: 'root' })
@@ -47,21 +50,21 @@ export class SplashscreenImportActionHandlerDelegate {
 
   /** One popover at a time. */
   private readonly inTurn = serialQueue();
+  private readonly unaskedInTurn = serialQueue();
 
   /**
-   * Never rejects. It doesn't wait for what is the user's to load: a package, or an archive from an unknown sender, which
-   * may be any web page.
+   * Never rejects, and waits for no import: a link that comes meanwhile opens at once. A package is the user's to load, and
+   * so is an archive from an unknown sender, which may be any web page.
    */
   async onAction({ filePath, hasNoRoom, isSenderUnknown }: Received & { isSenderUnknown?: boolean }): Promise<void> {
     const fileUrl = `file://${filePath}`;
     const extension = fileUrl.slice(fileUrl.lastIndexOf('.') + 1);
-    const offer = (ask: () => Promise<void>) =>
-      void this.inTurn(() => this.useUp(filePath, () => this.popovers.prepare().then(ask)));
+    const offer = (ask: () => Promise<void>) => void this.inTurn(() => this.useUp(filePath, ask));
     const load = async () => this.toasts.showToast(await this.importArchive(extension, fileUrl));
     if (hasNoRoom) await this.useUp(filePath, async () => void this.fullStorage.tell());
     else if (extension === 'vkar') offer(() => this.offerPackage(fileUrl, originalOf(filePath)));
     else if (isSenderUnknown && ARCHIVES.includes(extension)) offer(() => this.offerArchive(fileUrl, load));
-    else await this.useUp(filePath, load);
+    else void this.unaskedInTurn(() => this.useUp(filePath, load));
   }
 
   private async useUp(filePath: string, work: () => Promise<void>): Promise<void> {
@@ -101,7 +104,9 @@ export class SplashscreenImportActionHandlerDelegate {
   private async offerArchive(sourceFilePath: string, load: () => Promise<void>): Promise<void> {
     // Isolated, or the extension would change sides among right-to-left words.
     const title = ['FILE_NAME', `\u2068${sourceFilePath.split('/').pop()}\u2069`] as const;
-    if (await this.questions.ask({ heading: 'LOAD_FILE', title, yes: 'LOAD', no: 'CANCEL' })) await load();
+    const question = { heading: 'LOAD_FILE', title, yes: 'LOAD', no: 'CANCEL' } as const;
+    const { closed } = await this.popovers.openUnasked(() => this.questions.show(question, UNTIL_ANSWERED));
+    if (await closed) await load();
   }
 
   private async offerPackage(sourceFilePath: string, original?: Original): Promise<void> {
@@ -117,7 +122,9 @@ export class SplashscreenImportActionHandlerDelegate {
       onLoadClicked,
       askToDelete: original && (async () => (await original.requestPermission({ mode: 'readwrite' })) === 'granted'),
     };
-    const popover = await this.popovers.showPopover(ImportPopoverComponent, inputs, { backdropDismiss: false });
+    const popover = await this.popovers.openUnasked(() =>
+      this.popovers.showPopover(ImportPopoverComponent, inputs, UNTIL_ANSWERED),
+    );
     if ((await Promise.race([loadClicked, popover.closed])) !== 'load') return;
 
     // It closes by itself only when the import comes to its end.

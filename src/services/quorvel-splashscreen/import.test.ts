@@ -3,16 +3,18 @@ import { queueLaunchAction } from '@platform/splash';
 import { receive } from '@platform/splash/inbox';
 import { noteOriginal, type Original } from '@platform/splash/originals';
 import { INBOX } from '@platform/splash/received';
-import { ContentEventType, EventNamespace } from '@sdk';
+import { ContentEventType, EventNamespace, type ProfileImportResponse } from '@sdk';
 import { lesson, packageOf, PARENT } from '@sdk/content-package/testing';
+import { QvPopoverComponent } from '@src/app/components/popups/qv-popover/qv-popover.component';
 import { RouterLinks } from '@src/app/constants';
 import { importPackage } from '@src/app/download-manager/testing';
 import { button, control, located, openScreen, see, seeNo, server, type TestApp } from '@src/testing';
 import { platformUrl } from '@src/testing/server';
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
-import { firstValueFrom, from, switchMap } from 'rxjs';
+import { firstValueFrom, from, Subject, switchMap } from 'rxjs';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { SplashScreenService } from '../splash-screen.service';
+import { ScreensService } from '../user-groups/screens.service';
 import { LinksService } from './links.service';
 
 const LOADED = 'The file has been loaded';
@@ -28,6 +30,12 @@ async function handOver(app: TestApp, name: string, bytes?: Uint8Array<ArrayBuff
   const received = await receive(new File([bytes ?? (await sample(name))], name));
   if (original) noteOriginal(received.filePath, original as Original);
   queueLaunchAction({ type: 'IMPORT', payload: { ...received } });
+  await app.inject(SplashScreenService).handleQuorvelSplashScreenActions();
+}
+
+async function handOverFromStranger(app: TestApp, name: string): Promise<void> {
+  const received = await receive(new File([await sample(name)], name));
+  queueLaunchAction({ type: 'IMPORT', payload: { ...received, isSenderUnknown: true } });
   await app.inject(SplashScreenService).handleQuorvelSplashScreenActions();
 }
 
@@ -113,6 +121,41 @@ it('offers packages one after the other; one that is declined or left opens noth
   await expectNoCopy();
   expect(app.sdk.contentService.importVkar).toHaveBeenCalledOnce();
   expect(app.routes).toHaveLength(1);
+});
+
+const followLink = (app: TestApp) => app.inject(LinksService).openLink('https://learn.example/play/content/birds');
+const changeUser = (app: TestApp) => app.inject(ScreensService).openForNewUser();
+
+it.each([
+  ['lesson.vkar', 'a link', followLink],
+  ['class.vkpr', 'a link', followLink],
+  ['lesson.vkar', 'a change of user', changeUser],
+  ['class.vkpr', 'a change of user', changeUser],
+])('the question for %s outlasts %s, and back declines it', async (name, _, happen) => {
+  const app = await openScreen(RouterLinks.SETTINGS);
+  await handOverFromStranger(app, name);
+  await see(dialog());
+  await happen(app);
+  await expect.poll(() => app.routes).toHaveLength(2);
+  await see(dialog());
+  expect(await files.readEntries(INBOX)).toHaveLength(1);
+  app.pressBack();
+  await seeNo(dialog());
+  await expectNoCopy();
+});
+
+it('the question for a file waits for the popup that the user has just tapped for', async () => {
+  const app = await openScreen(RouterLinks.SETTINGS);
+  let arrive!: () => void;
+  const program = new Promise<typeof QvPopoverComponent>((resolve) => (arrive = () => resolve(QvPopoverComponent)));
+  const popup = app.popups.showPopover(program, { qvPopoverHeading: 'Tapped', actionsButtons: [] });
+  await see(control('dialog', 'Loading'));
+  await handOver(app, 'lesson.vkar');
+  arrive();
+  const { dismiss } = await popup;
+  await see(control('dialog', 'Tapped'));
+  await dismiss();
+  await see(dialog());
 });
 
 it('back calls off what is loaded above an offered package, and not the offer', async () => {
@@ -226,6 +269,20 @@ it('imports archives without a question, refuses other files, and keeps a copy o
     await expect.poll(() => app.toasts[i], { message: name }).toBe(text);
   }
   expect(updates).toHaveLength(2);
+  await expectNoCopy();
+});
+
+it('a link opens while an archive is still being imported', async () => {
+  const app = await openScreen(RouterLinks.SETTINGS);
+  const imported = new Subject<ProfileImportResponse>();
+  vi.spyOn(app.sdk.profileService, 'importProfile').mockReturnValueOnce(imported);
+  await handOver(app, 'class.vkpr');
+  queueLaunchAction({ type: 'DEEPLINK', payload: { url: 'https://learn.example/play/content/birds' } });
+  await app.inject(SplashScreenService).handleQuorvelSplashScreenActions();
+  await app.expectRoute(RouterLinks.CONTENT_DETAILS);
+  expect(app.toasts).toEqual([]);
+  imported.next({ imported: 1, failed: 0 });
+  await app.expectToast(LOADED);
   await expectNoCopy();
 });
 

@@ -88,7 +88,8 @@ export class LinkOpener {
     if (route === RouterLinks.COLLECTION_DETAIL_QRX && this.navigation.isInFront(route)) {
       return this.events.publish(EventTopics.DEEPLINK_COLLECTION_PAGE_OPEN, { content });
     }
-    await this.navigation.open(route, { content, corRelation: getCorrelationList(link) }, { link });
+    const replace = this.navigation.shows(route, content.identifier);
+    await this.navigation.open(route, { content, corRelation: getCorrelationList(link) }, { link, replace });
   }
 
   private async navigateQuizContent(content: Content, link?: string): Promise<void> {

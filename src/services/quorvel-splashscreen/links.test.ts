@@ -113,6 +113,21 @@ describe('in the library', () => {
     await app.expectRoute(RouterLinks.LIBRARY_TAB);
   });
 
+  it.each([
+    [RouterLinks.CONTENT_DETAILS, 'birds', '/play/content/birds'],
+    [RouterLinks.COLLECTION_DETAIL_QRX, 'evs3', '/play/collection/evs3'],
+    [COURSE, 'storytelling', '/explore-course/course/storytelling'],
+    [COURSE, 'storytelling', CHANNEL_COURSE],
+  ] as const)('a link to the page in front takes its place: %s, %s, %s', async (route, identifier, link) => {
+    const app = await openScreen(RouterLinks.LIBRARY_TAB);
+    await app.openPage(route, { content: { identifier } });
+    await follow(app, `${link}${link.includes('?') ? '&' : '?'}utm_source=message`);
+    await expect.poll(() => paths(app)).toEqual(['tabs/resources', route, route]);
+    await app.expectRoute(route);
+    await app.goBack();
+    await app.expectRoute(RouterLinks.LIBRARY_TAB);
+  });
+
   it('queues a link again for a start that interrupts its look-up, but not once it has opened', async () => {
     const app = await openScreen(RouterLinks.SETTINGS);
     const queuedByStart = async () => {

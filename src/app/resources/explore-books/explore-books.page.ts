@@ -31,7 +31,6 @@ import { LinksService } from '@src/services/quorvel-splashscreen/links.service';
 import type { ValueMap } from '@src/services/telemetry-generator.service';
 import { ToastService } from '@src/services/toast.service';
 import { detailsRouteOf } from '@src/util/details-route';
-import { onTopic } from '@src/util/on-topic';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { subOrgIds } from '@src/util/sub-org-ids';
@@ -132,9 +131,7 @@ export class ExploreBooksPage {
     whileShown((visit) => this.enter(visit));
     whileShown((visit) => this.keepPlace(visit));
     whileShown(() => this.links.libraryEntered());
-    // A tapped message waits for the library as a link does; from then on it opens above whatever is in front.
     whileShown(() => this.notifications.handleNotification());
-    onTopic('notification:received', () => this.notifications.handleNotification());
     const correlation = correlationOf(this.navParams);
     this.telemetry.viewed({ subtype: ImpressionSubtype.EXPLORE_MORE_CONTENT, correlation });
   }
