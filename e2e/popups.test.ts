@@ -25,6 +25,19 @@ test('the first popup on a slow line shows that it is coming, and two taps bring
   await expect(page.locator('ion-popover')).toHaveCount(1);
 });
 
+test('the first page on a slow line shows that it is coming', async ({ guest, page }) => {
+  const coming = page.getByRole('progressbar', { name: guest.text('LOADING') });
+  await expect(coming).toBeHidden();
+  let arrive!: () => void;
+  const line = new Promise<void>((resolve) => (arrive = resolve));
+  await page.route(SCRIPTS, (route) => line.then(() => route.continue()));
+  await guest.library.open('Sunny Days');
+  await expect(coming).toBeVisible();
+  arrive();
+  await guest.textbook.shown();
+  await expect(coming).toBeHidden();
+});
+
 test('a popup that can not be loaded says so, and comes when the line is back', async ({ guest, page }) => {
   await guest.lesson.open('water-cycle');
   await guest.lesson.shown();

@@ -1,5 +1,5 @@
 import { Location } from '@angular/common';
-import { inject, Injectable } from '@angular/core';
+import { computed, inject, Injectable } from '@angular/core';
 import {
   type Event,
   NavigationCancel,
@@ -58,6 +58,9 @@ export class NavigationService {
 
   /** Emits whenever the way to another page begins. */
   readonly leaving$: Observable<unknown> = this.router.events.pipe(filter((event) => event instanceof NavigationStart));
+
+  /** Whether a page is on its way to the front. */
+  readonly isOpening = computed(() => !!this.router.currentNavigation());
 
   /**
    * Opens a new page, or the tabs, which exist once. The page reads the small records of `state` with `state()`; they come

@@ -409,6 +409,15 @@ describe('downloading all', () => {
     expect(server.requests(ORDER)).toHaveLength(orders);
   });
 
+  test('tells how many lessons are missing while the platform is asked for them', async () => {
+    await open('maths2');
+    await untilStored();
+    server.hold(ORDER);
+    await button('Download').click();
+    await confirm('Download');
+    await see(/^0 \/ [1-9]$/);
+  });
+
   test('a lesson that was ordered by itself is marked as soon as it is there', async () => {
     const app = await open('food6');
     await untilStored();

@@ -70,7 +70,11 @@ export class CollectionDownload {
   );
   /** The page shows the progress popup for as long as this is true. */
   readonly isDownloadStarted = computed(() => this.progress().isOrdering || this.progress().remaining.length > 0);
-  readonly queuedIdentifiers = computed(() => this.progress().parts);
+  /** While the server is asked for the first packages, all that is missing. */
+  readonly queuedIdentifiers = computed(() => {
+    const { isOrdering, parts } = this.progress();
+    return isOrdering && !parts.length ? [...this.downloadIdentifiers()] : parts;
+  });
   /** How many of the queued ones have come to an end, good or bad. */
   readonly currentCount = computed(() => this.progress().parts.length - this.progress().remaining.length);
 

@@ -29,7 +29,7 @@ export function Congratulations({ ending }: { ending: Ending }) {
         <header>
           <p>{AppLables.congratulations}</p>
           {name && <h1 dir="auto">{name}</h1>}
-          {owner && <p>{`${AppLables.author}: ${owner}`}</p>}
+          {owner && <p dir="auto">{`${AppLables.author}: ${owner}`}</p>}
         </header>
         <Results ending={ending} />
         <footer>

@@ -15,7 +15,7 @@ export function SummaryLayout(props: LayoutProps) {
       <header class="end-head">
         <p>{AppLables.completed}</p>
         {name && <h1 dir="auto">{name}</h1>}
-        {owner && <p>{`${AppLables.author}: ${owner}`}</p>}
+        {owner && <p dir="auto">{`${AppLables.author}: ${owner}`}</p>}
       </header>
       <div class="end-centre end-figures">
         {showsScore && <Figure icon={icon('score.svg')} title={AppLables.score} value={score} />}

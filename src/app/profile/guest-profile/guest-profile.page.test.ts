@@ -1,6 +1,6 @@
 import { PreferenceKey, RouterLinks } from '@src/app/constants';
 import { button, choose, control, heading, openScreen, radio, see, seeNo, select } from '@src/testing';
-import { throwError } from 'rxjs';
+import { NEVER, throwError } from 'rxjs';
 import { expect, onTestFinished, test, vi } from 'vitest';
 
 const { GUEST_PROFILE_TAB } = RouterLinks;
@@ -44,6 +44,17 @@ test('leads to the district screen, also without a connection', async () => {
   const app = await openScreen(GUEST_PROFILE_TAB, { offline: true });
   await button(/^State Vasantpur/i).click();
   await app.expectRoute(RouterLinks.DISTRICT_MAPPING, { isShowBackButton: true, source: 'guest-profile' });
+});
+
+test('asks for nothing to be added while it reads what there is', async () => {
+  await openScreen(GUEST_PROFILE_TAB, {
+    arrange: async ({ profileService }) => {
+      const read = vi.spyOn(profileService, 'getActiveSessionProfile').mockReturnValue(NEVER);
+      onTestFinished(() => read.mockRestore());
+    },
+  });
+  await see(button(/^Board/i));
+  await seeNo(button(/add$/i));
 });
 
 test('a pull that finds no names for the class says so, and keeps what is shown', async () => {

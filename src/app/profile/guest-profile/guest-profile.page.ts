@@ -143,6 +143,11 @@ export class GuestProfilePage {
   /** What can't be read stays as it is shown. She is told when she has asked, or when there is nothing to choose from. */
   private async refreshProfileData(isAsked = false): Promise<void> {
     const isOutdated = this.beginLoad();
+    const fail = (error: unknown) => {
+      console.error("The guest's profile was not read", error);
+      const isWorthTelling = isAsked || error instanceof NoFrameworkFoundError;
+      if (isWorthTelling && this.isShown() && !isOutdated()) this.toasts.showToast('NO_DATA_FOUND');
+    };
     try {
       const profile = await activeProfile(this.profiles);
       const location = await firstValueFrom(this.preferences.getString(PreferenceKey.DEVICE_LOCATION));
@@ -150,14 +155,13 @@ export class GuestProfilePage {
       this.profile.set(profile);
       this.deviceLocation.set(parseRecord(location) ?? {});
       const categories = await readCategories(this.frameworks, profile.syllabus?.[0]);
-      if (!isOutdated()) this.categories.set(categories);
-      // Fails when there is no board to choose any more.
-      await readSuggestedFrameworks(this.frameworkUtil, { language: this.language() ?? '' });
+      if (isOutdated()) return;
+      this.categories.set(categories);
     } catch (error) {
-      console.error("The guest's profile was not read", error);
-      const isWorthTelling = isAsked || error instanceof NoFrameworkFoundError;
-      if (isWorthTelling && this.isShown() && !isOutdated()) this.toasts.showToast('NO_DATA_FOUND');
+      return fail(error);
     }
+    // Fails when there is no board to choose any more. The page is complete, so nobody waits for that.
+    readSuggestedFrameworks(this.frameworkUtil, { language: this.language() ?? '' }).catch(fail);
   }
 
   /** In the framework's order, without the codes that it doesn't know. */
