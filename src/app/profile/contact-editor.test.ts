@@ -56,7 +56,7 @@ describe('a new number or address', () => {
     ['9876', '9876'],
     ['98765432101', ''],
   ])('pasted as "%s" becomes "%s"', async (pasted, number) => {
-    await openPopup(/^\+91/);
+    await openPopup(/^Change mobile number \+91/);
     await field().fill(pasted);
     await expect.element(field()).toHaveValue(number);
     await expect.element(button('Submit')).toHaveProperty('disabled', number.length < 10);
