@@ -28,11 +28,13 @@ export function followPages(app: HTMLElement): void {
     if (!page || (active !== body && active !== left) || document.querySelector(SHOWN)) return;
     (active as HTMLElement).blur();
     const giveBack = isNew ? returns.get(page) : rememberFocus();
-    isNew = false;
     giveBack?.();
-    if (document.activeElement !== body || !heading) return;
-    heading.tabIndex = -1;
-    heading.focus({ preventScroll: true });
+    if (document.activeElement === body && heading) {
+      heading.tabIndex = -1;
+      heading.focus({ preventScroll: true });
+    }
+    // A loader may close before there is a heading.
+    isNew &&= document.activeElement === body;
   };
   const readHeading = () => {
     const headings = [page!, header()].flatMap((place) => [...place.querySelectorAll('h1')]);
