@@ -223,7 +223,12 @@ test.describe('says that a part does not work, and goes on without counting the 
         await frame.getByRole('button', { name: 'Next', exact: true }).click();
         await expect.poll(() => app.evaluate((app) => app.window.DrovanRendererAPI.getCurrentStageId())).toBe(id);
       };
+      // Until then the arrows are deaf.
+      const entered = app.evaluate(
+        ({ window }) => new Promise<void>((done) => Reflect.get(window, 'EventBus').on('sceneEnter', () => done())),
+      );
       await goTo('ask');
+      await entered;
       if (when === 'at a tap') await lesson.getByRole('button', { name: 'Rain' }).click();
       if (when === 'as it is left') await goTo('end');
       await expect(lesson.getByRole('alert')).toContainText('यह भाग नहीं चलता');

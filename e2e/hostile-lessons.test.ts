@@ -124,7 +124,7 @@ for (const contentHost of ['content.example.net', 'content.example.org']) {
       await phone.page.context().route('**/loader.html', (route) => void (failed++, route.abort()), { times: 1 });
       await phone.restart();
       await expect.poll(() => answers(phone), { timeout: 60_000 }).toEqual(usual);
-      expect(failed).toBe(1);
+      await expect.poll(() => failed).toBe(1);
       expect(await litter(LESSON)).toEqual({ found: ['localStorage'], hasCookies: true });
     });
   });

@@ -91,6 +91,7 @@ test('at a standard OpenID Connect server a user is refused, signs in, stays sig
   const portal = await context.newPage();
   await portal.goto((await signInPage).url());
   await signIn(portal, await platform.newAccount('arjun.verma'));
+  await portal.waitForURL(/oauth2callback/, { waitUntil: 'commit' });
   await portal.close();
   await app.settings.button('OKAY').click();
   await app.settings.button('BACK').click();
