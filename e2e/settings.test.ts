@@ -31,7 +31,7 @@ test('pushed messages are listed and deleted, and a tapped one opens its book', 
   await (await notifications.slide(notifications.rows.filter({ hasText: 'worksheet' }))).click();
   await expect(notifications.rows).toHaveText([/terms of use/, /A Year of Water/]);
   await notifications.button('CLEAR').click();
-  await expect(notifications.landmark).toContainText(guest.text('MSG_NO_NEW_NOTIFICATION'));
+  await expect(guest.page.getByRole('heading', { name: guest.text('MSG_NO_NEW_NOTIFICATION') })).toBeVisible();
 });
 
 test('a second account is merged on the platform’s page, after a first try that was left', async ({
