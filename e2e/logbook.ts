@@ -22,8 +22,11 @@ interface KeyEvents {
 /** Follows one phone through a story: the telemetry that it stores, and what it writes to the console. */
 export class Logbook {
   private readonly complaints: string[] = [];
-  /** The browser reports each request that fails. This is how it does while the line is cut. */
-  private readonly provoked = [/ERR_INTERNET_DISCONNECTED/];
+  /**
+   * The browser reports each request that fails: as long as the line is cut, and for the pictures of a book's lessons, which
+   * come to the phone a moment after its outline.
+   */
+  private readonly provoked = [/ERR_INTERNET_DISCONNECTED/, /404 .*_app_file_.*\/cover\.svg/];
 
   private constructor(private readonly app: App) {
     app.page.context().on('console', (message) => this.hear(message));
