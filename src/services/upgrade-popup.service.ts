@@ -1,4 +1,5 @@
 import { inject, Injectable } from '@angular/core';
+import { OF_PHONE } from '@src/app/close-overlays';
 import { Environment, ID, InteractType, PageId } from '@src/app/constants';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { PopoverService } from './popover.service';
@@ -13,12 +14,11 @@ export class UpgradePopupService {
   async open(upgrade: UpgradeInfo): Promise<void> {
     const { UpgradePopoverComponent } =
       await import('@src/app/components/popups/upgrade-popover/upgrade-popover.component');
-    const options = { cssClass: 'upgradePopover', backdropDismiss: !isMandatory(upgrade) };
+    const options = { cssClass: `upgradePopover ${OF_PHONE}`, backdropDismiss: !isMandatory(upgrade) };
     const { closed } = await this.popovers.openUnasked(() =>
       this.popovers.showPopover(UpgradePopoverComponent, { upgrade }, options),
     );
-    // A mandatory one closes only with all else, when the phone changes hands.
-    void closed.then(() => (isMandatory(upgrade) ? this.open(upgrade) : this.reportClosed(upgrade)));
+    void closed.then(() => this.reportClosed(upgrade));
   }
 
   /** Whatever has closed it: the events of its buttons are the popover's own. */

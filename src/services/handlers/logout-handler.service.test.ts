@@ -11,8 +11,8 @@ import { LoaderService } from '../loader.service';
 import { NetworkService } from '../network.service';
 import { ToastService } from '../toast.service';
 import { LogoutHandlerService } from './logout-handler.service';
-import { NavigationService } from '../navigation.service';
 import { TelemetryGeneratorService } from '../telemetry-generator.service';
+import { ScreensService } from '../user-groups/screens.service';
 
 const guest = (uid: string): Profile => ({
   uid,
@@ -55,7 +55,6 @@ beforeEach(() => {
         provide: AppGlobalService,
         useValue: {
           getGuestUserInfo: async () => preferences.values.get('quorvelselected_user_type'),
-          setEnrolledCourseList: vi.fn(),
         },
       },
       {
@@ -64,7 +63,7 @@ beforeEach(() => {
       },
       { provide: UnsentProgressService, useValue: { letGo: async () => mayGo } },
       { provide: LoaderService, useValue: { getLoader: async () => ({ present: vi.fn(), dismiss: vi.fn() }) } },
-      { provide: NavigationService, useValue: { open: async (route: string) => steps.push(route) } },
+      { provide: ScreensService, useValue: { openForNewUser: async () => steps.push('new screens') } },
       {
         provide: TelemetryGeneratorService,
         useValue: { generateInteractTelemetry: (_: string, subtype: string) => steps.push(subtype) },
@@ -81,7 +80,7 @@ it.each([
 ])('gives the device back to %s', async (_, stored, active) => {
   preferences.values.set('quorvelGUEST_USER_ID_BEFORE_LOGIN', stored);
   expect(await TestBed.inject(LogoutHandlerService).onLogout()).toBe(true);
-  expect(steps).toEqual(['logout-initiate', `${active} is active`, 'session ends', 'tabs', 'logout-success']);
+  expect(steps).toEqual(['logout-initiate', `${active} is active`, 'session ends', 'new screens', 'logout-success']);
   expect(TestBed.inject(ContainerService).getAllTabs().at(-1)?.root).toBe('guest-profile');
 });
 
