@@ -12,6 +12,8 @@ export const SHOWN = ['alert', 'popover', 'modal', 'action-sheet', 'loading']
 export const OF_PHONE = 'of-phone';
 /** An answer may lead to the next question: that opens within this time. */
 const CALM = 500;
+/** In ms. */
+const LONGEST_CLOSING = 2000;
 
 /** What Ionic opens by itself, such as the list of a select, is closed by the back button like by a tap beside it. */
 export function closeOverlaysOnBack(document: Document): void {
@@ -29,7 +31,18 @@ export async function closeOverlays(document: Document, user?: 'gone'): Promise<
   const closable = [...overlays].filter(
     ({ backdropDismiss, classList }) => backdropDismiss || (user === 'gone' && !classList.contains(OF_PHONE)),
   );
-  await Promise.all(closable.map((overlay) => overlay.dismiss(undefined, 'backdrop')));
+  await Promise.all(closable.map(closeSurely));
+}
+
+/** Ionic never ends the closing of some overlays that are still rising. They are taken away, and whoever waits for them is told. */
+async function closeSurely(overlay: Overlay): Promise<void> {
+  const closing = overlay.dismiss(undefined, 'backdrop').then(() => 'closed');
+  const limit = new Promise((resolve) => setTimeout(resolve, LONGEST_CLOSING));
+  if ((await Promise.race([closing, limit])) === 'closed' || !overlay.isConnected) return;
+  // "ion-modal" tells of its end as "ionModal…".
+  const name = overlay.localName.replace(/-(\w)/g, (_, letter: string) => letter.toUpperCase());
+  overlay.dispatchEvent(new CustomEvent(`${name}DidDismiss`, { bubbles: true, detail: { role: 'backdrop' } }));
+  overlay.remove();
 }
 
 /** Resolves when nothing lies over the page any more. */

@@ -13,7 +13,8 @@ test('keeps the picture that it has until there is another', async () => {
     fixture.componentRef.setInput('content', { contentData: { appIcon }, basePath } as Content);
     fixture.detectChanges();
   };
-  document.body.append(fixture.nativeElement);
+  // Out of the page the browser fetches no picture, so it has nothing to say of them.
+  fixture.nativeElement.remove();
   const served = `${location.origin}/logo.svg`;
   show(served);
   image().dispatchEvent(new Event('load'));
