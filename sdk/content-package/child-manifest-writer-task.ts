@@ -11,17 +11,14 @@ import { generateManifestForArchive, populateItemList } from './vkar-manifest';
  * descendants. Deletion, export and the scan of a volume find by it what belongs together.
  */
 export class ChildManifestWriterTask {
-  private readonly items: ReadonlyMap<string, ContentData>;
+  private items?: ReadonlyMap<string, ContentData>;
   /** Items that all name one large child would each get a copy of it. */
   private room = 3 * MAX_MANIFEST_SIZE;
 
   constructor(
     private readonly context: ImportContentContext,
     private readonly deviceId: string,
-  ) {
-    const manifest: VkarManifest = JSON.parse(context.manifest);
-    this.items = new Map(manifest.archive.items.map((item) => [item.identifier, item]));
-  }
+  ) {}
 
   async execute(identifiers: string[]): Promise<void> {
     await qvutility.writeFile(
@@ -36,9 +33,16 @@ export class ChildManifestWriterTask {
 
   private textOf(identifier: string): string {
     if (identifier === this.context.rootIdentifier) return this.context.manifest;
+    this.items ??= itemsOf(this.context);
     const items = populateItemList(withDescendants(identifier, this.items), this.deviceId);
     return JSON.stringify(generateManifestForArchive(items));
   }
+}
+
+/** An outline of a thousand lessons never needs them: its only folder gets the manifest as it is. */
+function itemsOf({ manifest }: ImportContentContext): ReadonlyMap<string, ContentData> {
+  const { archive }: VkarManifest = JSON.parse(manifest);
+  return new Map(archive.items.map((item) => [item.identifier, item]));
 }
 
 /** The item and what the package holds below it, level by level. */

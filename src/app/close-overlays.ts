@@ -34,7 +34,7 @@ export async function closeOverlays(document: Document, user?: 'gone'): Promise<
   await Promise.all(closable.map(closeSurely));
 }
 
-/** Ionic never ends the closing of some overlays that are still rising. They are taken away, and whoever waits for them is told. */
+/** On a busy phone Ionic may never end the closing of a popup. It is taken away then, and whoever waits for its end is told. */
 async function closeSurely(overlay: Overlay): Promise<void> {
   const closing = overlay.dismiss(undefined, 'backdrop').then(() => 'closed');
   const limit = new Promise((resolve) => setTimeout(resolve, LONGEST_CLOSING));

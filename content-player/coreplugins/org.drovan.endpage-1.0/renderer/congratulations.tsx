@@ -17,7 +17,7 @@ export function Congratulations({ ending }: { ending: Ending }) {
   return (
     <section
       class="pc-end-page ending"
-      aria-label="End of the content"
+      aria-label={AppLables.endPage}
       tabIndex={-1}
       ref={coverPlayer}
       style={{ backgroundImage: `url(${iconUrl('background_1.png')})` }}
