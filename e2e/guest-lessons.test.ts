@@ -225,7 +225,12 @@ test.describe('says that a part does not work, and goes on without counting the 
       };
       // Until then the arrows are deaf.
       const entered = app.evaluate(
-        ({ window }) => new Promise<void>((done) => Reflect.get(window, 'EventBus').on('sceneEnter', () => done())),
+        ({ window }) =>
+          new Promise<void>((done) =>
+            Reflect.get(window, 'EventBus').on('sceneEnter', () => {
+              if (window.DrovanRendererAPI.getCurrentStageId() === 'ask') done();
+            }),
+          ),
       );
       await goTo('ask');
       await entered;
