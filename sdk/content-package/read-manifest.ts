@@ -1,7 +1,7 @@
 import { SdkContentUtil } from '../content/content-util';
 import { MAX_TREE_DEPTH, MAX_TREE_NODES, OutlineTooLargeError } from '../content/tree-limits';
 import { type ContentData, ContentErrorCode, Visibility } from '../content/types';
-import { plainMetadata } from './plain-metadata';
+import { makePlain } from './plain-metadata';
 import { ContentPackageError, type VkarManifest } from './types';
 
 /** A manifest is held in memory several times over. That of a book of a thousand lessons has some five megabytes. */
@@ -13,15 +13,19 @@ const TEXTS = ['contentType', 'visibility', 'artifactUrl', 'appIcon', 'itemSetPr
 export const refusal = (why: string) => new ContentPackageError(ContentErrorCode.INVALID_FILE, new Error(why));
 
 /** Anybody may have written a manifest: this throws unless its items can be stored and walked. */
-export function parseManifest(text: string): VkarManifest {
+export const parseManifest = (text: string): VkarManifest => understandManifest(text).manifest;
+
+/** The same, with the answer whether the text says just what was understood. */
+export function understandManifest(text: string): { manifest: VkarManifest; isAsWritten: boolean } {
   const manifest: VkarManifest = JSON.parse(text);
   if (manifest.ver === 1) throw new ContentPackageError(ContentErrorCode.IMPORT_FAILED_UNSUPPORTED_MANIFEST);
   const { items } = manifest.archive;
   if (!items) throw new ContentPackageError(ContentErrorCode.IMPORT_FAILED_NO_CONTENT_METADATA);
   if (!isListOf(items, isSound)) throw refusal('The manifest describes a content in a way that can’t be read.');
-  manifest.archive.items = withoutRepetitions(items.map(plainMetadata));
+  manifest.archive.items = withoutRepetitions(items);
+  const changes = manifest.archive.items.map((item) => [dropRepeatedChildren(item), makePlain(item)]);
   checkOutline(manifest.archive.items);
-  return manifest;
+  return { manifest, isAsWritten: manifest.archive.items.length === items.length && !changes.flat().includes(true) };
 }
 
 /** Whether the item came inside another one of its package. */
@@ -34,9 +38,14 @@ function withoutRepetitions(items: ContentData[]): ContentData[] {
     const earlier = entries.get(item.identifier);
     if (!earlier || (isPart(earlier) && !isPart(item))) entries.set(item.identifier, item);
   }
-  for (const item of entries.values())
-    if (item.children) item.children = SdkContentUtil.deDupe(item.children, 'identifier');
   return [...entries.values()];
+}
+
+/** Answers whether there were any. */
+function dropRepeatedChildren(item: ContentData): boolean {
+  const count = item.children?.length;
+  if (item.children) item.children = SdkContentUtil.deDupe(item.children, 'identifier');
+  return item.children?.length !== count;
 }
 
 const isText = (value: unknown) => typeof value === 'string';

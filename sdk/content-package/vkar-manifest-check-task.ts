@@ -12,7 +12,7 @@ import {
 } from '../content/types';
 import type { DbService } from '../db/types';
 import type { ImportContentContext } from './import-context';
-import { isPart, MAX_MANIFEST_SIZE, parseManifest } from './read-manifest';
+import { isPart, MAX_MANIFEST_SIZE, understandManifest } from './read-manifest';
 import { ContentPackageError } from './types';
 
 /** Reads the manifest and decides which items are taken in, before anything is unpacked. */
@@ -24,12 +24,13 @@ export class VkarManifestCheckTask {
 
   async execute(context: ImportContentContext): Promise<void> {
     context.manifest = await readManifest(context.sourceFilePath);
-    const manifest = parseManifest(context.manifest);
+    const { manifest, isAsWritten } = understandManifest(context.manifest);
     const { ver, archive } = manifest;
     // Other apps leave a lesson that they take out of a book marked as a part of it.
-    if (archive.items.length && archive.items.every(isPart)) archive.items[0].visibility = Visibility.DEFAULT;
+    const isLonePart = archive.items.length > 0 && archive.items.every(isPart);
+    if (isLonePart) archive.items[0].visibility = Visibility.DEFAULT;
     // The folders get it as it was understood: whoever reads it there has to find the same.
-    context.manifest = JSON.stringify(manifest);
+    if (isLonePart || !isAsWritten) context.manifest = JSON.stringify(manifest);
     const identifiers = archive.items.map(({ identifier }) => identifier);
     context.manifestVersion = String(ver ?? '');
     const rows = await fetchByIdentifier(this.db, identifiers);

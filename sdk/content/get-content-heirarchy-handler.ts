@@ -26,8 +26,9 @@ export class GetContentHeirarchyHandler {
   }
 }
 
+/** A long book has more than a thousand nodes with forty fields each, so they are copied once, and natively. */
 function toNode(served: ServerNode): ContentHierarchyNode {
-  const node = withOriginData(served);
-  const { children, ...metadata } = node;
-  return { ...metadata, contentData: { ...node }, ...(children && { children: children.map(toNode) }) };
+  const contentData = withOriginData(served);
+  const { children } = contentData;
+  return Object.assign({}, contentData, { contentData }, children && { children: children.map(toNode) });
 }
