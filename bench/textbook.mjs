@@ -1,5 +1,5 @@
 // The page of a book of 1,200 lessons, in Urdu, on a processor slowed four times: how soon it answers a finger, and how soon
-// it can be downloaded and shows its contents from the device, beside a book of ten lessons.
+// its download is offered and it shows its contents from the device, beside a book of ten lessons.
 import { readFileSync } from 'node:fs';
 import { ensureBuilt, esbuild, startServer } from '../tools/pages.mjs';
 import { IMMEDIATE, openPhone } from './taps.mjs';
@@ -11,17 +11,28 @@ const OTHER = 'science6';
 const PAGE = 'app-collection-detail-qrx';
 const PATIENCE = { timeout: 120_000 };
 
-/** Runs in the page: opens a book, and answers the time until its first lessons are painted. */
-async function openBook(identifier) {
+/** Of the page that is in front. */
+const SHOWN = '.ion-page:not(.ion-page-invisible) > ion-content';
+const LESSON = `${SHOWN} app-collection-child`;
+const DOWNLOAD = `${SHOWN} [name=cloud-download-outline]`;
+/** There is something to remove as soon as the outline is stored. */
+const REMOVE = `${SHOWN} [name=trash-outline]`;
+
+/** Runs in the page: opens a book, and answers the times until each of the elements is painted. */
+async function openBook({ identifier, elements }) {
   const { document, history, PopStateEvent } = globalThis;
   const start = performance.now();
   const state = { content: { identifier }, trail: [{ url: '/tabs/resources' }] };
   history.pushState(state, '', `/collection-detail-qrx;n=${Date.now()}`);
   globalThis.dispatchEvent(new PopStateEvent('popstate', { state }));
-  do await new Promise(requestAnimationFrame);
-  while (!document.querySelector('.ion-page:not(.ion-page-invisible) > ion-content app-collection-child'));
-  await new Promise((painted) => setTimeout(painted));
-  return performance.now() - start;
+  const times = [];
+  for (const element of elements) {
+    do await new Promise(requestAnimationFrame);
+    while (!document.querySelector(element));
+    await new Promise((painted) => setTimeout(painted));
+    times.push(performance.now() - start);
+  }
+  return times;
 }
 
 /** Runs in the page: how many files the device's storage holds. */
@@ -65,23 +76,21 @@ export async function measure(browser, url) {
   const outlines = {};
   for (const book of [OTHER, SHORT, LONG]) {
     const before = await page.evaluate(countFiles);
-    const start = performance.now();
-    await page.evaluate(openBook, book);
-    // The outline is stored.
-    await page.locator(`${PAGE} [name=cloud-download-outline]`).waitFor(PATIENCE);
-    outlines[book] = { time: performance.now() - start, files: (await page.evaluate(countFiles)) - before };
+    const [offered, stored] = await page.evaluate(openBook, { identifier: book, elements: [DOWNLOAD, REMOVE] });
+    outlines[book] = { offered, stored, files: (await page.evaluate(countFiles)) - before };
     await closeBook(page);
   }
   // The pictures of its lessons come behind the scenes.
   while ((await page.evaluate(countFiles)) < 1200) await page.waitForTimeout(1000);
 
   const times = { [SHORT]: [], [LONG]: [], unit: [], pill: [] };
+  const openStored = async (identifier) => (await page.evaluate(openBook, { identifier, elements: [LESSON] }))[0];
   const keep = (name, time) => times[name].push(time);
   const median = (name) => times[name].toSorted((a, b) => a - b)[Math.floor(ROUNDS / 2)];
   for (let round = 0; round < ROUNDS; round++) {
-    keep(SHORT, await page.evaluate(openBook, SHORT));
+    keep(SHORT, await openStored(SHORT));
     await closeBook(page);
-    keep(LONG, await page.evaluate(openBook, LONG));
+    keep(LONG, await openStored(LONG));
     await page.locator(`#${LONG}-60`).waitFor();
     keep('pill', Math.max(await tap(`${PAGE} .pill:nth-child(2)`), await tap(`${PAGE} .pill:nth-child(1)`)));
     // With the first unit closed, the second one is within reach.
@@ -92,7 +101,9 @@ export async function measure(browser, url) {
   }
   await page.close();
   return {
-    'tap until the outline of 1,200 lessons is stored : of 10 (at most 2)': outlines[LONG].time / outlines[SHORT].time,
+    'tap until the download of 1,200 lessons is offered : of 10 (at most 2)':
+      outlines[LONG].offered / outlines[SHORT].offered,
+    'seconds until the outline of 1,200 lessons is stored': outlines[LONG].stored / 1000,
     'files written until then (at most 100)': outlines[LONG].files,
     [`opening a unit : ${IMMEDIATE} ms`]: median('unit') / IMMEDIATE,
     [`changing the pill : ${IMMEDIATE} ms`]: median('pill') / IMMEDIATE,

@@ -150,7 +150,7 @@ export class ContentDownloads implements DownloadCompleteDelegate {
       const { identifier } = order;
       const content = contents.get(identifier);
       if (!content) continue;
-      await this.recordLoadingOf(content, order);
+      void this.recordLoadingOf(content, order);
       const downloadUrl = addressOf(content);
       if (!downloadUrl || !SdkContentUtil.isPlainIdentifier(identifier)) {
         responses.push({ identifier, status: ContentImportStatus.NOT_FOUND });

@@ -13,6 +13,7 @@ import { InteractSubtype } from '@src/app/constants';
 import { CONTENT_SERVICE, EVENTS_BUS_SERVICE } from '@src/config/sdk-tokens';
 import { DownloadWatchService } from '@src/services/content/download-watch.service';
 import { importFailureText } from '@src/services/content/import-failure';
+import type { Arrival } from '@src/services/content/collection-download';
 import { ImportRequestService } from '@src/services/content/import-request.service';
 import { isWithdrawn, WithdrawnNoticeService } from '@src/services/content/withdrawn-notice.service';
 import { Events } from '@src/services/events.service';
@@ -71,6 +72,8 @@ export class BookLoader {
   readonly childrenData = signal<readonly Content[] | undefined>(undefined);
   /** The same when they come from the device, else none. */
   readonly storedNodes = signal<readonly Content[]>([]);
+  /** While the contents of a book that isn't on the device are on their way. */
+  readonly arrival = signal<Arrival | undefined>(undefined);
 
   private readonly identifier: string;
   private readonly beginLoad = newestOnly();
@@ -165,7 +168,7 @@ export class BookLoader {
       return isOutdated() ? undefined : this.doWithoutDetails(error, isOutdated);
     }
     if (isOutdated() || !this.accepts(book)) return;
-    if (!book.isAvailableLocally) return this.takeFromServer(book, isOutdated);
+    if (!book.isAvailableLocally) return this.followArrival(book, isOutdated);
 
     await this.showStored(book, isOutdated);
     if (isOutdated() || !(book.isUpdateAvailable || outdatedParent)) return;
@@ -175,13 +178,22 @@ export class BookLoader {
     if (is === 'ended') await this.showImported(isOutdated);
   }
 
-  private async takeFromServer(book: Content, isOutdated: IsOutdated): Promise<void> {
+  private async followArrival(book: Content, isOutdated: IsOutdated): Promise<void> {
     this.showDetails(book);
     this.telemetry.happened(InteractSubtype.FAST_LOADING_INITIATED);
     const serverTree = this.showServerTree(isOutdated);
+    const end = this.takeFromServer(book, serverTree, isOutdated);
+    const nodes = serverTree.then(async (tree) => (tree ? this.childrenData()! : end.then(() => this.storedNodes())));
+    const arrival = { nodes, end };
+    if (book.contentData.childNodes?.length !== 0) this.arrival.set(arrival);
+    await end;
+    this.arrival.update((latest) => (latest === arrival ? undefined : latest));
+  }
+
+  private async takeFromServer(book: Content, serverTree: Promise<unknown>, isOutdated: IsOutdated): Promise<void> {
     const end = await this.importOnce(this.identifier);
     if (end.is === 'ended') await this.showImported(isOutdated);
-    await serverTree;
+    if (!isOutdated()) await serverTree;
     if (isOutdated()) return;
     if (end.is === 'without package') return this.doWithoutPackage();
     // Of a book that was here before, the device knew only then what the platform says of it now.

@@ -25,7 +25,7 @@ const open = (id: string, situation: Situation = {}, state: Partial<CollectionDe
 const lesson = (name: string) => button(new RegExp(`^${name}`));
 const downloaded = (name: string) => button(new RegExp(`^${name}.* on this phone$`));
 const openUnit = (name: string) => control('heading', name).getByRole('button', { expanded: true });
-const untilStored = () => see(button('Download'));
+const untilStored = () => see(button('Remove'));
 const confirm = (name: string) => control('dialog').getByRole('button', { name, exact: true }).click();
 const subtypes = (app: TestApp, subtype: string) => app.telemetry.filter((event) => event.subtype === subtype);
 const testControl = (name: string, body: object) =>
@@ -382,6 +382,19 @@ describe('downloading all', () => {
     expect(JSON.stringify(faults)).toMatch(/tank-unknown.*tank-no-package/);
     await button('Download').click();
     await see(/^4 items/);
+  });
+
+  test('can be ordered before anything is known of the contents', async () => {
+    const [answerTree, answerOrder] = [server.hold(TREE), server.hold(ORDER)];
+    await open('sg-ganit8');
+    await button('Download').click();
+    answerTree();
+    await see(/^2 items/);
+    await confirm('Download');
+    await seeNo(button('Remove'));
+    answerOrder();
+    await see(downloaded('परिमेय'));
+    await seeNo(button('Download'));
   });
 
   test('goes on when the page is left and after a restart, and the page takes it up', async () => {

@@ -108,6 +108,7 @@ export class CollectionDetailQrxPage {
     pageId: PageId.COLLECTION_DETAIL,
     correlation: this.state.corRelation,
     storedNodes: this.book.storedNodes,
+    arrival: this.book.arrival,
     reload: () => this.book.setChildContents(),
   });
 

@@ -101,6 +101,7 @@ export class EnrolledCourseDetailsPage {
     identifier: this.identifier,
     pageId: PageId.COURSE_DETAIL,
     storedNodes: this.loader.storedNodes,
+    arrival: this.loader.arrival,
     reload: () => this.loader.setChildContents(),
   });
   /** Its rating and credits have no control on the page. */

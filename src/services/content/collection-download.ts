@@ -13,12 +13,14 @@ import {
 } from '@sdk';
 import { Environment, ErrorType, type PageId } from '@src/app/constants';
 import { EVENTS_BUS_SERVICE } from '@src/config/sdk-tokens';
-import { allNodes } from '@src/util/content-tree';
+import { allNodes, isUnit } from '@src/util/content-tree';
 import { ContentUtil } from '@src/util/content-util';
 import type { EventContext } from '@src/util/screen-telemetry';
 import { whileShown } from '@src/util/while-shown';
 import { concatMap, distinctUntilChanged, filter, pairwise, skip, startWith, throttleTime } from 'rxjs';
 import { Events } from '../events.service';
+import { LoaderService } from '../loader.service';
+import { NavigationService } from '../navigation.service';
 import { NetworkService } from '../network.service';
 import type { Shown } from '../popover.service';
 import { TelemetryGeneratorService } from '../telemetry-generator.service';
@@ -32,6 +34,14 @@ import { ImportRequestService } from './import-request.service';
 
 const RELOAD_EVERY = 3000;
 
+/** The contents of a book or course that are on their way to the device. */
+export interface Arrival {
+  /** The top-level nodes, as soon as the server or the device has told them; none when neither does. */
+  nodes: Promise<readonly Content[]>;
+  /** Settles when they are on the device, or won't come. */
+  end: Promise<void>;
+}
+
 /** What the download needs of the page of a book or course. */
 export interface CollectionHost {
   identifier: string;
@@ -40,6 +50,7 @@ export interface CollectionHost {
   correlation?: CorrelationData[];
   /** The top-level nodes as the device has them; none while the outline isn't stored. */
   storedNodes: Signal<readonly Content[]>;
+  arrival: Signal<Arrival | undefined>;
   /** Reads them anew. */
   reload(): Promise<unknown>;
 }
@@ -52,6 +63,8 @@ export class CollectionDownload {
   private readonly toasts = inject(ToastService);
   private readonly events = inject(Events);
   private readonly imports = inject(ImportRequestService);
+  private readonly loader = inject(LoaderService);
+  private readonly navigation = inject(NavigationService);
   private readonly page = inject(DestroyRef);
   private readonly question = inject(DownloadQuestionService);
   private readonly telemetry = inject(TelemetryGeneratorService);
@@ -64,10 +77,10 @@ export class CollectionDownload {
 
   /** What is not on the device, in the order of reading. */
   readonly downloadIdentifiers = computed(() => new Set(this.missing().map(({ identifier }) => identifier)));
+  /** Whether there is, or may be, something to download. A long book is offered before its contents are known. */
+  readonly isOffered = computed(() => !!this.host.arrival() || this.downloadIdentifiers().size > 0);
   /** Bytes of the whole collection, with what is on the device already. */
-  readonly downloadSize = computed(() =>
-    this.nodes().reduce((sum, { contentData }) => sum + (Number(contentData.size) || 0), 0),
-  );
+  readonly downloadSize = computed(() => sizeOf(this.nodes()));
   /** The page shows the progress popup for as long as this is true. */
   readonly isDownloadStarted = computed(() => this.progress().isOrdering || this.progress().remaining.length > 0);
   /** While the server is asked for the first packages, all that is missing. */
@@ -118,12 +131,22 @@ export class CollectionDownload {
   /** Asks the user, and settles when the question is shown. Offline it says so instead, and answers nothing. */
   async ask({ name }: ContentData): Promise<Shown<boolean | undefined> | undefined> {
     if (this.network.refusesOffline('ERROR_NO_INTERNET_MESSAGE')) return undefined;
-    return this.question.show({ name, count: this.downloadIdentifiers().size, size: this.downloadSize() });
+    const arrival = this.host.arrival();
+    if (!arrival)
+      return this.question.show({ name, count: this.downloadIdentifiers().size, size: this.downloadSize() });
+    const hasLeft = this.navigation.watchPage();
+    const nodes = allNodes((await this.loader.untilBack(arrival.nodes)) ?? []);
+    const lessons = nodes.filter((node) => !node.isAvailableLocally && !isUnit(node));
+    if (!lessons.length || hasLeft()) return undefined;
+    return this.question.show({ name, count: lessons.length, size: sizeOf(nodes) });
   }
 
   /** Settles when all is in the queue, or the user was told why not. `context` goes into the event of the order. */
   async downloadAll(collection: ContentData, context: EventContext = {}): Promise<void> {
     this.isCancelled = false;
+    // Lessons come as parts of their book. Why that has not come, its page tells.
+    const isReady = await this.loader.untilBack((this.host.arrival()?.end ?? Promise.resolve()).then(() => true));
+    if (!isReady || !this.downloadIdentifiers().size) return;
     try {
       const queued = await this.order([...this.downloadIdentifiers()], collection, context);
       if (!queued.length && !this.isCancelled) this.toasts.showToast('UNABLE_TO_FETCH_CONTENT');
@@ -176,6 +199,9 @@ export class CollectionDownload {
     this.toasts.showToast(this.texts.translateMessage('ITEMS_NOT_DOWNLOADED', { missing: missing.length, total }));
   }
 }
+
+const sizeOf = (nodes: readonly Content[]) =>
+  nodes.reduce((sum, { contentData }) => sum + (Number(contentData.size) || 0), 0);
 
 const isSameProgress = (a: CollectionProgress, b: CollectionProgress) =>
   a.isOrdering === b.isOrdering && a.parts.length === b.parts.length && a.remaining.length === b.remaining.length;
