@@ -386,10 +386,10 @@ describe('downloading all', () => {
 
   test('can be ordered before anything is known of the contents', async () => {
     const [answerTree, answerOrder] = [server.hold(TREE), server.hold(ORDER)];
-    await open('sg-ganit8');
+    await open('sg-ganit8', { downloaded: ['madhya'] });
     await button('Download').click();
     answerTree();
-    await see(/^2 items/);
+    await see(/^1 item /);
     await confirm('Download');
     await seeNo(button('Remove'));
     answerOrder();

@@ -12,12 +12,12 @@ import {
   TelemetryErrorCode,
 } from '@sdk';
 import { Environment, ErrorType, type PageId } from '@src/app/constants';
-import { EVENTS_BUS_SERVICE } from '@src/config/sdk-tokens';
+import { CONTENT_SERVICE, EVENTS_BUS_SERVICE } from '@src/config/sdk-tokens';
 import { allNodes, isUnit } from '@src/util/content-tree';
 import { ContentUtil } from '@src/util/content-util';
 import type { EventContext } from '@src/util/screen-telemetry';
 import { whileShown } from '@src/util/while-shown';
-import { concatMap, distinctUntilChanged, filter, pairwise, skip, startWith, throttleTime } from 'rxjs';
+import { concatMap, distinctUntilChanged, filter, firstValueFrom, pairwise, skip, startWith, throttleTime } from 'rxjs';
 import { Events } from '../events.service';
 import { LoaderService } from '../loader.service';
 import { NavigationService } from '../navigation.service';
@@ -57,6 +57,7 @@ export interface CollectionHost {
 
 /** Downloads all that a book or course lacks, and follows that whichever visit has ordered it. Make it while its page is created. */
 export class CollectionDownload {
+  private readonly contents = inject(CONTENT_SERVICE);
   private readonly deletion = inject(ContentDeleteHandler);
   private readonly network = inject(NetworkService);
   private readonly texts = inject(TextService);
@@ -135,10 +136,11 @@ export class CollectionDownload {
     if (!arrival)
       return this.question.show({ name, count: this.downloadIdentifiers().size, size: this.downloadSize() });
     const hasLeft = this.navigation.watchPage();
-    const nodes = allNodes((await this.loader.untilBack(arrival.nodes)) ?? []);
-    const lessons = nodes.filter((node) => !node.isAvailableLocally && !isUnit(node));
-    if (!lessons.length || hasLeft()) return undefined;
-    return this.question.show({ name, count: lessons.length, size: sizeOf(nodes) });
+    const known = await this.loader.untilBack(Promise.all([arrival.nodes, this.findStoredLessons()]));
+    if (!known || hasLeft()) return undefined;
+    const nodes = allNodes(known[0]);
+    const count = nodes.filter((node) => !isUnit(node) && !known[1].has(node.identifier)).length;
+    return count ? this.question.show({ name, count, size: sizeOf(nodes) }) : undefined;
   }
 
   /** Settles when all is in the queue, or the user was told why not. `context` goes into the event of the order. */
@@ -154,6 +156,12 @@ export class CollectionDownload {
       console.error(`${collection.identifier} was not downloaded`, error);
       if (!this.isCancelled) this.toasts.showToast(importFailureText(this.network, error));
     }
+  }
+
+  /** The server's tree knows nothing of them. */
+  private async findStoredLessons(): Promise<ReadonlySet<string>> {
+    const lessons = await firstValueFrom(this.contents.getContents({ resourcesOnly: true })).catch(() => []);
+    return new Set(lessons.flatMap(({ identifier, isAvailableLocally }) => (isAvailableLocally ? identifier : [])));
   }
 
   /** Answers those that the server has a package for. */
