@@ -85,6 +85,8 @@ export class StandInApp {
       document.body.append(this.frame);
     });
     this.window.addEventListener('message', ({ data }) => this.messages.push(data));
+    // The test fails with it.
+    this.window.addEventListener('unhandledrejection', ({ reason }) => reportError(reason));
     const open = async (url: string) => void this.opened.push(url);
     this.window.nativeBridge = { showToast: (message) => this.toasts.push(message), openInBrowser: open };
     return this;
