@@ -1,5 +1,6 @@
 import type { Credentials } from './access';
 import type { Accounts } from './accounts';
+import { batches, type Batch } from './content/library';
 import { FileReply, Refusal, Reply, type Json, type Route } from './http';
 import type { ContentSettings } from './routes/content';
 import type { Devices } from './routes/devices';
@@ -27,12 +28,19 @@ interface Fault {
   cutAfter?: number;
 }
 
+/** A batch that an organiser has just made, where a test says nothing else. */
+const NEW_BATCH = {
+  ...{ name: 'New batch', start: -1, end: Infinity, enrolmentEnd: Infinity },
+  ...{ enrolmentType: 'open', hasCertificate: false, hasCreator: true },
+};
+
 /** What tests can change while the server runs; each setting holds for one device, so tests can run side by side. */
 export class Controls implements ContentSettings {
   private faults: Fault[] = [];
   private readonly shifts = new Map<string, number>();
   private readonly pages = new Map<string, number>();
   private readonly versions = new Map<string, number>();
+  private readonly batchLists = new Map<string, Batch[]>();
   /** Made by tests, by file name. */
   private readonly packages = new Map<string, Buffer>();
 
@@ -46,6 +54,10 @@ export class Controls implements ContentSettings {
 
   version(device: string, id: string): number | undefined {
     return this.versions.get(`${device} ${id}`);
+  }
+
+  batches(device: string): Batch[] {
+    return this.batchLists.get(device) ?? batches;
   }
 
   /** The fault that meets this request, used up by one. */
@@ -62,7 +74,7 @@ export class Controls implements ContentSettings {
 
   routes(credentials: Credentials, accounts: Accounts, devices: Devices): Route[] {
     const done = new Reply(204);
-    const control = (pattern: string, change: (settings: Json) => void): Route => [
+    const control = (pattern: string, change: (settings: Json) => unknown): Route => [
       pattern,
       'open',
       ({ json }) => {
@@ -78,6 +90,13 @@ export class Controls implements ContentSettings {
       control('POST /_test/clock', ({ device, shift }) => this.shifts.set(device, shift)),
       control('POST /_test/search', ({ device, limit }) => this.pages.set(device, limit)),
       control('POST /_test/versions', ({ device, id, pkgVersion }) => this.versions.set(`${device} ${id}`, pkgVersion)),
+      control('POST /_test/batches', ({ device, id, isDeleted, ...changes }) => {
+        if (!id) return this.batchLists.delete(device);
+        const known = this.batches(device);
+        const batch = { ...NEW_BATCH, ...known.find((each) => each.id === id), id, ...changes } as Batch;
+        const others = known.filter((each) => each.id !== id);
+        return this.batchLists.set(device, isDeleted ? others : [...others, batch]);
+      }),
       control('POST /_test/packages', ({ name, base64 }) => this.packages.set(name, Buffer.from(base64, 'base64'))),
       [
         'GET /_test/packages/:name',

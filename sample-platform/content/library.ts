@@ -1,5 +1,5 @@
 import { BOOKS } from '../data/books';
-import { BATCHES, COURSES, ENROLMENTS, LONGER_COURSES } from '../data/courses';
+import { BATCHES, COURSES, ENROLMENTS, LATER_EDITIONS, LONGER_COURSES } from '../data/courses';
 import { LONG_BOOKS } from '../data/long-books';
 import { rows } from '../data/names';
 import { MORE_BOOKS, MORE_COURSES } from '../data/shelves';
@@ -59,24 +59,28 @@ export interface Batch {
   enrolmentType: string;
   hasCertificate: boolean;
   hasCreator: boolean;
+  /** Takes no progress any more: most go on doing so after their end. */
+  isClosed?: boolean;
 }
 
 export const lessons = new Map<string, Lesson>();
 export const collections = new Map<string, Collection>();
+/** The outlines that hold from version 2 on, where more has changed than lessons that come and go. */
+const laterEditions = new Map<string, Collection>();
 
 const cells = (line: string) => line.split('|').map((cell) => cell.trim());
 
 export const isUnit = (node: Unit | Lesson): node is Unit => 'children' in node;
 
 /** Reads an outline, as described in data/books.ts. */
-function read(outline: string, isCourse: boolean): void {
+function read(outline: string, isCourse: boolean, shelf = collections): void {
   let collection!: Collection;
   let lesson!: Lesson;
   /** The collection and the units in it that are being filled, the innermost last. */
   let open: Unit[] = [];
   for (const line of outline.split('\n').filter(Boolean)) {
     const [, sign = '', content] = /^(?:([-=>?~+]+) )?(.*)/.exec(line)!;
-    if (sign === '==') open = [(collection = addCollection(cells(content), isCourse))];
+    if (sign === '==') open = [(collection = addCollection(cells(content), isCourse, shelf))];
     else if (sign.startsWith('--')) open = [...open.slice(0, sign.length - 1), addUnit(content, open[sign.length - 2])];
     else if (sign === '>>') open.at(-1)!.children.push(lessons.get(content)!);
     else if (sign === '+') lesson.further.push(questionOf(`${lesson.id}-${lesson.further.length + 2}`, cells(content)));
@@ -90,10 +94,11 @@ function read(outline: string, isCourse: boolean): void {
 function addCollection(
   [id, title, framework, medium, schoolClass, subject, ...rest]: string[],
   isCourse: boolean,
+  shelf: Map<string, Collection>,
 ): Collection {
   const extra = isCourse ? { course: { topic: rest[0], purpose: rest[1] } } : { code: `${rest[0]}00` };
   const collection = { id, title, framework, medium, schoolClass, subject, ...extra, children: [] };
-  collections.set(id, collection);
+  shelf.set(id, collection);
   return collection;
 }
 
@@ -131,6 +136,7 @@ read(COURSES, true);
 read(MORE_BOOKS, false);
 read(MORE_COURSES, true);
 read(LONGER_COURSES, true);
+read(LATER_EDITIONS, true, laterEditions);
 const listed = new Set([...lessons.keys(), ...collections.keys()]);
 read(LONG_BOOKS, false);
 /** The books that are there to measure with, and their lessons. */
@@ -169,8 +175,9 @@ export const lessonsOf = (unit: Unit): Lesson[] => [
 
 /** A collection or unit with those lessons that belong to this version of its book. */
 export function editionOf<T extends Unit>(unit: T, version: number): T {
-  const children = unit.children
+  const { children: all, title } = (version > 1 && laterEditions.get(unit.id)) || unit;
+  const children = all
     .filter((child) => isUnit(child) || ((child.since ?? 0) <= version && version <= (child.until ?? Infinity)))
     .map((child) => (isUnit(child) ? editionOf(child, version) : child));
-  return { ...unit, children };
+  return { ...unit, title, children };
 }

@@ -71,6 +71,18 @@ export const LONGER_COURSES = `
 >> fair-questions
 `;
 
+/** From version 2 on: a lesson is gone, two have changed places, one is new, and a unit has another name. */
+export const LATER_EDITIONS = `
+== kitchen | Science in the Kitchen | teacher-training | english | class6 | science | Classroom Practice | Teacher Training
+-- At the Stove
+>> food-groups
+>> measuring
+-- What We Find There
+>> leaves
+>> rust
+>> magnets
+`;
+
 /** What the records of some courses hold besides the usual. */
 export const COURSE_DETAILS: Record<string, Json> = {
   'field-trip': {

@@ -1,6 +1,6 @@
 import { originalOf } from '../accounts';
 import { batchRecord } from '../content/batches';
-import { batches, collections, forMeasuring, lessons, type Lesson } from '../content/library';
+import { collections, forMeasuring, lessons, type Batch, type Lesson } from '../content/library';
 import { artifactOf, contentPackage } from '../content/packages';
 import { filesOf, filmName, printOf, storedFile } from '../content/payloads';
 import { LOGO } from '../content/pictures';
@@ -16,17 +16,26 @@ export interface ContentSettings {
   largestPage(device: string): number;
   /** The version in which this device finds an item. */
   version(device: string, id: string): number | undefined;
+  /** The batches of all courses, as this device finds them. */
+  batches(device: string): Batch[];
 }
 
 export class Content {
   constructor(private readonly settings: ContentSettings) {}
 
+  batches({ device }: Call): Batch[] {
+    return this.settings.batches(device);
+  }
+
   /** The record as clients read it. */
-  read(id: string, { device, origin, now }: Call): Json | undefined {
+  read(id: string, call: Call): Json | undefined {
+    const { device, origin, now } = call;
     const pkgVersion = this.settings.version(device, ownerOf(id)) ?? 1;
     const record = recordIn(pkgVersion, id);
     if (!record) return undefined;
-    const own = batches.filter((batch) => batch.courseId === id).map((batch) => batchRecord(batch, now));
+    const own = this.batches(call)
+      .filter((batch) => batch.courseId === id)
+      .map((batch) => batchRecord(batch, now));
     return published({ ...record, pkgVersion, ...(own.length && { batches: own }) }, origin);
   }
 

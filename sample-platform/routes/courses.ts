@@ -72,8 +72,8 @@ export function courseRoutes(
   hasOrganiser = false,
 ): Route[] {
   const enrolments = new Enrolments(accounts);
-  const batchOf = (id: unknown): Batch => {
-    const batch = batches.find((each) => each.id === id);
+  const batchOf = (id: unknown, call: Call): Batch => {
+    const batch = content.batches(call).find((each) => each.id === id);
     if (!batch) throw new Refusal(404, 'RESOURCE_NOT_FOUND', 'There is no such batch.');
     return batch;
   };
@@ -82,6 +82,13 @@ export function courseRoutes(
     if (!enrolment) throw new Refusal(400, 'USER_NOT_ENROLLED_COURSE', 'The user does not take part in this batch.');
     return enrolment;
   };
+
+  /** Those of batches that haven't been deleted. */
+  const coursesOf = (call: Call): Json[] =>
+    [...enrolments.of(call.userId, call.now).values()].flatMap((enrolment) => {
+      const batch = content.batches(call).find(({ id }) => id === enrolment.batch.id);
+      return batch ? enrolledCourse({ ...enrolment, batch }, call) : [];
+    });
 
   const enrolledCourse = ({ batch, enrolledDate, states, lastReadContentId }: Enrolment, call: Call): Json => {
     const record = content.read(batch.courseId, call)!;
@@ -122,9 +129,10 @@ export function courseRoutes(
   const organiser: Route = [
     'POST /_test/enrolments',
     'open',
-    ({ json: { userId, from, to }, now }) => {
-      enrolments.of(userId, now).delete(from);
-      if (to) enrolments.add(userId, batchOf(to), now);
+    (call) => {
+      const { userId, from, to } = call.json;
+      enrolments.of(userId, call.now).delete(from);
+      if (to) enrolments.add(userId, batchOf(to, call), call.now);
       return new Reply(204);
     },
   ];
@@ -134,15 +142,16 @@ export function courseRoutes(
     [
       'GET /api/course/v1/batch/read/:id',
       'user',
-      ({ params, now }) => ({ response: batchRecord(batchOf(params['id']), now) }),
+      (call) => ({ response: batchRecord(batchOf(call.params['id'], call), call.now) }),
     ],
     [
       'POST /api/course/v1/batch/list',
       'api',
-      ({ request, now }) => {
-        const filters = Object.entries((request['filters'] ?? {}) as Json);
-        const found = batches
-          .map((batch) => batchRecord(batch, now))
+      (call) => {
+        const filters = Object.entries((call.request['filters'] ?? {}) as Json);
+        const found = content
+          .batches(call)
+          .map((batch) => batchRecord(batch, call.now))
           .filter((batch) =>
             filters.every(([name, wanted]) =>
               [wanted].flat().some((value) => [batch[name]].flat().map(String).includes(String(value))),
@@ -157,18 +166,15 @@ export function courseRoutes(
       'user',
       (call) => {
         if (call.params['id'] !== call.userId) throw new Refusal(400, 'UNAUTHORIZED_USER', 'This is another user.');
-        return {
-          courses: [...enrolments.of(call.userId, call.now).values()].map((enrolment) =>
-            enrolledCourse(enrolment, call),
-          ),
-        };
+        return { courses: coursesOf(call) };
       },
     ],
     [
       'POST /api/course/v1/enrol',
       'user',
-      ({ userId, now, request }) => {
-        const batch = batchOf(request['batchId']);
+      (call) => {
+        const { userId, now, request } = call;
+        const batch = batchOf(request['batchId'], call);
         if (enrolments.of(userId, now).has(batch.id))
           throw new Refusal(400, 'USER_ALREADY_ENROLLED_COURSE', 'The user takes part already.');
         if (batch.enrolmentType !== 'open')
@@ -208,16 +214,19 @@ export function courseRoutes(
     [
       'PATCH /api/course/v1/content/state/update',
       'user',
-      ({ userId, now, request }) => {
+      (call) => {
+        const { userId, now, request } = call;
         const named = [request, ...((request['assessments'] ?? []) as Json[])].map((each) => each['userId'] ?? userId);
         if (named.some((id) => id !== userId)) throw new Refusal(400, 'UNAUTHORIZED_USER', 'This is another user.');
-        const own = enrolments.of(userId, now);
+        const closed = content.batches(call).filter(({ isClosed }) => isClosed);
+        const openEnrolment = (batchId: string) =>
+          closed.some(({ id }) => id === batchId) ? undefined : enrolments.of(userId, now).get(batchId);
         const graded = ((request['assessments'] ?? []) as Json[]).map(({ contentId, batchId }) => [
           contentId,
-          own.has(batchId) ? 'SUCCESS' : 'FAILED',
+          openEnrolment(batchId) ? 'SUCCESS' : 'FAILED',
         ]);
         const results = ((request['contents'] ?? []) as Json[]).map(({ contentId, batchId, status, progress }) => {
-          const enrolment = own.get(batchId);
+          const enrolment = openEnrolment(batchId);
           if (!enrolment) return [contentId, 'FAILED'];
           enrolments.note(enrolment, contentId, Number(status), Number(progress ?? 0), now);
           return [contentId, 'SUCCESS'];
@@ -229,28 +238,26 @@ export function courseRoutes(
       'POST /api/certreg/v1/certs/download',
       'user',
       (call) => {
-        const { request, userId, now } = call;
-        const url = String(request['pdfUrl']);
-        const own = [...enrolments.of(userId, now).values()].flatMap(
-          (each) => enrolledCourse(each, call)['certificates'],
-        );
+        const url = String(call.request['pdfUrl']);
+        const own = coursesOf(call).flatMap((course) => course['certificates']);
         if (!own.some((proof) => proof.url === url))
           throw new Refusal(400, 'UNAUTHORIZED_USER', 'The user has no such certificate.');
-        const token = signToken({ url, exp: now + DAY }, credentials.secretOf('certificate', ''));
+        const token = signToken({ url, exp: call.now + DAY }, credentials.secretOf('certificate', ''));
         return { signedUrl: `${url}?signature=${token}` };
       },
     ],
     [
       'GET /certificates/:user/:name',
       'open',
-      ({ url, now, params }) => {
+      (call) => {
+        const { url, now, params } = call;
         const signature = url.searchParams.get('signature') ?? '';
         const { url: signed, exp } = tokenPayload(signature) ?? {};
         const isValid =
           signed === url.origin + url.pathname &&
           exp > now &&
           isSignedWith(signature, credentials.secretOf('certificate', ''));
-        const { courseId } = batchOf(params['name'].replace(/\.pdf$/, ''));
+        const { courseId } = batchOf(params['name'].replace(/\.pdf$/, ''), call);
         const { firstName, lastName } = accounts.get(params['user'])?.profile ?? {};
         if (!isValid) return new Reply(403);
         return new FileReply(

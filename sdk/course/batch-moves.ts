@@ -1,8 +1,8 @@
 import { CourseAssessmentEntry, KeyValueStoreEntry } from '../db/schema';
 import type { DbService } from '../db/types';
-import type { ContentStatesSyncer } from './content-states-syncer';
+import type { ContentStatesSyncer, Update } from './content-states-syncer';
 import type { CourseCache } from './course-cache';
-import { type EnrolledCourse, LearningStatus, type UpdateContentStateRequest } from './types';
+import { type EnrolledCourse, LearningStatus } from './types';
 
 type Place = Pick<EnrolledCourse, 'courseId' | 'batchId'>;
 
@@ -30,9 +30,9 @@ export class BatchMoves {
   }
 
   /** The new one is stored first: when the app is closed between the two steps, the next list has it done again. */
-  private async moveState(old: UpdateContentStateRequest, batchId: string, waiting: UpdateContentStateRequest[]) {
-    const update = { ...old, batchId };
-    const isFurther = (each: UpdateContentStateRequest) =>
+  private async moveState(old: Update, batchId: string, waiting: Update[]) {
+    const update = { ...old, batchId, isRefused: undefined };
+    const isFurther = (each: Update) =>
       each.batchId === batchId && each.contentId === old.contentId && (each.status ?? 0) > (old.status ?? 0);
     if (!waiting.some(isFurther)) {
       await this.updates.add(update);

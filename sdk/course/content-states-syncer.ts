@@ -5,11 +5,15 @@ import { serialQueue, singleFlight } from '../util/concurrency';
 import { groupBy } from '../util/group-by';
 import { parseRecord } from '../util/parse-record';
 import type { BackOff } from './back-off';
+import type { CourseCache } from './course-cache';
 import { type CourseRequests, FAILED } from './course-requests';
 import { sendApart } from './send-apart';
-import { ProcessingError, type UpdateContentStateRequest as Update } from './types';
+import type { UpdateContentStateRequest } from './types';
 
 const UPDATE_CONTENT_STATE_KEY_PREFIX = 'updateContentState';
+
+/** One that the platform has refused stays: it may be taken when an organiser opens the batch again. */
+export type Update = UpdateContentStateRequest & { isRefused?: boolean };
 
 const keyOf = ({ userId, courseId, contentId, batchId }: Update) =>
   UPDATE_CONTENT_STATE_KEY_PREFIX + userId + courseId + contentId + batchId;
@@ -29,6 +33,7 @@ export class ContentStatesSyncer {
   constructor(
     private readonly db: DbService,
     private readonly store: KeyValueStore,
+    private readonly cache: CourseCache,
     private readonly requests: CourseRequests,
     private readonly backOff: BackOff,
   ) {}
@@ -39,18 +44,22 @@ export class ContentStatesSyncer {
     return this.sendAll();
   }
 
-  /** Queues an update in the place of an earlier one of its content and batch. */
+  /** Queues an update in the place of an earlier one of its content and batch, unless that one was further. */
   async add(update: Update): Promise<void> {
-    await this.store.setValue(keyOf(update), JSON.stringify(update));
+    const queued = await this.queued(update);
+    if ((queued?.status ?? 0) <= (update.status ?? 0)) await this.store.setValue(keyOf(update), JSON.stringify(update));
   }
 
-  /** Tries to deliver one queued update. Never fails: what isn't accepted stays in the queue. */
-  send(update: Update): Promise<void> {
-    return this.inTurn(async () => {
+  /** Tries to deliver one queued update. Answers whether it still waits, as what isn't accepted does. Never fails. */
+  async send(update: Update): Promise<boolean> {
+    const isWaiting = await this.inTurn(async () => {
+      const queued = await this.queued(update);
       // It may have gone with the others, or been replaced, while it waited for its turn.
-      if ((await this.store.getValue(keyOf(update))) !== JSON.stringify(update)) return;
-      if (await this.offer([update])) throw new ProcessingError();
-    }).catch(() => this.backOff.endPause());
+      if (!queued || queued.status !== update.status) return false;
+      return queued.isRefused || (await this.offer([queued])) > 0;
+    }).catch(() => true);
+    if (isWaiting) this.backOff.endPause();
+    return isWaiting;
   }
 
   /** The queued updates of all users, oldest first. */
@@ -68,18 +77,33 @@ export class ContentStatesSyncer {
 
   private async sendOf(updates: Update[]): Promise<number> {
     let refused = 0;
-    for (const request of withEachContentOnce(updates)) {
-      refused += await sendApart(request, (portion) => this.offer(portion));
-    }
+    for (const request of withEachContentOnce(updates)) refused += await this.offer(request);
     return refused;
   }
 
   /** Answers how many the platform hasn't said that it took. These stay. */
   private async offer(updates: Update[]): Promise<number> {
-    const verdicts = await this.requests.updateContentStates(updates[0].userId, updates);
-    const taken = updates.filter(({ contentId }) => (verdicts[contentId] ?? FAILED) !== FAILED);
-    await this.remove(taken);
-    return updates.length - taken.length;
+    const refused = await sendApart(updates, async (portion) => {
+      const verdicts = await this.requests.updateContentStates(portion[0].userId, portion);
+      const isTaken = ({ contentId }: Update) => (verdicts[contentId] ?? FAILED) !== FAILED;
+      const taken = portion.filter(isTaken);
+      for (const update of taken) if (update.isRefused) await this.cache.apply(update);
+      await this.remove(taken);
+      return portion.filter((update) => !isTaken(update));
+    });
+    for (const update of refused) if (!update.isRefused) await this.noteRefusal(update);
+    return refused.length;
+  }
+
+  private async noteRefusal(update: Update): Promise<void> {
+    await this.cache.takeBack(update);
+    await this.db.executeMany(`UPDATE ${KeyValueStoreEntry.TABLE_NAME} SET value = ? WHERE key = ? AND value = ?`, [
+      [JSON.stringify({ ...update, isRefused: true }), keyOf(update), JSON.stringify(update)],
+    ]);
+  }
+
+  private async queued(update: Update): Promise<Update | undefined> {
+    return parseRecord<Update>(await this.store.getValue(keyOf(update)));
   }
 
   /** A newer update that has taken the key meanwhile stays. */

@@ -32,6 +32,9 @@ const statesKey = ({ userId, courseId }: Omit<Enrolment, 'batchId'>) =>
   GET_CONTENT_STATE_KEY_PREFIX + userId + courseId;
 const isOf = (enrolment: Enrolment, { courseId, batchId }: EnrolledCourse) =>
   courseId === enrolment.courseId && batchId === enrolment.batchId;
+/** The user was taken out of the batch meanwhile. */
+const isLater = ({ enrolledDate }: EnrolledCourse, known: EnrolledCourse) =>
+  !!enrolledDate && !!known.enrolledDate && enrolledDate !== known.enrolledDate;
 /** A state of an earlier version of the app may name no batch, and counts for each. */
 const isOfBatch = (batchId: string, state: ContentState) => !state.batchId || state.batchId === batchId;
 
@@ -82,7 +85,10 @@ export class CourseCache {
       const { courses } = answer.result;
       const known = (await this.storedCourses(userId)) ?? [];
       const missing = known.filter((each) => !courses.some((course) => isOf(each, course)));
-      for (const course of missing) if (!course.isNewHere) await this.forgetStates(course);
+      const enrolledAnew = known.filter((each) =>
+        courses.some((course) => isOf(each, course) && isLater(course, each)),
+      );
+      for (const course of [...missing, ...enrolledAnew]) if (!course.isNewHere) await this.forgetStates(course);
       const result = { ...answer.result, courses: [...missing.filter((course) => course.isNewHere), ...courses] };
       return this.write(coursesKey(userId), { ...answer, result });
     });
@@ -114,6 +120,16 @@ export class CourseCache {
       if (states.some((state) => state.contentId === contentId && state.status === status)) return false;
       const { contentList, batchIds = [] } = await this.statesOfCourse(update);
       return this.write(statesKey(update), { contentList: withUpdate(contentList, update), batchIds });
+    });
+  }
+
+  /** After an update that was shown was refused. */
+  takeBack(update: UpdateContentStateRequest): Promise<void> {
+    return this.inTurn(async () => {
+      const { contentList, batchIds = [] } = await this.statesOfCourse(update);
+      const isShown = ({ contentId, batchId, status }: ContentState) =>
+        contentId === update.contentId && batchId === update.batchId && status === update.status;
+      await this.write(statesKey(update), { contentList: contentList.filter((state) => !isShown(state)), batchIds });
     });
   }
 

@@ -40,6 +40,7 @@ import {
   LearningStatus,
   NoCertificateFound,
   type UnenrollCourseRequest,
+  type UnsentLesson,
   type UpdateContentStateRequest,
 } from './types';
 
@@ -167,12 +168,10 @@ export class CourseServiceImpl implements CourseService {
     return defer(() => this.updates.sendAll()).pipe(map(() => undefined));
   }
 
-  sendUnsent(userId: string): Observable<number> {
+  sendUnsent(userId: string): Observable<UnsentLesson[]> {
     return defer(async () => {
-      await soon(this.sendWaiting(true), TIME_TO_SEND);
-      const states = (await this.updates.waiting()).filter((update) => update.userId === userId);
-      const contentIds = states.map(({ contentId }) => contentId);
-      return new Set([...contentIds, ...(await this.assessments.waitingOf(userId))]).size;
+      await soon(this.sendAndFollow(userId), TIME_TO_SEND);
+      return this.unsentOf(userId);
     });
   }
 
@@ -228,11 +227,30 @@ export class CourseServiceImpl implements CourseService {
     return sending;
   }
 
+  private async sendAndFollow(userId: string): Promise<void> {
+    await this.sendWaiting(true);
+    if (!(await this.unsentOf(userId)).some(({ isRefused }) => isRefused)) return;
+    await this.refreshCourses(userId).catch(() => undefined);
+    // Only what belongs to another batch now is on its way.
+    await this.sendWaiting();
+  }
+
+  private async unsentOf(userId: string): Promise<UnsentLesson[]> {
+    const states = (await this.updates.waiting())
+      .filter((update) => update.userId === userId)
+      .map(({ courseId, batchId, contentId, isRefused = false }) => ({
+        userId,
+        courseId,
+        batchId,
+        contentId,
+        isRefused,
+      }));
+    return [...states, ...(await this.assessments.waitingOf(userId))];
+  }
+
   /** What the platform doesn't take may be for a batch that the user is no longer in: its list tells. */
   private async deliver(update: UpdateContentStateRequest): Promise<void> {
-    await this.updates.send(update);
-    const text = JSON.stringify(update);
-    if (!(await this.updates.waiting()).some((each) => JSON.stringify(each) === text)) return;
+    if (!(await this.updates.send(update))) return;
     const courses = await this.refreshCourses(update.userId).catch(() => undefined);
     if (!courses) return;
     const event = { type: ContentEventType.COURSE_STATE_UPDATED, payload: { contentId: update.courseId } };

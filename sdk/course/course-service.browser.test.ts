@@ -143,17 +143,26 @@ test('a lesson that makes the platform refuse all holds up no others', async () 
   expect(await queued()).toMatchObject([{ key: expect.stringContaining('why-stories') }]);
 });
 
-test('who wants to sign out learns how much stays behind', async () => {
-  const unsent = () => firstValueFrom(sdk.courseService.sendUnsent(userId));
+test('who wants to sign out learns what stays behind, and what of it the platform refuses', async () => {
+  const unsent = async () => {
+    const lessons = await firstValueFrom(sdk.courseService.sendUnsent(userId));
+    return lessons.map(({ contentId, isRefused }) => `${contentId}${isRefused ? ' refused' : ''}`);
+  };
   line.isCut = true;
   await update('grandmother', 2);
   await update('story-check', 2);
   capture('story-check', [1]);
   await syncAnswers();
-  expect(await unsent()).toBe(2);
+  expect(await unsent()).toEqual(['grandmother', 'story-check', 'story-check']);
   line.isCut = false;
-  expect(await unsent()).toBe(0);
+  // The lessons together and one by one, and the answers.
+  await updateFault({ status: 400, body: {}, times: 4 });
+  expect(await unsent()).toEqual(['grandmother refused', 'story-check refused', 'story-check refused']);
+  line.patches = [];
+  expect(await unsent()).toEqual([]);
   expect([line.states(), line.assessments().length]).toEqual([['grandmother 2', 'story-check 2'], 1]);
+  line.isCut = true;
+  expect(await states()).toEqual(expect.arrayContaining(['grandmother 2', 'story-check 2']));
 });
 
 test('a list that a server writes as null is empty', async () => {
@@ -397,6 +406,18 @@ test('a lesson that is refused in one batch stays queued, though another batch h
   line.isCut = false;
   await sync();
   expect(await queued()).toMatchObject([{ key: expect.stringContaining('not-joined') }]);
+});
+
+test('answers that are refused in one course stay, though another course has taken the same quiz', async () => {
+  line.isCut = true;
+  capture('story-check', [1], { courseId: 'not-joined', batchId: 'not-joined' }, 'first');
+  capture('story-check', [2], {}, 'second');
+  await syncAnswers();
+  line.isCut = false;
+  await syncAnswers(true);
+  expect(line.assessments()).toHaveLength(2);
+  const left = await sdk.dbService.read<{ batch_id: string }>({ table: 'course_assessment' });
+  expect(left.map((row) => row.batch_id)).toEqual(['not-joined']);
 });
 
 test('a certificate that the server does not hand out fails instead of waiting for ever', async () => {

@@ -19,7 +19,7 @@ export function createCourseService(c: Container): CourseService {
   const requests = new CourseRequests(c.get(tokens.SDK_CONFIG).courseServiceConfig, c.get(tokens.API_SERVICE));
   const clock = c.get(tokens.CLOCK_OFFSET);
   const cache = new CourseCache(db, store, clock);
-  const updates = new ContentStatesSyncer(db, store, requests, new BackOff(auth));
+  const updates = new ContentStatesSyncer(db, store, cache, requests, new BackOff(auth));
   return new CourseServiceImpl(
     requests,
     cache,

@@ -2,7 +2,7 @@ import { MimeType } from '../content/values';
 import type { DbService } from '../db/types';
 import { groupBy } from '../util/group-by';
 import { parseList, parseRecord } from '../util/parse-record';
-import type { ContentStatesSyncer } from './content-states-syncer';
+import type { ContentStatesSyncer, Update } from './content-states-syncer';
 import { type CourseCache, withUpdate } from './course-cache';
 import { doneOf, howFar, howFarAsTold } from './how-far';
 import {
@@ -38,7 +38,7 @@ interface Outline {
 }
 
 /** What a list says of a user's place in a batch and of the contents there. */
-type ToldCourse = Enrolment & Pick<EnrolledCourse, 'contentStatus' | 'contentsPlayedOffline'>;
+type ToldCourse = Enrolment & Pick<EnrolledCourse, 'batch' | 'contentStatus' | 'contentsPlayedOffline'>;
 
 /** What the phone knows of a user's courses: what the platform has told, and on top of it what waits here to be sent. */
 export class KnownCourses {
@@ -75,7 +75,10 @@ export class KnownCourses {
     const [states, waiting] = await Promise.all([this.cache.statesOfAll(courses), this.updates.waiting()]);
     const updates = groupBy(waiting, keyOf);
     return courses.map((course, i) =>
-      [...toldBy(course), ...(updates.get(keyOf(course)) ?? [])].reduce(withFurther, states[i]),
+      [...toldBy(course), ...(updates.get(keyOf(course)) ?? []).filter((update) => mayCount(update, course))].reduce(
+        withFurther,
+        states[i],
+      ),
     );
   }
 
@@ -99,6 +102,10 @@ function toldBy({ userId, courseId, batchId, ...course }: ToldCourse): UpdateCon
   const counted = (course.contentsPlayedOffline ?? []).map((id) => [id, LearningStatus.COMPLETED] as const);
   return [...statuses, ...counted].map(([contentId, status]) => ({ userId, courseId, batchId, contentId, status }));
 }
+
+/** What was refused in a batch that has ended would show a course as complete whose certificate never comes. */
+const mayCount = ({ isRefused }: Update, { batch }: ToldCourse) =>
+  !isRefused || batch?.status !== LearningStatus.COMPLETED;
 
 const countedIn = (course: EnrolledCourse) => (course.contentStatus ? doneOf(toldBy(course)) : undefined);
 

@@ -7,7 +7,7 @@ import { digest } from '../util/hash';
 import type { BackOff } from './back-off';
 import { type CourseRequests, FAILED } from './course-requests';
 import { sendApart } from './send-apart';
-import { type CourseContext, type GenerateAttemptIdRequest, LearningStatus } from './types';
+import { type CourseContext, type GenerateAttemptIdRequest, LearningStatus, type UnsentLesson } from './types';
 
 const table = CourseAssessmentEntry.TABLE_NAME;
 const ATTEMPTS_AT_ONCE = 25;
@@ -50,6 +50,9 @@ export class SyncAssessmentEventsHandler {
   /** Sends what is stored for the user who is signed in. */
   readonly uploadKept = singleFlight(() => this.backOff.attempt((userId) => this.uploadOf(userId)));
 
+  /** The ids of the stored events that the platform has refused since the start of the app. */
+  private readonly refused = new Set<string>();
+
   constructor(
     private readonly db: DbService,
     private readonly requests: CourseRequests,
@@ -63,13 +66,15 @@ export class SyncAssessmentEventsHandler {
   }
 
   /** The contents of which this user's answers haven't all been taken yet. */
-  async waitingOf(userId: string): Promise<string[]> {
-    const rows = await this.db.execute<{ contentId: string }>(
-      `SELECT DISTINCT content_id AS contentId FROM ${table} WHERE user_id = ?`,
+  async waitingOf(userId: string): Promise<UnsentLesson[]> {
+    const rows = await this.db.execute<Omit<UnsentLesson, 'isRefused'> & { ids: string }>(
+      `SELECT user_id AS userId, content_id AS contentId, course_id AS courseId, batch_id AS batchId,
+          group_concat(_id) AS ids
+        FROM ${table} WHERE user_id = ? GROUP BY content_id, course_id, batch_id`,
       false,
       [userId],
     );
-    return rows.map(({ contentId }) => contentId);
+    return rows.map(({ ids, ...lesson }) => ({ ...lesson, isRefused: idsIn(ids).every((id) => this.refused.has(id)) }));
   }
 
   /** Answers in a batch that has ended are offered once and not stored: the server may refuse them for good. */
@@ -115,27 +120,43 @@ export class SyncAssessmentEventsHandler {
         refused,
       ]);
       if (!attempts.length) return refused;
-      refused += await sendApart(portionOf(attempts), (portion) => this.upload(userId, portion));
+      const left = await sendApart(portionOf(attempts), (portion) => this.upload(userId, portion));
+      for (const { ids } of left) for (const id of idsIn(ids)) this.refused.add(id);
+      refused += left.length;
     }
   }
 
-  private async upload(userId: string, attempts: StoredAttempt[]): Promise<number> {
+  private async upload(userId: string, attempts: StoredAttempt[]): Promise<StoredAttempt[]> {
     const verdicts = await this.requests.uploadAssessments(userId, attempts.map(toAssessment));
-    const taken = attempts.filter(({ contentId }) => verdicts[contentId] !== FAILED);
-    await this.db.delete({ table, selection: oneOf('_id'), selectionArgs: [`[${taken.map(({ ids }) => ids)}]`] });
-    return attempts.length - taken.length;
+    const isTaken = ({ contentId }: StoredAttempt) => verdicts[contentId] !== FAILED;
+    const taken = attempts.filter(isTaken).map(({ ids }) => ids);
+    await this.db.delete({ table, selection: oneOf('_id'), selectionArgs: [`[${taken}]`] });
+    return attempts.filter((attempt) => !isTaken(attempt));
   }
 }
+
+/** From a list that SQLite has put together. */
+const idsIn = (text: string) => text.split(',');
 
 function idsOf(context: CourseContext, event: QuorvelTelemetry.Telemetry): GenerateAttemptIdRequest {
   const { userId = '', courseId = '', batchId = '' } = context;
   return { userId, contentId: event.object?.id ?? '', courseId, batchId };
 }
 
-/** The first ones, as many as are few enough for a slow line. */
+/**
+ * The first ones, as many as are few enough for a slow line. The server's verdicts name nothing but contents, so a quiz that
+ * was done in two batches waits for the next request.
+ */
 function portionOf(attempts: StoredAttempt[]): StoredAttempt[] {
+  const batches = new Map<string, string>();
   let size = 0;
-  return attempts.filter(({ events }, index) => (size += events.length) <= LARGEST_PORTION || index === 0);
+  const end = attempts.findIndex(({ events, contentId, batchId }, index) => {
+    const isOfOther = (batches.get(contentId) ?? batchId) !== batchId;
+    batches.set(contentId, batchId);
+    size += events.length;
+    return index > 0 && (isOfOther || size > LARGEST_PORTION);
+  });
+  return end < 0 ? attempts : attempts.slice(0, end);
 }
 
 /** The attempt keeps its id however often it is sent, so that the platform knows it again when an answer was lost. */

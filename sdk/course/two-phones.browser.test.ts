@@ -129,6 +129,13 @@ test('a lesson that the organiser takes out of a course counts no longer, here a
   expect(percents(await courses())).toContain('field-trip-now 50');
 });
 
+test('who was taken out of a batch and put into it again begins anew, in the list too', async () => {
+  await start('meera.joshi');
+  expect(await done(batchId, true)).toHaveLength(2);
+  await move(batchId, batchId);
+  expect((await courses(true)).find((each) => each.batchId === batchId)).toMatchObject({ progress: 0 });
+});
+
 test('what waits for a batch that the organiser has taken the user out of counts in her new one', async () => {
   await start('deepa.menon');
   const trip = { userId, courseId: 'field-trip', status: 2 };

@@ -145,6 +145,13 @@ export interface EnrolledCourse {
   contentsPlayedOffline?: string[];
 }
 
+/** A lesson in which the user has done something that the platform doesn't have. */
+export interface UnsentLesson extends Enrolment {
+  contentId: string;
+  /** The platform has said no, such as after the end of the batch. It is asked again all the same. */
+  isRefused: boolean;
+}
+
 export interface ContentState {
   id?: string;
   courseId?: string;
@@ -202,10 +209,10 @@ export interface CourseService {
   /** Sends the stored updates of the user who is signed in; refused ones less and less often. */
   syncContentStates(): Observable<undefined>;
   /**
-   * Sends at once, for some seconds at most, what the signed-in user has done in courses. Answers in how many lessons this
-   * user has done something that still waits here.
+   * Sends at once, for some seconds at most, what the signed-in user has done in courses. Answers what this user has done and
+   * still waits here.
    */
-  sendUnsent(userId: string): Observable<number>;
+  sendUnsent(userId: string): Observable<UnsentLesson[]>;
   resetCapturedAssessmentEvents(): void;
   /** A new id at each call. */
   generateAssessmentAttemptId(request: GenerateAttemptIdRequest): string;

@@ -1,5 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { appName } from '@platform/app-version';
+import { onResume } from '@platform/lifecycle';
 import {
   type ContentData,
   type CorrelationData,
@@ -10,6 +11,7 @@ import {
   type Rollup,
   type TelemetryObject,
 } from '@sdk';
+import { hasPassed } from '@sdk/util/dates';
 import { logFailure } from '@sdk/util/log-failure';
 import { parseRecord } from '@sdk/util/parse-record';
 import { soon } from '@sdk/util/soon';
@@ -30,7 +32,8 @@ import { dayMonthYear } from '@src/util/dates';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { refusalOf } from '@src/util/refusal';
 import { screenTelemetry } from '@src/util/screen-telemetry';
-import { firstValueFrom } from 'rxjs';
+import type { Visit } from '@src/util/while-shown';
+import { filter, firstValueFrom } from 'rxjs';
 import { AppGlobalService } from './app-global.service';
 import { Events } from './events.service';
 import { LoaderService } from './loader.service';
@@ -58,6 +61,8 @@ const REFUSALS: Partial<Record<string, TextKey>> = {
   [ALREADY_ENROLLED]: 'ALREADY_ENROLLED_COURSE',
   COURSE_BATCH_ENROLLMENT_ENDED: 'COURSE_ENDED',
 };
+/** A user who goes to and fro on a weak line doesn't load it with the same list each time. */
+const NEWS_EVERY = 60_000;
 const INFO_ICON = '<img src="assets/imgs/ic_info.svg" alt="">';
 
 /** Enrols users, also into the batch that a guest has chosen before signing in, and words the notes on course cards. */
@@ -74,6 +79,12 @@ export class LocalCourseService {
   private readonly navigation = inject(NavigationService);
   private readonly network = inject(NetworkService);
   private readonly telemetry = screenTelemetry(PageId.COURSE_BATCHES, Environment.HOME);
+  /** When a fresh list was last asked for on the present connection. */
+  private askedAt = 0;
+
+  constructor() {
+    this.network.networkAvailability$.subscribe(() => (this.askedAt = 0));
+  }
 
   /** Rejects unless the user is enrolled now, and has told the user why: callers only close their loaders. */
   async enrollIntoBatch({ userId, batch, courseId, course, pageId, ...about }: EnrollCourse): Promise<void> {
@@ -149,6 +160,7 @@ export class LocalCourseService {
    * when it has come. Answers the latest, or nothing when they can't be read.
    */
   async getEnrolledCourses(returnFreshCourses = false): Promise<EnrolledCourse[] | undefined> {
+    if (returnFreshCourses) this.askedAt = Date.now();
     try {
       const userId = await signedInUserId(this.auth);
       if (!userId) return await this.share(userId, []);
@@ -160,6 +172,21 @@ export class LocalCourseService {
       logFailure("The user's courses were not read", error);
       return undefined;
     }
+  }
+
+  /**
+   * Organisers and other phones change a user's courses. So a page that shows them reads a fresh list when the user comes to
+   * it, if this says so, and in `onReturn`.
+   */
+  mayHaveNews(): boolean {
+    return hasPassed(NEWS_EVERY, this.askedAt);
+  }
+
+  /** Calls `look` when the user comes back to the app on this visit, or the connection does, and there may be news. */
+  onReturn(visit: Visit, look: () => unknown): void {
+    const lookIfDue = () => this.mayHaveNews() && void look();
+    visit.add(onResume(lookIfDue));
+    visit.add(this.network.networkAvailability$.pipe(filter((isOnline) => isOnline)).subscribe(lookIfDue));
   }
 
   /**

@@ -114,6 +114,13 @@ export class TestApp extends Journal {
     return this.run.changePage((navigation) => navigation.back());
   }
 
+  /** The user comes back to the app after a minute elsewhere. */
+  comeBack(): void {
+    vi.useFakeTimers({ toFake: ['Date'] });
+    vi.setSystemTime(Date.now() + 61_000);
+    document.dispatchEvent(new Event('visibilitychange'));
+  }
+
   setOnline(isOnline: boolean): void {
     setOnline(isOnline);
   }

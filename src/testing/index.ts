@@ -2,4 +2,5 @@
 export { openScreen, type Situation, type TestApp } from './app';
 export { addClass, type SampleClass } from './class';
 export * from './controls';
+export { organiser } from './organiser';
 export { server } from './server';

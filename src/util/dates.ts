@@ -1,6 +1,10 @@
+const DAY = /^\d{4}-\d{2}-\d{2}$/;
+
 /** The local day as in "08-Jul-1993", in English whatever the app's language; "" for what is no date. */
 export function dayMonthYear(date: Date | string | number): string {
-  const [, month, day, year] = new Date(date).toDateString().split(' ');
+  // A day without a time would be taken for midnight in Greenwich, which is the day before in America.
+  const time = typeof date === 'string' && DAY.test(date) ? `${date}T00:00` : date;
+  const [, month, day, year] = new Date(time).toDateString().split(' ');
   return year ? `${day}-${month}-${year}` : '';
 }
 

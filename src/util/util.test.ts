@@ -1,5 +1,6 @@
 import type { Content, HierarchyInfo } from '@sdk';
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, onTestFinished } from 'vitest';
+import { cdp } from 'vitest/browser';
 import { ContentUtil } from './content-util';
 import { convertFileSrc, getContentImg } from './content-image';
 import { dayMonthYear, monthDayAndTime } from './dates';
@@ -48,6 +49,15 @@ it('writes a day in English, and nothing for what is no date', () => {
   expect(dayMonthYear(new Date(1993, 6, 8, 12))).toBe('08-Jul-1993');
   expect(dayMonthYear('soon')).toBe('');
   expect(monthDayAndTime(new Date(1993, 6, 8, 15, 4, 5))).toBe('Jul 08, 1993 03:04:05 PM');
+});
+
+it('names the same day on a phone in America when there is no time', async () => {
+  const { send } = cdp() as unknown as { send(method: string, parameters: object): Promise<void> };
+  const travelTo = (timezoneId: string) => send('Emulation.setTimezoneOverride', { timezoneId });
+  onTestFinished(() => travelTo(''));
+  await travelTo('America/New_York');
+  expect(new Date('2027-01-27').getDate()).toBe(26);
+  expect(dayMonthYear('2027-01-27')).toBe('27-Jan-2027');
 });
 
 it('reads the values of a scanned address, badly encoded ones too', () => {

@@ -54,6 +54,7 @@ export const PreferenceKey = {
   PAGE_ASSEMBLE_ORGANISATION_ID: PageAssemblerKeys.KEY_ORGANISATION_ID,
   COLLECTION_ORDERS: 'collection_orders',
   SHOW_WELCOME_TOAST: 'SHOW_WELCOME_TOAST',
+  REFUSED_PROGRESS_TOLD: 'refused_progress_told',
 } as const;
 
 /** Keys of the build values. */

@@ -227,8 +227,10 @@ export class ContentDetailsPlay {
       await this.showPopupDialog();
       return false;
     }
+    const { course } = this.loader.entry();
+    if (course) await this.courseContext.returnTo(course);
     // A link may have opened this lesson above the page of a course, for which it doesn't count.
-    if (!this.isPlayedFromCourse() && !this.loader.entry().course) await this.courseContext.set();
+    else if (!this.isPlayedFromCourse()) await this.courseContext.set();
     const isAfterDownload = this.downloadAndPlay();
     this.downloadAndPlay.set(false);
     this.errand = { to: 'player' };

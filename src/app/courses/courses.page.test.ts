@@ -6,7 +6,18 @@ import { Events } from '@src/services/events.service';
 import { LogoutHandlerService } from '@src/services/handlers/logout-handler.service';
 import { LocalCourseService } from '@src/services/local-course.service';
 import { QRScannerResultHandler } from '@src/services/qrscanresulthandler.service';
-import { button, control, heading, located, openScreen, see, seeNo, server } from '@src/testing';
+import {
+  button,
+  control,
+  heading,
+  located,
+  openScreen,
+  organiser,
+  see,
+  seeNo,
+  server,
+  type TestApp,
+} from '@src/testing';
 import { firstValueFrom, switchMap } from 'rxjs';
 import { expect, test, vi } from 'vitest';
 import { type Locator, page } from 'vitest/browser';
@@ -51,6 +62,16 @@ async function expectWholeLetters(selector: string): Promise<void> {
   };
   // A picture may still be on its way.
   await expect.poll(lostPixels).toBe(0);
+}
+
+/** Once the profile is read, nothing but the user loads the tab again. */
+async function openAfterStart(user?: 'suresh.pillai'): Promise<TestApp> {
+  const app = await openScreen(RouterLinks.SETTINGS, { user });
+  const profileReads = app.listen('app-global:profile-obj-changed');
+  app.inject(Events).publish('refresh:profile');
+  await expect.poll(() => profileReads).not.toEqual([]);
+  await app.openPage(RouterLinks.COURSE_TAB);
+  return app;
 }
 
 const SECTIONS = [
@@ -139,6 +160,31 @@ test("a user's courses are there at once on a line that takes requests and says 
   release();
 });
 
+test('a course in which an organiser has enrolled the user is there when she comes back, for one request a minute', async () => {
+  const app = await openAfterStart('suresh.pillai');
+  const lists = () => server.requests('/api/course/v1/user/enrollment/list').length;
+  await expect.poll(lists).toBe(1);
+
+  await organiser.move(app, { to: 'kitchen-now' });
+  app.comeBack();
+  document.dispatchEvent(new Event('visibilitychange'));
+  await see(card('My courses', 'Science in the Kitchen'));
+  expect(lists()).toBe(2);
+
+  await organiser.move(app, { to: 'quick-checks-now' });
+  await control('tab', 'Library').click();
+  await seeNo(row('My courses'));
+  app.comeBack();
+  await control('tab', 'Courses').click();
+  await see(card('My courses', 'Five-Minute Checks'));
+
+  // What was read before the line was cut says nothing of the time since.
+  await organiser.move(app, { to: 'field-trip-now' });
+  app.setOnline(false);
+  app.setOnline(true);
+  await see(card('My courses', 'A Trip to the Village Well'));
+});
+
 test('the only course that is left goes from the tab', async () => {
   const app = await openScreen(RouterLinks.COURSE_TAB, { user: 'suresh.pillai' });
   const enrolment = { userId: app.userId!, courseId: 'ganit-khel', batchId: 'ganit-khel-now' };
@@ -189,13 +235,8 @@ test('offline it says so, and fills itself when the connection is back', async (
 });
 
 test('a failure of the server is told, and can be tried again', async () => {
-  const app = await openScreen(RouterLinks.SETTINGS);
-  // Once the profile is read, nothing but the button loads the tab again.
-  const profileReads = app.listen('app-global:profile-obj-changed');
-  app.inject(Events).publish('refresh:profile');
-  await expect.poll(() => profileReads).not.toEqual([]);
   const mend = server.fail(ASSEMBLE);
-  await app.openPage(RouterLinks.COURSE_TAB);
+  const app = await openAfterStart();
   await app.expectToast('This could not be loaded. Please try again.');
   mend();
   await button('Try again').click();

@@ -132,7 +132,9 @@ export class CoursesPage {
     visit.onHeader(({ name }) => this.handleHeaderEvents(name));
     this.appGlobal.generateConfigInteractEvent(PageId.COURSES, this.isOnBoardingCardCompleted);
     if (this.isFirstVisit) this.getCourseTabData();
+    else if (this.localCourses.mayHaveNews()) void this.mine.getEnrolledCourses(true);
     this.isFirstVisit = false;
+    this.localCourses.onReturn(visit, () => this.mine.getEnrolledCourses(true));
   }
 
   private subscribeUtilityEvents(): void {

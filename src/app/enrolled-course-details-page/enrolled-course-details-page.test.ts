@@ -6,7 +6,18 @@ import type { QvDownloadPopupComponent } from '@src/app/components/popups/qv-dow
 import { EventTopics, PageId, PreferenceKey, RouterLinks } from '@src/app/constants';
 import { AppHeaderService } from '@src/services/app-header.service';
 import { CourseUtilService } from '@src/services/course-util.service';
-import { button, control, heading, openScreen, see, seeNo, server, type Situation, type TestApp } from '@src/testing';
+import {
+  button,
+  control,
+  heading,
+  openScreen,
+  organiser,
+  see,
+  seeNo,
+  server,
+  type Situation,
+  type TestApp,
+} from '@src/testing';
 import { platformUrl } from '@src/testing/server';
 import { firstValueFrom } from 'rxjs';
 import { describe, expect, it, onTestFinished, vi } from 'vitest';
@@ -36,10 +47,6 @@ const toast = (app: TestApp, text: unknown) => expect.poll(() => app.toasts).toC
 const componentOf = <Component>(selector: string): Component =>
   getDebugNode(document.querySelector(selector))!.componentInstance;
 const pageInFront = () => componentOf<EnrolledCourseDetailsPage>('app-enrolled-course-details-page');
-
-/** An organiser takes the user out of one batch, and puts her into another one or none. */
-const move = ({ userId }: TestApp, from: string, to?: string) =>
-  fetch(`${platformUrl}/_test/enrolments`, { method: 'POST', body: JSON.stringify({ userId, from, to }) });
 
 async function leave(): Promise<void> {
   await button('More').click();
@@ -317,6 +324,27 @@ describe('what an organiser changes', () => {
     await seeNo(button(/^How Deep/));
   });
 
+  it('is followed when the user comes back to the app: her batch is prolonged, has other lessons, and is deleted', async () => {
+    const app = await open('kitchen', { ...DEEPA, downloaded: ['kitchen'] });
+    await see(/^Your batch ended on/);
+    await organiser.changeBatch(app, 'kitchen-past', { end: 30 });
+    app.comeBack();
+    await see(percent(40));
+
+    // One of the two that she has done is gone.
+    onTestFinished(() => publishVersion(app.sdk, 'kitchen', 1));
+    await publishVersion(app.sdk, 'kitchen', 2);
+    await app.openPage(RouterLinks.SETTINGS);
+    await app.goBack();
+    await see(button('At the Stove'));
+    await see(percent(20));
+    await see(control('region', 'How Long, How Heavy?'));
+
+    await organiser.changeBatch(app, 'kitchen-past', { isDeleted: true });
+    app.comeBack();
+    await see(button('Join course'));
+  });
+
   it('is followed: the batch, in which lessons were done, now starts later', async () => {
     const response = { status: 0, startDate: '2999-03-05' };
     server.answer(`${API}/batch/read`, { result: { response } });
@@ -330,12 +358,12 @@ describe('what an organiser changes', () => {
   it('is followed: the user is in another batch, then in none, and is told what waits', async () => {
     const app = await open('field-trip', DEEPA);
     await see(percent(40));
-    await move(app, 'field-trip-now', 'field-trip-endless');
+    await organiser.move(app, { from: 'field-trip-now', to: 'field-trip-endless' });
     await learn(app, 'water-exam');
     await see(percent(20));
     await expect.poll(() => contextOf(app)).toMatchObject({ batchId: 'field-trip-endless', batchStatus: 1 });
 
-    await move(app, 'field-trip-endless');
+    await organiser.move(app, { from: 'field-trip-endless' });
     await learn(app, 'why-stories');
     await see(button('Join course'));
     await toast(app, expect.stringMatching(/^You are no longer in “A Trip to the Village Well”/));
@@ -418,6 +446,18 @@ describe('in a batch', () => {
     await button(name).click();
     await toast(app, expect.stringMatching(/^This course opens on \w{3} \d+, \d{4}$/));
     expect(app.routes.at(-1)?.path).toBe(ROUTE);
+  });
+
+  it('a lesson counts for its own course, though a link has opened another one above it', async () => {
+    const app = await open('field-trip', DEEPA);
+    await button('How Deep Is Our Well? Done').click();
+    await see(button('Play'));
+    await app.openPage(ROUTE, { content: { identifier: 'kitchen' } });
+    await expect.poll(() => contextOf(app)).toMatchObject({ batchId: 'kitchen-past' });
+    await app.goBack();
+    await button('Play').click();
+    await app.expectRoute(RouterLinks.PLAYER);
+    expect(await contextOf(app)).toMatchObject({ batchId: 'field-trip-now', batchStatus: 1 });
   });
 
   it('downloads all but a lesson that the platform lacks', async () => {

@@ -20,8 +20,8 @@ import { AppHeaderService, type HeaderEvent } from '@src/services/app-header.ser
 import { CollectionDownload } from '@src/services/content/collection-download';
 import { Events } from '@src/services/events.service';
 import { LandingService } from '@src/services/landing.service';
+import { LocalCourseService } from '@src/services/local-course.service';
 import { NavigationService } from '@src/services/navigation.service';
-import { NetworkService } from '@src/services/network.service';
 import { TextService } from '@src/services/text.service';
 import { ToastService } from '@src/services/toast.service';
 import type { TextKey } from '@src/texts';
@@ -88,7 +88,7 @@ export class EnrolledCourseDetailsPage {
   private readonly header = inject(AppHeaderService);
   private readonly landing = inject(LandingService);
   private readonly navigation = inject(NavigationService);
-  private readonly network = inject(NetworkService);
+  private readonly localCourses = inject(LocalCourseService);
 
   private readonly state = { content: {}, ...this.navigation.state() } as EnrolledCourseDetailsNavState;
   private readonly identifier = identifierOf(this.state.content);
@@ -118,7 +118,6 @@ export class EnrolledCourseDetailsPage {
   protected readonly shownGroup = signal<string | undefined>(undefined);
   protected readonly showCredits = signal(false);
   private readonly isShown = whileShown((visit) => this.enter(visit));
-  private isFirstVisit = true;
   private hasOpenedModule = false;
 
   protected readonly isCreator = computed(() => {
@@ -204,14 +203,12 @@ export class EnrolledCourseDetailsPage {
     const contentEvents = this.sdkEvents.events(EventNamespace.CONTENT);
     const counted = contentEvents.pipe(filter(({ type }) => type === ContentEventType.COURSE_STATE_UPDATED));
     visit.add(counted.subscribe(() => void Promise.all([this.lookForNews(false), this.followProgress()])));
+    this.localCourses.onReturn(visit, () => Promise.all([this.lookForNews(), this.followEnrolment()]));
 
-    const isBackOnline = this.network.networkAvailability$.pipe(filter((isOnline) => isOnline));
-    visit.add(isBackOnline.subscribe(() => void Promise.all([this.lookForNews(), this.followProgress()])));
-
+    const mayHaveNews = this.localCourses.mayHaveNews();
     const read = this.enrolment.read();
     void read.then(() => this.followEnrolment());
-    if (this.isFirstVisit) void read.then(() => this.lookForNews());
-    this.isFirstVisit = false;
+    if (mayHaveNews) void read.then(() => this.lookForNews());
     await Promise.race([read, firstValueFrom(timer(WAIT_FOR_ENROLMENT))]);
     if (visit.closed) return;
     this.telemetry.populateCorRelationData(this.enrolment.record()?.batchId);

@@ -1,4 +1,4 @@
-import { inject, Injectable, signal } from '@angular/core';
+import { computed, inject, Injectable, signal } from '@angular/core';
 import {
   CachedItemRequestSourceFrom,
   type ContentData,
@@ -11,15 +11,11 @@ import {
 } from '@sdk';
 import { logFailure } from '@sdk/util/log-failure';
 import { ContentFilterConfig } from '@src/app/constants';
-import {
-  AUTH_SERVICE,
-  CONTENT_SERVICE,
-  COURSE_SERVICE,
-  FRAMEWORK_SERVICE,
-  PROFILE_SERVICE,
-} from '@src/config/sdk-tokens';
+import { AUTH_SERVICE, CONTENT_SERVICE, FRAMEWORK_SERVICE, PROFILE_SERVICE } from '@src/config/sdk-tokens';
+import { AppGlobalService } from '@src/services/app-global.service';
 import { Events } from '@src/services/events.service';
 import { FormAndFrameworkUtilService } from '@src/services/form-and-framework-util.service';
+import { LocalCourseService } from '@src/services/local-course.service';
 import { activeProfile, serverProfile, signedInUserId } from '@src/util/active-profile';
 import { readCategories } from '@src/util/framework-categories';
 import { newestOnly } from '@src/util/newest-only';
@@ -33,14 +29,14 @@ const MOST_CONTRIBUTIONS = 100;
 export class ProfileData {
   private readonly auth = inject(AUTH_SERVICE);
   private readonly profiles = inject(PROFILE_SERVICE);
-  private readonly courses = inject(COURSE_SERVICE);
   private readonly contents = inject(CONTENT_SERVICE);
   private readonly frameworks = inject(FRAMEWORK_SERVICE);
   private readonly forms = inject(FormAndFrameworkUtilService);
+  private readonly appGlobal = inject(AppGlobalService);
+  private readonly localCourses = inject(LocalCourseService);
   private readonly events = inject(Events);
   private readonly beginRead = newestOnly();
   private readonly beginLists = newestOnly();
-  private readonly beginTrainings = newestOnly();
 
   readonly profile = signal<Partial<ServerProfile>>({});
   /** Of the user's framework: her record has the names of her terms in one language only. */
@@ -48,7 +44,9 @@ export class ProfileData {
   /** The user belongs to no state: she keeps her name and place herself. */
   readonly isCustodianOrgId = signal(false);
   readonly isDefaultChannelProfile = signal(false);
-  readonly mappedTrainingCertificates = signal<TrainingCertificateEntry[]>([]);
+  readonly mappedTrainingCertificates = computed((): TrainingCertificateEntry[] =>
+    this.profile().userId ? mapTrainingsToCertificates(this.appGlobal.getEnrolledCourseList() ?? []) : [],
+  );
   readonly contentCreatedByMe = signal<ContentData[]>([]);
 
   /** Reads everything, and settles when the user's record is there: with false when that couldn't be read. */
@@ -57,7 +55,7 @@ export class ProfileData {
     try {
       const userId = await this.refreshProfileData();
       if (!userId || isOutdated()) return true;
-      void this.getEnrolledCourses(userId, true);
+      void this.localCourses.getEnrolledCourses(true);
       void this.searchContent(userId, isOutdated);
       this.events.publish('refresh:profile');
       return true;
@@ -69,8 +67,10 @@ export class ProfileData {
 
   /** For a return to the tab: a course may have been finished meanwhile. */
   async refreshTrainings(): Promise<void> {
-    const { userId } = this.profile();
-    if (userId) await this.getEnrolledCourses(userId);
+    if (!this.profile().userId) return;
+    const known = await this.localCourses.getEnrolledCourses();
+    if (known?.some(isJustFinished) || this.localCourses.mayHaveNews())
+      await this.localCourses.getEnrolledCourses(true);
   }
 
   /** After an edit on another screen. Saved categories hold even when only the device's older copy can be read. */
@@ -83,10 +83,8 @@ export class ProfileData {
   forget(): void {
     this.beginRead();
     this.beginLists();
-    this.beginTrainings();
     this.profile.set({});
     this.isCustodianOrgId.set(false);
-    this.mappedTrainingCertificates.set([]);
     this.contentCreatedByMe.set([]);
   }
 
@@ -118,21 +116,6 @@ export class ProfileData {
       if (!isOutdated()) this.categories.set(categories);
     } catch (error) {
       logFailure("The user's categories stay untranslated", error);
-    }
-  }
-
-  /** What the device knows comes first. */
-  private async getEnrolledCourses(userId: string, isFresh = false): Promise<void> {
-    const isOutdated = this.beginTrainings();
-    const show = (courses: EnrolledCourse[]) =>
-      isOutdated() || this.mappedTrainingCertificates.set(mapTrainingsToCertificates(courses));
-    try {
-      const known = await firstValueFrom(this.courses.getKnownCourses(userId));
-      if (known) show(known);
-      if (known && !isFresh && !known.some(isJustFinished)) return;
-      show(await firstValueFrom(this.courses.getEnrolledCourses({ userId, returnFreshCourses: true })));
-    } catch (error) {
-      logFailure('error while loading enrolled courses', error);
     }
   }
 

@@ -2,7 +2,7 @@ import { CourseRequests } from '@sdk/course/course-requests';
 import { RouterLinks } from '@src/app/constants';
 import { AppHeaderService } from '@src/services/app-header.service';
 import { Events } from '@src/services/events.service';
-import { button, control, heading, openScreen, see, seeNo, server, type TestApp } from '@src/testing';
+import { button, control, heading, openScreen, organiser, see, seeNo, server, type TestApp } from '@src/testing';
 import { firstValueFrom } from 'rxjs';
 import { describe, expect, test } from 'vitest';
 
@@ -122,6 +122,23 @@ test("a certificate that can't be had says so", async () => {
   await button('Download').first().click();
   await app.expectToast('Something went wrong. Please try again.');
   await app.expectTelemetry({ subtype: 'download-certificate-clicked', values: { courseId: 'storytelling' } });
+});
+
+test('certificates follow the organiser: one is added while the user is away, and all are withdrawn before she taps', async () => {
+  const app = await openScreen(PROFILE_TAB, { user });
+  const downloads = () => button('Download').elements().length;
+  await see(heading(/^Completed courses/));
+  await button('+ 1 More').last().click();
+  await expect.poll(downloads).toBe(2);
+  await organiser.changeBatch(app, 'assessment-now', { hasCertificate: true });
+  app.comeBack();
+  await expect.poll(downloads).toBe(3);
+
+  for (const batch of ['assessment-now', 'storytelling-past', 'phone-past'])
+    await organiser.changeBatch(app, batch, { hasCertificate: false });
+  await button('Download').first().click();
+  await app.expectToast('Something went wrong. Please try again.');
+  await expect.poll(downloads).toBe(0);
 });
 
 test('nothing of a user is left for the next one', async () => {

@@ -16,6 +16,7 @@ import { COURSE_SERVICE } from '@src/config/sdk-tokens';
 import { HideHeaderFooterDirective } from '@src/directives/hide-header-footer.directive';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { LoaderService } from '@src/services/loader.service';
+import { LocalCourseService } from '@src/services/local-course.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { NetworkService } from '@src/services/network.service';
 import { SharingService } from '@src/services/sharing.service';
@@ -76,6 +77,7 @@ export class ProfilePage {
   private readonly sharing = inject(SharingService);
   private readonly telemetry = screenTelemetry(PageId.PROFILE, Environment.HOME);
   private readonly loaders = inject(LoaderService);
+  private readonly localCourses = inject(LocalCourseService);
   private readonly network = inject(NetworkService);
   private readonly texts = inject(TextService);
   private readonly toasts = inject(ToastService);
@@ -131,6 +133,7 @@ export class ProfilePage {
       visit.keepHeader((header) => header.showHeaderWithHomeButton());
       visit.onHeader(({ name }) => name === 'download' && this.redirectToActiveDownloads());
       void this.data.refreshTrainings();
+      this.localCourses.onReturn(visit, () => this.data.refreshTrainings());
     });
     onTopic('loggedInProfile:update', (saved) => this.data.takeEdit('userId' in saved ? undefined : saved));
     onTopic('user-profile-changed', () => {
@@ -200,6 +203,8 @@ export class ProfilePage {
       } catch (error) {
         console.error('The certificate was not downloaded', error);
         this.toasts.showToast('SOMETHING_WENT_WRONG');
+        // It may have been withdrawn, or replaced by another one.
+        void this.localCourses.getEnrolledCourses(true);
       }
     },
   );

@@ -76,7 +76,11 @@ export class ViewMoreActivityComponent {
   protected readonly navParams = this.navigation.state<ViewMoreNavState>();
   // Analyses know this screen's taps by the name of the list.
   private readonly telemetry = screenTelemetry(this.navParams.pageName as PageId, Environment.HOME);
-  private readonly isShown = whileShown(() => this.header.showHeaderWithBackButton());
+  private readonly isShown = whileShown((visit) => {
+    this.header.showHeaderWithBackButton();
+    const isOfMine = this.navParams.pageName === ViewMore.PAGE_COURSE_ENROLLED;
+    if (isOfMine) this.localCourses.onReturn(visit, () => this.localCourses.getEnrolledCourses(true));
+  });
   private readonly nextRead = newestOnly();
   private readonly wasMineRead = signal(false);
 

@@ -1,12 +1,10 @@
-import type { CorrelationData, HierarchyInfo, Rollup, TelemetryObject } from '@sdk';
+import type { CorrelationData, EnrolledCourse, HierarchyInfo, Rollup, TelemetryObject } from '@sdk';
 import type { EventContext } from '@src/util/screen-telemetry';
 
 /** The enrolment that a content is played for. */
-export interface PlayedCourse {
-  identifier?: string;
-  batchId?: string;
-  userId?: string;
-}
+export type PlayedCourse = Partial<
+  Pick<EnrolledCourse, 'identifier' | 'courseId' | 'batchId' | 'userId'> & { batch: { status?: number } }
+>;
 
 /** A content that the player hands back, as it can't play it in place. */
 export interface NextContent {

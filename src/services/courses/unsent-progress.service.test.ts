@@ -1,9 +1,10 @@
 import { STORYTELLING } from '@sdk/course/testing';
 import { RouterLinks } from '@src/app/constants';
-import { control, openScreen, see, seeNo, server, type TestApp } from '@src/testing';
+import { control, openScreen, organiser, see, seeNo, server, type TestApp } from '@src/testing';
 import { firstValueFrom, from, switchMap } from 'rxjs';
 import { expect, test } from 'vitest';
 import { LogoutHandlerService } from '../handlers/logout-handler.service';
+import { UnsentProgressService } from './unsent-progress.service';
 
 const UPDATE = '/api/course/v1/content/state/update';
 const isSignedIn = async ({ sdk }: TestApp) => !!(await firstValueFrom(sdk.authService.getSession()));
@@ -53,4 +54,34 @@ test('who can not send it is told, and may stay', async () => {
     expect(await isSignedIn(app)).toBe(!isOut);
     await seeNo(dialog);
   }
+});
+
+test('what the platform refuses since it has closed the batch is told once, and counts when that is open again', async () => {
+  const app = await openScreen(RouterLinks.SETTINGS, { user: 'suresh.pillai' });
+  const { userId } = app;
+  const { courseService } = app.sdk;
+  const enrolment = { userId, courseId: 'kitchen', batchId: 'kitchen-now' };
+  const learn = (contentId: string) =>
+    firstValueFrom(courseService.updateContentState({ ...enrolment, contentId, status: 2 }));
+  const progress = async () =>
+    (await firstValueFrom(courseService.getEnrolledCourses({ userId, returnFreshCourses: true })))[0].progress;
+  await firstValueFrom(courseService.enrollCourse({ ...enrolment, batchStatus: 1 }));
+  await organiser.changeBatch(app, enrolment.batchId, { end: -1, isClosed: true });
+  app.setOnline(false);
+  await learn('rust');
+  expect(await progress()).toBe(1);
+  app.setOnline(true);
+
+  const service = app.inject(UnsentProgressService);
+  const dialog = control('dialog', 'Your progress was not sent');
+  const first = service.letGo();
+  await see('Your batch may have ended.');
+  await dialog.getByRole('button', { name: 'Cancel' }).click();
+  expect(await first).toBe(false);
+  expect(await service.letGo()).toBe(true);
+  expect(await progress()).toBe(0);
+
+  await organiser.changeBatch(app, enrolment.batchId, { end: 30, isClosed: false });
+  expect(await progress()).toBe(1);
+  expect(await firstValueFrom(courseService.sendUnsent(userId))).toEqual([]);
 });
