@@ -11,6 +11,8 @@ export interface Look {
   transform?: string;
   /** The side of one of the code's squares, in pixels. */
   square?: number;
+  /** A lamp shines back from its middle. */
+  glares?: boolean;
 }
 
 type Print = [text: string, look?: Look];
@@ -64,7 +66,7 @@ function draw(codes: Print[] = []): OffscreenCanvas {
   page.fillStyle = '#eee';
   page.fillRect(0, 0, WIDTH, HEIGHT);
   page.fillStyle = '#222';
-  for (const [text, { transform = 'none', square = 8 } = {}] of codes) {
+  for (const [text, { transform = 'none', square = 8, glares } = {}] of codes) {
     const rows = encodeQR(text, 'raw');
     const corner = (-rows.length * square) / 2;
     page.setTransform(new DOMMatrix().translate(WIDTH / 2, HEIGHT / 2).multiply(new DOMMatrix(transform)));
@@ -73,6 +75,13 @@ function draw(codes: Print[] = []): OffscreenCanvas {
       row.forEach((isInk, x) => isInk && page.rect(corner + x * square, corner + y * square, square, square)),
     );
     page.fill();
+    if (!glares) continue;
+    const lamp = page.createRadialGradient(0, 0, -corner / 3, 0, 0, -corner / 1.5);
+    lamp.addColorStop(0, '#fff');
+    lamp.addColorStop(1, '#fff0');
+    page.fillStyle = lamp;
+    page.fillRect(corner, corner, -2 * corner, -2 * corner);
+    page.fillStyle = '#222';
   }
 
   const seen = new OffscreenCanvas(WIDTH, HEIGHT).getContext('2d')!;

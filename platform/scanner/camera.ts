@@ -1,4 +1,5 @@
-import { type Code, loadDecoder } from './decoder';
+import { aimedAt } from './aim';
+import { loadDecoder } from './decoder';
 
 const BACK_CAMERA = { video: { facingMode: { ideal: 'environment' }, width: { ideal: 1280 } } };
 /** Between two looks: about eight a second leave a cheap phone the time to show the picture. */
@@ -15,8 +16,8 @@ export async function readCode(video: HTMLVideoElement, frame: HTMLElement, sign
     signal.throwIfAborted();
     if (lost()) throw new Error('The camera was taken away.');
     const square = middleSquare(video, canvas);
-    const code = square && aimedAt(await decode(square), square.width / 2, reachOf(frame, video));
-    if (code?.text) return code.text;
+    const text = square && aimedAt(await decode(square), square, reachOf(frame, video));
+    if (text) return text;
     await new Promise((resolve) => setTimeout(resolve, PAUSE));
   }
 }
@@ -48,12 +49,4 @@ function middleSquare(video: HTMLVideoElement, context: OffscreenCanvasRendering
 /** How far the frame reaches from the middle, in pixels of the camera. The picture fills its place, and is cut at the sides. */
 function reachOf(frame: HTMLElement, { clientWidth, clientHeight, videoWidth, videoHeight }: HTMLVideoElement): number {
   return frame.offsetWidth / 2 / Math.max(clientWidth / videoWidth, clientHeight / videoHeight);
-}
-
-/** Books print their codes side by side: the one nearest to the middle counts, if its own middle is in the frame. */
-function aimedAt(codes: Code[], middle: number, reach: number): Code | undefined {
-  const away = ({ x, y }: Code) => Math.hypot(x - middle, y - middle);
-  return codes
-    .filter(({ x, y }) => Math.max(Math.abs(x - middle), Math.abs(y - middle)) <= reach)
-    .sort((a, b) => away(a) - away(b))[0];
 }

@@ -1,11 +1,12 @@
 import type { ReadResult } from 'zxing-wasm/reader';
 import { keepAppFiles } from '../sw/app-files';
 
-/** A QR code, with the place of its middle in the picture. */
+/** A QR code, with the place of its middle in the picture, and its size there. */
 export interface Code {
   text: string;
   x: number;
   y: number;
+  side: number;
 }
 
 /** Reads every QR code of a picture, in no order. */
@@ -32,7 +33,13 @@ async function load(): Promise<Decode> {
 }
 
 function placed({ text, position: { topLeft, bottomRight } }: ReadResult): Code {
-  return { text, x: (topLeft.x + bottomRight.x) / 2, y: (topLeft.y + bottomRight.y) / 2 };
+  const diagonal = Math.hypot(topLeft.x - bottomRight.x, topLeft.y - bottomRight.y);
+  return {
+    text,
+    x: (topLeft.x + bottomRight.x) / 2,
+    y: (topLeft.y + bottomRight.y) / 2,
+    side: diagonal * Math.SQRT1_2,
+  };
 }
 
 async function binary(): Promise<ArrayBuffer> {

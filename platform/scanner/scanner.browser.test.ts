@@ -44,6 +44,13 @@ test.each<[string, Look]>([
   expect(camera.lights()).toEqual([false]);
 });
 
+/** Answers how to learn how many pictures were searched. */
+function countLooks(): () => number {
+  const looks = vi.spyOn(OffscreenCanvasRenderingContext2D.prototype, 'getImageData');
+  onTestFinished(() => looks.mockRestore());
+  return () => looks.mock.calls.length;
+}
+
 const at = (x: number, y: number, square = 4): Look => ({ transform: `translate(${x}px, ${y}px)`, square });
 
 test.each<[string, ...Look[]]>([
@@ -60,18 +67,37 @@ test.each<[string, ...Look[]]>([
   expect(await start()).toBe(ADDRESS);
 });
 
+test.each<[string, Look, Look]>([
+  ['blurred, beside a larger one', { ...at(0, 0, 3), filter: 'blur(2px)' }, at(0, -130, 7)],
+  ['under a lamp', { ...at(0, 0), glares: true }, at(130, 0)],
+  ['under a lamp, beside a larger one', { ...at(0, 15, 4), glares: true }, at(0, -130, 7)],
+])('no other code opens while the one nearest to the middle is %s', async (_, unreadable, other) => {
+  const looks = countLooks();
+  const camera = useCamera();
+  camera.showPage([
+    [ADDRESS, unreadable],
+    ['OTHER', other],
+  ]);
+  const scanned = start();
+  await expect.poll(looks).toBeGreaterThan(3);
+  camera.showPage([
+    [ADDRESS, { ...unreadable, filter: 'none', glares: false }],
+    ['OTHER', other],
+  ]);
+  expect(await scanned).toBe(ADDRESS);
+});
+
 test.each([
   ['upright', 390, 844, at(200, 0)],
   ['sideways', 844, 390, at(100, 0)],
 ])('a code outside the frame of a phone held %s is not read', async (_, width, height, outside) => {
   await page.viewport(width, height);
   onTestFinished(() => page.viewport(390, 844));
-  const looks = vi.spyOn(OffscreenCanvasRenderingContext2D.prototype, 'getImageData');
-  onTestFinished(() => looks.mockRestore());
+  const looks = countLooks();
   const camera = useCamera();
   camera.showPage([['OTHER', outside]]);
   const scanned = start();
-  await expect.poll(() => looks.mock.calls.length).toBeGreaterThan(3);
+  await expect.poll(looks).toBeGreaterThan(3);
   camera.show(ADDRESS);
   expect(await scanned).toBe(ADDRESS);
 });

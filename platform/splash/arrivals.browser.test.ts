@@ -95,6 +95,15 @@ test('a shared file without room for its copy is named as such', async () => {
   expect(await waiting()).toEqual([{ type: 'IMPORT', payload }]);
 });
 
+test('a share that breaks off is told of as a file without a copy', async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  const headers = { 'Content-Type': 'multipart/form-data; boundary=end' };
+  const request = new Request('/share-target', { method: 'POST', headers, body: '--end\r\nContent-Disposition: fo' });
+  openedAt((await takeShare(request)).headers.get('Location')!);
+  const [{ type, payload }] = await waiting();
+  expect([type, await exists(String(payload['filePath']))]).toEqual(['IMPORT', false]);
+});
+
 test('an installed app takes each launch once: not the link that opened it, and nothing again after a reload', async () => {
   const [{ name: firstAddress }] = performance.getEntriesByType('navigation');
   const handle = { getFile: async () => fileNamed('a.vkar') };

@@ -1,5 +1,5 @@
 import { receive } from './inbox';
-import { NO_ROOM, RECEIVED, UNKNOWN_SENDER } from './received';
+import { INBOX, NO_ROOM, RECEIVED, UNKNOWN_SENDER } from './received';
 
 /** The share target of the web manifest. */
 export const isShare = ({ method }: Request, { pathname }: URL): boolean =>
@@ -10,7 +10,9 @@ export async function takeShare(request: Request): Promise<Response> {
   const app = new URL('/', location.origin);
   // A form on any web page can post here too.
   const isFromWeb = /^https?:/.test(request.referrer) && !request.referrer.startsWith(app.href);
-  const form = isFromWeb ? undefined : await request.formData().catch(() => undefined);
+  const form = isFromWeb ? new FormData() : await request.formData().catch(console.error);
+  // The app tells of it as of any file whose copy isn't there.
+  if (!form) app.searchParams.append(RECEIVED, `${INBOX}${crypto.randomUUID()}/file.vkar`);
   for (const file of form?.getAll('files') ?? []) {
     if (!(file instanceof File)) continue;
     const { filePath, hasNoRoom } = await receive(file);

@@ -1,4 +1,5 @@
 import { files as deviceFiles } from '@platform/files';
+import { readZipEntry } from '@platform/zip';
 import { defer, firstValueFrom, type Observable } from 'rxjs';
 import type { DbService } from '../db/types';
 import type { ZipService } from '../device/types';
@@ -88,10 +89,11 @@ export class ArchiveServiceImpl implements ArchiveService {
   }
 
   private async *unpack(filePath: string, workspace: string): AsyncGenerator<ArchiveImportProgress> {
+    // First: somebody else's zip file may need more room than the phone has.
+    const items = await readItems(filePath);
     await this.zip.unzip(filePath, { target: workspace });
     yield { task: 'EXTRACTING', progress: new Map(), filePath };
 
-    const items = await this.readItems(workspace);
     await this.importer.check(workspace, items);
     const progress = ofTelemetry({ task: 'INITIALISING', pending: items });
     yield { task: 'VALIDATING', progress, filePath };
@@ -104,22 +106,21 @@ export class ArchiveServiceImpl implements ArchiveService {
     yield { task: 'COMPLETE', progress, filePath };
   }
 
-  /** The telemetry items of the manifest; at least one. */
-  private async readItems(workspace: string): Promise<ArchiveItem[]> {
-    const metadata = await this.files.getMetaData(`${workspace}/${MANIFEST}`);
-    const text = metadata && metadata.size <= LARGEST_MANIFEST ? await this.files.readAsText(workspace, MANIFEST) : '';
-    const manifest = parseRecord<Partial<DataArchiveManifest>>(text);
-    if (!manifest) throw new InvalidArchiveError('Invalid manfiest.json');
-    const all = Array.isArray(manifest.archive?.items) ? manifest.archive.items : [];
-    const items = all.filter((item) => item?.objectType === ArchiveObjectType.TELEMETRY);
-    if (!items.length) throw new InvalidArchiveError('Nothing to import');
-    return items;
-  }
-
   /** A record that fails is only logged: the archive is what the user asked for. */
   private async report(dir: ShareDirection): Promise<void> {
     await firstValueFrom(this.telemetry.share({ dir, type: ShareType.FILE, items: [], env: 'sdk' })).catch((error) =>
       console.warn('The transfer of an archive was not recorded', error),
     );
   }
+}
+
+/** The telemetry items of an archive's manifest; at least one. */
+async function readItems(filePath: string): Promise<ArchiveItem[]> {
+  const bytes = await readZipEntry(filePath, MANIFEST, LARGEST_MANIFEST);
+  const manifest = parseRecord<Partial<DataArchiveManifest>>(new TextDecoder().decode(bytes));
+  if (!manifest) throw new InvalidArchiveError('Invalid manfiest.json');
+  const all = Array.isArray(manifest.archive?.items) ? manifest.archive.items : [];
+  const items = all.filter((item) => item?.objectType === ArchiveObjectType.TELEMETRY);
+  if (!items.length) throw new InvalidArchiveError('Nothing to import');
+  return items;
 }

@@ -65,6 +65,13 @@ test('requests that can not be met fail', async () => {
   await expect(all(archiveService.export({ objects: profiles }))).rejects.toThrow('To be implemented');
 });
 
+test("somebody else's zip file is refused before it is unpacked", async () => {
+  const filePath = `${files.externalCacheDirectory}photos.zip`;
+  await files.write(filePath, zipSync({ 'photo.jpg': strToU8('a photo') }));
+  const firstStep = firstValueFrom(sdk.archiveService.import({ objects, filePath }));
+  await expect(firstStep).rejects.toThrow('Invalid');
+});
+
 const GOOD = { file: 'good', mid: 'good', eventsCount: 1, objectType: 'telemetry', contentEncoding: 'gzip' };
 /** Items are taken from the end: the good one would be first. */
 const beside = (forged: object) => ({ archive: { items: [{ ...GOOD, file: 'other', ...forged }, GOOD] } });

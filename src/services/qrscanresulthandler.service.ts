@@ -115,12 +115,17 @@ export class QRScannerResultHandler {
   async handleCertsQR(text: string, certificateId: string): Promise<void> {
     const object = new TelemetryObject(certificateId, 'certificate', '');
     this.recordScan(text, 'OpenBrowser', object, { scannedFrom: 'mobileApp' });
+    await this.openCertificate(text);
+  }
+
+  /** Opens its page in a window beside the app. Never rejects. */
+  async openCertificate(address: string): Promise<void> {
     try {
-      const page = await this.certificatePage(text);
-      if (this.showPage(page)) return;
-      // A browser opens a window only just after a tap, and aiming at a code takes longer.
-      const question = { heading: 'SCANNED_CERTIFICATE', title: serverText(page.host), yes: 'OPEN_PAGE' } as const;
-      const { closed } = await this.questions.show(question);
+      const page = await this.certificatePage(address);
+      if (this.isOnline() && this.showPage(page)) return;
+      // A browser opens a window only just after a tap: aiming at a code takes longer, and a link comes without one.
+      const question = { heading: 'CERTIFICATE', title: serverText(page.host), yes: 'OPEN_PAGE' } as const;
+      const { closed } = await this.questions.show({ ...question, needsInternet: 'ERROR_NO_INTERNET_MESSAGE' });
       void closed.then((isWanted) => isWanted && !this.showPage(page) && this.toasts.showToast('SOMETHING_WENT_WRONG'));
     } catch (error) {
       console.error("A certificate's page was not opened", error);

@@ -6,8 +6,11 @@ import { LandingService } from '../landing.service';
 import { LoaderService } from '../loader.service';
 import { NavigationService } from '../navigation.service';
 import { QRScannerResultHandler } from '../qrscanresulthandler.service';
+import { ToastService } from '../toast.service';
 import { LinkOnboarding } from './link-onboarding';
 import { getCorrelationList, LinkOpener } from './link-opener';
+
+export const isToAllCourses = ({ pathname }: URL): boolean => /\/explore-course\/?$/.test(pathname);
 
 /** Links that name an organisation: they give the courses tab to it, and may lead to its courses without a first start. */
 @Injectable({ providedIn: 'root' })
@@ -19,12 +22,17 @@ export class ChannelLinks {
   private readonly navigation = inject(NavigationService);
   private readonly onboarding = inject(LinkOnboarding);
   private readonly opener = inject(LinkOpener);
+  private readonly toasts = inject(ToastService);
 
   /** Answers whether the link is dealt with. After any failure it isn't, and can go the way of all others. */
   async checkCourseChannelSlug(link: URL, courseId: string | undefined, isOutdated: () => boolean): Promise<boolean> {
     try {
       const slug = link.searchParams.get('channel');
       const channelId = slug && (await this.codes.switchChannel(slug));
+      if (slug && !channelId && isToAllCourses(link)) {
+        this.toasts.showToast('UNKNOWN_LINK');
+        return true;
+      }
       if (!channelId || !link.href.includes('explore-course')) return false;
       const loader = await this.loaders.getLoader(undefined, 'Initilizing profile...');
       await loader.present();
@@ -57,5 +65,6 @@ export class ChannelLinks {
       const state = { content, isFromChannelDeeplink: true, corRelation: getCorrelationList(link.href) };
       await this.navigation.open(RouterLinks.ENROLLED_COURSE_DETAILS, state, options);
     } else if (!courseId || isFirstStart) await this.navigation.open(RouterLinks.COURSE_TAB, undefined, options);
+    else if (content) await this.opener.openContent(content, isOutdated, link.href);
   }
 }

@@ -23,7 +23,7 @@ import { TelemetryGeneratorService } from '../telemetry-generator.service';
 import { TextService } from '../text.service';
 import { ToastService } from '../toast.service';
 import { UtilityService } from '../utility.service';
-import { ChannelLinks } from './channel-links';
+import { ChannelLinks, isToAllCourses } from './channel-links';
 import { LinkOnboarding } from './link-onboarding';
 import { getCorrelationList, isQuiz, LinkOpener } from './link-opener';
 
@@ -69,19 +69,19 @@ export class SplaschreenDeeplinkActionHandlerDelegate {
     const progress = await this.firstStart.progress();
     // On a bad line it can't be looked up yet: unless it is dealt with now, the library does that.
     if (progress !== 'in use' && !isOutdated()) keepLink(url);
-    const { zorvCode, match, hasPatterns } = await this.readLink(url);
+    const { zorvCode, match, certificateId, hasPatterns } = await this.readLink(url);
     if (progress === 'ended') return;
 
     const address = new URL(url);
     const courseId = match?.kind === 'courseId' ? match.id : undefined;
     if (await this.channels.checkCourseChannelSlug(address, courseId, isOutdated)) return this.drop(isOutdated);
     if (match || zorvCode) return this.follow({ url, zorvCode, match, isOutdated });
-    if (/\/explore-course\/?$/.test(address.pathname)) {
-      // The courses as a whole, where a certificate's page leads: whoever has opened that shows them.
-      if (address.searchParams.has('channel')) this.toasts.showToast(this.unreadText());
-      return;
+    if (isToAllCourses(address)) {
+      if (address.searchParams.get('channel')) return this.toasts.showToast(this.unreadText());
+      return progress === 'in use' ? this.openAllCourses(url, isOutdated) : undefined;
     }
-    if (hasPatterns) this.drop(isOutdated);
+    if (hasPatterns || certificateId) this.drop(isOutdated);
+    if (certificateId) return this.codes.openCertificate(url);
     this.toasts.showToast(hasPatterns ? 'UNKNOWN_LINK' : this.unreadText());
   }
 
@@ -89,11 +89,15 @@ export class SplaschreenDeeplinkActionHandlerDelegate {
   private async readLink(url: string) {
     const zorvCode = await this.codes.parseZorvCode(url);
     const identifier = await this.forms.getDeeplinkRegexFormApi();
-    const match = recognise(url, { identifier }).link;
+    const { link: match, certificateId } = recognise(url, { identifier });
     const object = match ? new TelemetryObject(match.id, 'Content', '') : new TelemetryObject(zorvCode ?? '', QR, '');
     const access = { id: CorReleationDataType.DEEPLINK, type: CorReleationDataType.ACCESS_TYPE };
     this.telemetry.generateUtmInfoTelemetry(queryValues(url), PageId.HOME, [access], object);
-    return { zorvCode, match, hasPatterns: !!identifier };
+    return { zorvCode, match, certificateId, hasPatterns: !!identifier };
+  }
+
+  private async openAllCourses(link: string, isOutdated: () => boolean): Promise<void> {
+    if (await this.landing.makeWay(isOutdated)) await this.navigation.open(RouterLinks.COURSE_TAB, undefined, { link });
   }
 
   private async follow({ url, zorvCode, match, isOutdated }: Link): Promise<void> {

@@ -18,7 +18,7 @@ import { ScreensService } from '../user-groups/screens.service';
 import { LinksService } from './links.service';
 
 const LOADED = 'The file has been loaded';
-const FAILED = 'The file could not be loaded';
+const FAILED = 'The file could not be loaded. Please ask for it to be sent again.';
 const REFUSED = "The app can't open this kind of file";
 
 const sample = async (name: string) =>

@@ -1,11 +1,11 @@
 import { splashScreen, takeKeptLink, takeLaunchLink } from '@platform/splash';
 import { passFirstStart } from '@sdk/testing/situations';
 import { PreferenceKey, RouterLinks } from '@src/app/constants';
-import { control, openScreen, radio, see, seeNo, server, type TestApp } from '@src/testing';
+import { button, control, openScreen, radio, see, seeNo, server, type TestApp } from '@src/testing';
 import type { TextKey } from '@src/texts';
 import { activeProfile } from '@src/util/active-profile';
 import { throwError } from 'rxjs';
-import { afterEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { AppGlobalService } from '../app-global.service';
 import { FormAndFrameworkUtilService } from '../form-and-framework-util.service';
 import { QuestionService } from '../question.service';
@@ -166,10 +166,37 @@ describe('in the library', () => {
     await app.expectRoute(RouterLinks.CONTENT_DETAILS, { content: { identifier: 'food-groups' } });
   });
 
+  it.each([
+    ['/explore-course', RouterLinks.COURSE_TAB],
+    ['/explore-course/?channel=', RouterLinks.COURSE_TAB],
+    ['/explore-course/course/birds?channel=vasantpur', RouterLinks.CONTENT_DETAILS],
+  ] as const)('%s, which names no course of an organisation, opens %s', async (link, route) => {
+    const app = await openScreen(RouterLinks.SETTINGS);
+    await follow(app, link);
+    await app.expectRoute(route);
+  });
+
+  it("opens a certificate's page on a tap, when there is a connection", async () => {
+    const opened = vi.spyOn(window, 'open').mockReturnValue(null);
+    onTestFinished(() => opened.mockRestore());
+    const app = await openScreen(RouterLinks.SETTINGS, { offline: true });
+    await follow(app, '/certs/42');
+    await see(control('dialog', 'A certificate'));
+    await button('Open the page').click();
+    await app.expectToast('You are offline. Connect to the internet and try again.');
+    expect(opened).not.toHaveBeenCalled();
+    app.setOnline(true);
+    await button('Open the page').click();
+    await expect.poll(() => opened.mock.calls.map(([address]) => address)).toEqual([`${SITE}/certs/42`]);
+  });
+
   it("says why an organisation's courses don't open", async () => {
     const app = await openScreen(RouterLinks.LIBRARY_TAB, { offline: true });
     await follow(app, '/explore-course?channel=vasantpur');
     await app.expectToast('Connect to the internet to open this content');
+    app.setOnline(true);
+    await follow(app, '/explore-course?channel=nobody');
+    await app.expectToast("The app can't open this link");
   });
 
   it("keeps a quiz until a signed-in user's checks are done, opens it, and forgets it", async () => {

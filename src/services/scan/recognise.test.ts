@@ -24,6 +24,8 @@ test.each<[string, Recognised]>([
   [`${SITE}/play/content/..%2F..%2Fuser%2Fv1%2Fread`, {}],
   ['javascript:alert(1)//certs/42', {}],
   ['file:///device/certs/42', {}],
+  ['\ufeffWA7E03\r\n', { zorv: { code: 'WA7E03', isStandard: false } }],
+  [` ${SITE}/play/content/do_1 `, lesson],
   ['Two litres of milk', {}],
   ['', {}],
 ])('%s', (text, expected) => {

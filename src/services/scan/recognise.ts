@@ -25,8 +25,10 @@ const CONTENT_PATH =
   /^(?:[^?]*\/)?(?:public\/[^/]*\/content|play\/(?:collection|content)|explore-course\/course)\/([^/?#]+)\/?(?:[?#]|$)/;
 
 /** Tells what a scanned text or a link stands for; nothing is set for one that the app doesn't know. */
-export function recognise(text: string, patterns: Patterns = {}): Recognised {
-  if (text.length > LONGEST_TEXT) return {};
+export function recognise(raw: string, patterns: Patterns = {}): Recognised {
+  if (raw.length > LONGEST_TEXT) return {};
+  // Whoever makes a code or copies a link easily takes a blank or the end of a line along.
+  const text = raw.trim();
   return {
     zorv: zorvIn(groupsOf(patterns.zorvcode, text)),
     link: linkIn(groupsOf(patterns.identifier, text)),
