@@ -138,6 +138,26 @@ test('a page gives way to one that is opened above it, and finds its own storage
   await expect(lesson.getByText('Found below')).toBeVisible();
 });
 
+test('a page is silent while the user is in another app', async ({ page }) => {
+  await openApp(page, HTML);
+  await store(page, 'bell', { 'index.html': '<!doctype html><body>' });
+  const { frame, lesson } = await playStored(page, 'bell');
+  const body = lesson.locator('body');
+  const sound = await body.evaluateHandle(() => new AudioContext());
+  const state = () => sound.evaluate((sound) => sound.state);
+  await expect.poll(state).toBe('running');
+  for (const [isHidden, expected] of [
+    [true, 'interrupted'],
+    [false, 'running'],
+  ] as const) {
+    await frame.locator(':root').evaluate(({ ownerDocument }, value) => {
+      Object.defineProperty(ownerDocument, 'hidden', { value, configurable: true });
+      ownerDocument.dispatchEvent(new Event('visibilitychange'));
+    }, isHidden);
+    await expect.poll(state).toBe(expected);
+  }
+});
+
 test('pupils who share a phone find what each has stored herself', async ({ page }) => {
   await openApp(page, HTML);
   await store(page, 'notes', { 'index.html': NOTEBOOK });

@@ -77,7 +77,8 @@ export class StandInApp {
       onUserSwitch: ({ uid }: { uid: string }) => this.switchedTo.push(uid),
     });
     const [width, height] = this.options.size?.map((side) => `${side}px`) ?? ['100%', '100%'];
-    Object.assign(this.frame, { id: 'contentPlayer', title: 'player', allow: 'autoplay; fullscreen', src: PAGE });
+    const allow = "autoplay; fullscreen; media-playback-while-not-visible 'none'";
+    Object.assign(this.frame, { id: 'contentPlayer', title: 'player', allow, src: PAGE });
     Object.assign(this.frame.style, { position: 'fixed', inset: '0', zIndex: '99999', border: '0', width, height });
     await new Promise<void>((resolve) => {
       const ready: Contract.PlayerReadyMessage = 'renderer:player:ready';

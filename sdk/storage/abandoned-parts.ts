@@ -5,19 +5,24 @@ import type { ContentChanges } from '../content-upkeep/content-changes';
 import { BOOKS, type ContentRow, OBJECT_TYPE } from '../content-upkeep/content-rows';
 import { deletionOf } from '../content-upkeep/delete-rules';
 import { SdkContentUtil } from '../content/content-util';
-import { FileName, Visibility } from '../content/types';
+import { FileName, MimeType, State, Visibility } from '../content/types';
 import type { DbService } from '../db/types';
 import { StorageKeys } from '../preference-keys';
 import type { SharedPreferences } from '../preferences/types';
-import { parseRecord } from '../util/parse-record';
+import { ArrayUtil } from '../util/array-util';
+import { parseList, parseRecord } from '../util/parse-record';
 
 /** Parts with a folder that no book names. */
 const UNNAMED = `
   SELECT * FROM content
-  WHERE ref_count > 0 AND path <> '' AND visibility = '${Visibility.PARENT}' AND ${OBJECT_TYPE} <> 'Library'
+  WHERE path <> '' AND visibility = '${Visibility.PARENT}' AND ${OBJECT_TYPE} <> 'Library'
     AND identifier NOT IN (
       SELECT value FROM (SELECT local_data ${BOOKS}) JOIN json_each(local_data, '$.childNodes')
     )`;
+
+/** Lessons that can be played. */
+const PLAYABLE = `
+  content_state = ${State.ARTIFACT_AVAILABLE} AND size_on_device > 0 AND mime_type <> '${MimeType.COLLECTION}'`;
 
 /** A book as it came: an update makes another of it. */
 const ISSUE = "identifier || ' ' || local_last_updated_on";
@@ -25,10 +30,7 @@ const ISSUE = "identifier || ' ' || local_last_updated_on";
 /** By identifier, the issue of the book in whose package a part came. */
 type Origins = Record<string, string>;
 
-/**
- * Frees lessons that came when their book had gone already. No list shows them, no figure counts them, and no deletion
- * would ever find them.
- */
+/** Lessons that no book holds any more. No list shows them, no figure counts them, and no deletion would ever find them. */
 export class AbandonedParts {
   constructor(
     private readonly db: DbService,
@@ -36,19 +38,33 @@ export class AbandonedParts {
     private readonly changes: ContentChanges,
   ) {}
 
-  /** Answers whether there were any. */
-  async free(): Promise<boolean> {
-    let hasFreed = false;
+  /**
+   * Frees those that came when their book had gone already. One whose book was lost, or may be away with a card, is listed as
+   * a download: nobody has removed it. Answers whether there were any.
+   */
+  async settle(isAllThere: boolean, isThere: (path: string) => boolean): Promise<boolean> {
+    let hasChanged = false;
     await this.changes.make(async () => {
-      const unnamed = await this.db.execute<ContentRow>(UNNAMED);
+      const wanted = isAllThere ? `(ref_count > 0 OR ${PLAYABLE})` : PLAYABLE;
+      const unnamed = await this.db.execute<ContentRow>(`${UNNAMED} AND ${wanted}`);
       const origins = unnamed.length ? await this.findOrigins(unnamed) : undefined;
-      const abandoned = origins ? unnamed.filter(({ identifier }) => !origins[identifier]) : [];
-      hasFreed = abandoned.length > 0;
+      const unheld = origins ? unnamed.filter(({ identifier, path }) => !origins[identifier] && isThere(path!)) : [];
+      hasChanged = unheld.length > 0;
+      if (!hasChanged) return undefined;
+      const isAbandoned = ({ ref_count }: ContentRow) => isAllThere && ref_count > 0;
       // Whatever was counted, nothing holds them.
-      const rows = abandoned.map((row) => ({ ...row, ref_count: 1 }));
-      return hasFreed ? deletionOf(rows, { isChildItem: true, isChildContent: false }) : undefined;
+      const abandoned = unheld.filter(isAbandoned).map((row) => ({ ...row, ref_count: 1 }));
+      const deletion = deletionOf(abandoned, { isChildItem: true, isChildContent: false });
+      const left = unheld.filter((row) => !isAbandoned(row)).map(({ identifier }) => identifier);
+      const listed = left.map((identifier) => ({ identifier, ref_count: 1, visibility: Visibility.DEFAULT }));
+      const known = parseList<string>(await firstValueFrom(this.preferences.getString(StorageKeys.KEY_LISTED_PARTS)));
+      return {
+        ...deletion,
+        rows: [...deletion.rows, ...listed],
+        preferences: { [StorageKeys.KEY_LISTED_PARTS]: JSON.stringify(ArrayUtil.deDupe([...(known ?? []), ...left])) },
+      };
     });
-    return hasFreed;
+    return hasChanged;
   }
 
   /**

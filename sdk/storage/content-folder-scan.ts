@@ -33,8 +33,8 @@ export class ContentFolderScan {
   /** `volumes` are those that are there. New folders are looked for on the one in use, or on all while no content is known. */
   async execute(volumes: string[], currentStoragePath: string | undefined): Promise<void> {
     let hasChanged = false;
+    const isThere = (folder: string) => volumes.some((volume) => folder.startsWith(toStoredPath(volume)));
     await this.changes.make(async () => {
-      const isThere = (folder: string) => volumes.some((volume) => folder.startsWith(toStoredPath(volume)));
       const missed = await this.readList(StorageKeys.KEY_MISSED_FOLDERS);
       const missedDownloads = await this.readList(StorageKeys.KEY_MISSED_DOWNLOADS);
       const returned = missed.filter(isThere);
@@ -52,13 +52,15 @@ export class ContentFolderScan {
       const lost = missing.map(({ identifier }) => identifier);
       const all = places.map(({ identifier }) => identifier);
       registrar.deleteContentsFromDb(lost, await countHolders(this.db, all, lost));
+      registrar.takeBack(await this.readList(StorageKeys.KEY_LISTED_PARTS), added.values());
       registrar.register(added.values(), added, new Set(missedDownloads));
-      const folders = [...missed, ...missing.map(({ path }) => FileUtil.getParentDir(path!))];
-      const gone = missing.flatMap(({ identifier, visibility }) =>
-        visibility === Visibility.DEFAULT ? identifier : [],
-      );
+      const away = missing.filter(({ path }) => !isThere(path!));
+      const gone = away.flatMap(({ identifier, visibility }) => (visibility === Visibility.DEFAULT ? identifier : []));
       const downloads = ArrayUtil.deDupe([...missedDownloads, ...gone]).filter((identifier) => !added.has(identifier));
-      const stillMissed = ArrayUtil.deDupe(folders.filter((folder) => !isThere(folder)));
+      // Another card may be in its place.
+      const isMissed = missedDownloads.length > 0 && missedDownloads.every((identifier) => !added.has(identifier));
+      const folders = ArrayUtil.deDupe([...missed, ...away.map(({ path }) => FileUtil.getParentDir(path!))]);
+      const stillMissed = folders.filter((folder) => isMissed || !isThere(folder));
       return {
         rows: registrar.changes,
         cleared: findDoubles(
@@ -72,10 +74,9 @@ export class ContentFolderScan {
         },
       };
     });
-    // A book that is away with its card may hold what no other names.
     const isAllThere = !(await this.readList(StorageKeys.KEY_MISSED_FOLDERS)).length;
-    const hasFreed = isAllThere && (await this.abandonedParts.free());
-    if (hasChanged || hasFreed) await this.sizes.execute();
+    const hasSettled = await this.abandonedParts.settle(isAllThere, isThere);
+    if (hasChanged || hasSettled) await this.sizes.execute();
   }
 
   /** What went with a card: the folders of contents, or the identifiers of those that the user had downloaded themselves. */

@@ -57,6 +57,16 @@ export class ContentRegistrar {
     }
   }
 
+  /** Parts that were `listed` while these books were away are theirs again, unless the user has downloaded them meanwhile. */
+  takeBack(listed: string[], books: Iterable<ContentFolder>): void {
+    const parts = new Set([...books].flatMap((book) => book.parts.map(({ identifier }) => identifier)));
+    for (const { identifier, ref_count, visibility, local_data } of listed.flatMap((id) => this.rows.get(id) ?? [])) {
+      const hasComeAsPart = SdkContentUtil.readVisibility(JSON.parse(local_data || '{}')) === Visibility.PARENT;
+      if (!parts.has(identifier) || visibility !== Visibility.DEFAULT || !hasComeAsPart) continue;
+      this.change({ identifier, ref_count: ref_count - 1, visibility: Visibility.PARENT });
+    }
+  }
+
   /** Chapters have no folder, so a collection that has one was downloaded. */
   private isOwnDownload({ item, path }: ContentFolder): boolean {
     if (item.mimeType === MimeType.COLLECTION) return true;

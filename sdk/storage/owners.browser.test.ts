@@ -1,5 +1,5 @@
 import { firstValueFrom } from 'rxjs';
-import { afterEach, beforeEach, expect, inject, it, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, inject, it, test, vi } from 'vitest';
 import { createServices } from '../api/testing/scripted-platform';
 import { book, Device, files, lesson, packageOf, PARENT, qvutility } from '../content-package/testing';
 import { MimeType } from '../content/types';
@@ -178,6 +178,56 @@ test('a lesson on the card stays in the list, however often the card goes, when 
   expect((await listed()).sort()).toEqual(['maths', 'sums']);
   expect(await device.summary('sums')).toEqual(['sums: 2 Default ARTIFACT_AVAILABLE']);
   expect(await device.tree('', device.card)).toContain('content/sums/index.html');
+});
+
+test('a card comes back with its contents also after another one was in its place', async () => {
+  await device.import(book('maths', ['sums']));
+  await move();
+  await missCard(async () => {
+    await device.insertCard();
+    await restart();
+    expect(await listed()).toEqual([]);
+    await files.removeRecursively(device.card);
+  });
+  expect(await listed()).toEqual(['maths']);
+  expect(await device.summary('sums')).toEqual(['sums: 1 Parent ARTIFACT_AVAILABLE']);
+});
+
+describe('what is on the phone when its book is lost with a card', () => {
+  const left = ['sums', 'poem'];
+  beforeEach(async () => {
+    // Of a card that wears out, not all can be read any more.
+    await device.import(book('maths', ['sums', 'shapes', 'outlined']));
+    await device.import(book('songs', ['poem'], 1, { childNodes: undefined }));
+    await device.delete('outlined', true);
+    const { copyDirectory } = qvutility;
+    vi.spyOn(qvutility, 'copyDirectory').mockImplementation(async (source, target) => {
+      if (left.some((id) => source.includes(id))) throw new Error('damaged');
+      await copyDirectory(source, target);
+    });
+    await move();
+  });
+
+  it('is listed, and can be removed', async () => {
+    await files.removeRecursively(device.card);
+    await restart();
+    expect((await listed()).sort()).toEqual([...left].sort());
+    for (const id of left) await device.delete(id);
+    expect((await device.tree()).filter((path) => !path.endsWith('cover.png'))).toEqual([]);
+  });
+
+  it('goes back into its book when the card is found, unless it was downloaded meanwhile', async () => {
+    const before = await device.summary('maths', 'songs', ...left);
+    await missCard();
+    expect([await listed(), await device.summary('maths', 'songs', ...left)]).toEqual([['maths', 'songs'], before]);
+    await missCard(async () => {
+      await device.delete('sums');
+      await device.import(lesson('sums').package);
+    });
+    expect(await listed()).toEqual(expect.arrayContaining(['maths', 'songs', 'sums']));
+    for (const id of ['maths', 'songs']) await device.delete(id);
+    expect(await device.summary(...left)).toEqual(['sums: 1 Default ARTIFACT_AVAILABLE', 'poem: 0 Parent ONLY_SPINE']);
+  });
 });
 
 it('takes in on the phone what comes while the card is out, where it stays', async () => {

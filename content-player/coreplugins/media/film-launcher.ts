@@ -70,6 +70,8 @@ export abstract class FilmLauncher extends BaseLauncher {
   }
 
   pause(time: number): void {
+    // The browser stops what doesn't show, and may come before the app's word.
+    if (!document.body.checkVisibility()) this.isWaiting = true;
     this.heartBeatEvent(false);
     this.progressTimer(false);
     this.logTouch('PAUSE', time);

@@ -50,9 +50,9 @@ export class Inspection {
     return { books: new Map(editions), own: new Set(own), stored, orders };
   }
 
-  /** Files that no list and no book shows, nor belong to these `others`. */
-  async findStray(others: ReadonlySet<string>): Promise<string[]> {
-    const held = new Set([...this.held, ...others]);
+  /** Files that no list and no book shows. */
+  async findStray(): Promise<string[]> {
+    const { held } = this;
     const stray: string[] = [];
     for (const volume of this.volumes) {
       for (const path of await this.page.device.tree('', volume)) {

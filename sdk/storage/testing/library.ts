@@ -55,6 +55,8 @@ export class Library {
   private shelves: Shelf[] = [BARE];
   /** What went with the card, while that is out. */
   private away?: Shelf;
+  /** Lessons that it left on the phone without a book. */
+  private orphans: string[] = [];
   /** While it is false, the phone doesn't hear how its downloads are getting on. */
   private isLineOpen = false;
 
@@ -104,10 +106,8 @@ export class Library {
     const known = this.shelves.find((each) => describe(each).join() === found.join());
     if (!known) expect(found, story).toEqual(describe(this.shelves[0]));
     this.shelves = [known!];
-    // A lesson on the phone may belong to a book that is away with the card.
-    const others = this.away ? known!.stored : new Set<string>();
     // An outline stays until its pictures have been taken out of it.
-    await expect.poll(() => inspection.findStray(others), { message: story }).toEqual([]);
+    await expect.poll(() => inspection.findStray(), { message: story }).toEqual([]);
     await expect.poll(() => inspection.findUntoldBytes(), { message: story }).toBe(0);
   }
 
@@ -294,7 +294,7 @@ export class Library {
         const { device, files } = this.page;
         const rows = Object.values(await device.rows());
         const gone = rows.flatMap(({ identifier, path }) => (path?.includes('/sdcard/') ? identifier : []));
-        ({ left, away: this.away } = parted(shelf, new Set(gone)));
+        ({ left, away: this.away, orphans: this.orphans } = parted(shelf, new Set(gone)));
         await files.move(device.card, files.externalCacheDirectory);
         await this.startAnew();
       },
@@ -312,7 +312,8 @@ export class Library {
         this.away = undefined;
         await this.startAnew();
       },
-      outcomes: [(shelf) => joined(shelf, away)],
+      // One that came once more meanwhile may stay in the list.
+      outcomes: subsetsOf(this.orphans).map((orphans) => (shelf) => joined(shelf, away, orphans)),
       isAlone: true,
     };
   }
@@ -396,4 +397,7 @@ const halvesOf = (before: Shelf, after: Shelf): Shelf[] => [
   { ...after, orders: before.orders },
   { ...before, orders: after.orders },
 ];
+/** Itself first. */
+const subsetsOf = ([first, ...rest]: string[]): string[][] =>
+  first ? subsetsOf(rest).flatMap((subset) => [[first, ...subset], subset]) : [[]];
 const outcomesOf = ({ outcomes = [unchanged] }: Step) => outcomes;

@@ -69,21 +69,27 @@ export const removed =
     return cancelled([id])(withBooks(next, books));
   };
 
-/** What is left when a card takes these contents with it, and what comes back with the card. */
-export function parted(shelf: Shelf, gone: ReadonlySet<string>): { left: Shelf; away: Shelf } {
+/**
+ * What is left when a card takes these contents with it, and what comes back with the card. Lessons that were only in its books
+ * are listed meanwhile.
+ */
+export function parted(shelf: Shelf, gone: ReadonlySet<string>): { left: Shelf; away: Shelf; orphans: string[] } {
   const part = (isMeant: (id: string) => boolean): Shelf => ({
     books: new Map([...shelf.books].filter(([id]) => isMeant(id))),
     own: new Set([...shelf.own].filter(isMeant)),
     stored: new Set([...shelf.stored].filter(isMeant)),
     orders: shelf.orders,
   });
-  return { left: part((id) => !gone.has(id)), away: part((id) => gone.has(id)) };
+  const left = part((id) => !gone.has(id));
+  const orphans = [...left.stored].filter((id) => isHeld(shelf, id) && !isHeld(left, id));
+  return { left: { ...left, own: new Set([...left.own, ...orphans]) }, away: part((id) => gone.has(id)), orphans };
 }
 
-/** Of a book that is on both, the phone's version stays. */
-export function joined(shelf: Shelf, away: Shelf): Shelf {
-  const own = new Set([...away.own, ...shelf.own]);
-  const both = { ...shelf, own, books: new Map([...away.books, ...shelf.books]) };
+/** Of a book that is on both, the phone's version stays. These `orphans` go back into their books. */
+export function joined(shelf: Shelf, away: Shelf, orphans: string[]): Shelf {
+  const books = new Map([...away.books, ...shelf.books]);
+  const isBack = (id: string) => orphans.includes(id) && inBook(away, id);
+  const both = { ...shelf, books, own: new Set([...away.own, ...[...shelf.own].filter((id) => !isBack(id))]) };
   return { ...both, stored: new Set([...away.stored, ...shelf.stored].filter((id) => isHeld(both, id))) };
 }
 

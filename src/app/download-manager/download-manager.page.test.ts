@@ -75,6 +75,17 @@ it('tells what the books take without a lesson that was deleted', async () => {
   await see(/Used by Quorvel:\s+\d\.\d\d KB/);
 });
 
+it('tells what the downloads take on a card, too, when that isn’t the storage in use any more', async () => {
+  await open(async (sdk) => {
+    await lessons({ a: 2 })(sdk);
+    const destinationFolder = 'file:///device/sdcard/files/';
+    await firstValueFrom(sdk.storageService.transferContents({ contentIds: [], destinationFolder }));
+    await sdk.storageService.resetStorageDestination();
+    await lessons({ b: 1 })(sdk);
+  });
+  await see(/Used by Quorvel:\s+3\.00 MB/);
+});
+
 it('names what will go: of books that share a lesson, each frees only its own', async () => {
   await open(async (sdk) => {
     for (const id of ['x', 'y']) await importPackage(sdk, withLessonsOf(3 * 1024 * 1024, book(id, ['a'])));

@@ -12,7 +12,7 @@ import {
   PageId,
   RouterLinks,
 } from '@src/app/constants';
-import { CONTENT_SERVICE, DEVICE_INFO, EVENTS_BUS_SERVICE, STORAGE_SERVICE } from '@src/config/sdk-tokens';
+import { CONTENT_SERVICE, DEVICE_INFO, EVENTS_BUS_SERVICE } from '@src/config/sdk-tokens';
 import { HideHeaderFooterDirective } from '@src/directives/hide-header-footer.directive';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { FormAndFrameworkUtilService } from '@src/services/form-and-framework-util.service';
@@ -36,7 +36,7 @@ import {
 import { type DownloadsSortOption, DownloadsTabComponent } from './downloads-tab/downloads-tab.component';
 import { LowSpaceService } from './low-space.service';
 import { NoDownloadsComponent } from './no-downloads/no-downloads.component';
-import { usedSpace } from './used-space';
+import { spaceOfAll } from './used-space';
 
 const SORT_ATTRIBUTES = { CONTENT_SIZE: 'sizeOnDevice', LAST_VIEWED: 'lastUsedOn' } as const;
 /** The lessons of a book arrive in quick succession: the list is read once for those within this time. */
@@ -63,7 +63,6 @@ export class DownloadManagerPage {
   private readonly contents = inject(CONTENT_SERVICE);
   private readonly deviceInfo = inject(DEVICE_INFO);
   private readonly eventsBus = inject(EVENTS_BUS_SERVICE);
-  private readonly storage = inject(STORAGE_SERVICE);
   private readonly appGlobal = inject(AppGlobalService);
   private readonly network = inject(NetworkService);
   private readonly forms = inject(FormAndFrameworkUtilService);
@@ -171,7 +170,7 @@ export class DownloadManagerPage {
   private async getAppStorageInfo(): Promise<void> {
     try {
       const [used, available] = await Promise.all([
-        usedSpace(this.contents, this.storage),
+        spaceOfAll(this.contents, this.deviceInfo),
         firstValueFrom(this.deviceInfo.getAvailableInternalMemorySize()),
       ]);
       this.storageInfo.set({ usedSpace: used, availableSpace: available });

@@ -1,4 +1,6 @@
 import { Rendition, type Book, type Contents, type Location } from '@likecoin/epub-ts';
+import { effect } from '@preact/signals';
+import { muted } from '../../../core/state';
 import { onStandstill } from '../../../player/standstill';
 import { reportFailure } from '../../failure';
 import { openWebLink } from '../../media/open-web-link';
@@ -66,7 +68,14 @@ export class PagedBook {
     // The text was laid out anew, or has settled.
     this.view.on('relocated', () => this.isMoving || this.tell(false));
     this.view.hooks.content.register((chapter: Contents) => this.wireLinks(chapter));
+    const obeyMenu = () => {
+      const isMuted = muted.value;
+      for (const each of this.sounds()) each.muted = isMuted;
+    };
+    this.view.hooks.content.register(obeyMenu);
+    const leaveMenu = effect(obeyMenu);
     signal.addEventListener('abort', () => {
+      leaveMenu();
       this.counting?.abort();
       this.view.destroy();
       book.destroy();
@@ -101,6 +110,17 @@ export class PagedBook {
         ({ start } = await arrival(this.view, () => this.view.next()));
       }
     });
+  }
+
+  /** Stops its sounds and films: nobody looks at it. */
+  pause(): void {
+    for (const each of this.sounds()) each.pause();
+  }
+
+  private sounds(): HTMLMediaElement[] {
+    return this.view
+      .getContents()
+      .flatMap(({ document }) => [...document.querySelectorAll<HTMLMediaElement>('audio, video')]);
   }
 
   /** The library's own way knows no link out of the book, and leaves an empty page where a chapter is missing. */

@@ -392,6 +392,26 @@ test.each([
   expect(right).toBeLessThanOrEqual(app.document.querySelector('.qv-epub-page')!.clientWidth);
 });
 
+test('a sound in a book is as loud as the menu says, and stops when nobody looks at the book', async () => {
+  const sound = `<audio controls="controls" src="${inject('platformUrl')}/content-files/lesson-media/birdsong.mp3"/>`;
+  const app = await play({ content: book(chapter(sound), chapter(sound)) });
+  await until(() => label(app)).toBe('1 of 2');
+  const audio = () => shownChapters(app)[0]!.querySelector('audio')!;
+  app.dispatch('renderer:overlay:mute');
+  expect(audio().muted).toBe(true);
+  await turn(app, 'Next', '2 of 2');
+  expect(audio().muted).toBe(true);
+  app.dispatch('renderer:overlay:unmute');
+  expect(audio().muted).toBe(false);
+
+  // Without a tap the browser plays nothing.
+  const pause = vi.spyOn(audio(), 'pause');
+  app.window.postMessage('pause.youtube', '*');
+  await until(() => pause.mock.calls.length).toBe(1);
+  app.dispatch('renderer:content:end');
+  expect(pause).toHaveBeenCalledTimes(2);
+});
+
 test('links to the web, mail and telephone open outside the player', async () => {
   const links = ['https://example.org/100%25?a=1#b', 'mailto:asha@example.org', 'tel:123'];
   const app = await play({ content: book(chapter(links.map((link) => `<a href="${link}"><b>Go</b></a>`).join(''))) });

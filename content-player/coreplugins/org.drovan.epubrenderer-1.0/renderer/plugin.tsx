@@ -1,6 +1,7 @@
 import { signal, type ReadonlySignal } from '@preact/signals';
 import { EventBus } from '../../../core/event-bus';
 import { AppLables } from '../../../core/texts';
+import { onAppPause } from '../../../host/app-window';
 import { BaseLauncher, UNREADABLE } from '../../../player/base-launcher';
 import { addStyles, mountView } from '../../../player/view';
 import { TelemetryService } from '../../../telemetry/telemetry-service';
@@ -32,6 +33,7 @@ export default class EpubLauncher extends BaseLauncher {
     EventBus.on(this._constants.events.launchEvent, () => this.start());
     EventBus.on('nextClick', () => this.next());
     EventBus.on('previousClick', () => this.previous());
+    onAppPause(() => this.book?.pause());
     EventBus.on('actionContentClose', () => {
       if (this.sleepMode) return;
       this.logTelemetryInteract(this.place.value.page);
@@ -48,6 +50,7 @@ export default class EpubLauncher extends BaseLauncher {
   }
 
   override end(): void {
+    this.book?.pause();
     this.removeProgressElements?.();
     super.end();
   }

@@ -3,6 +3,7 @@ import { GlobalContext } from '../../../core/global-context';
 import { content, globalConfig } from '../../../core/state';
 import { getAsseturl, isbrowserpreview, isInApp } from '../../../host/page';
 import { type ForeignLesson, playOnSecondOrigin } from '../../../host/second-origin';
+import { onSeen } from '../../../host/seen';
 import { PATIENCE } from '../../../host/web-service';
 import { BaseLauncher } from '../../../player/base-launcher';
 import { showPlainOverlay } from '../../plain-overlay';
@@ -63,8 +64,11 @@ export default class HtmlLauncher extends BaseLauncher {
       // Pupils who share a phone don't share their answers.
       id: `${content.value.identifier} ${GlobalContext.user.uid ?? ''}`,
     };
-    await playOnSecondOrigin(lesson, signal, (frame) => {
+    await playOnSecondOrigin(lesson, signal, (frame, turn) => {
       this.addToGameArea(frame);
+      // The app grants sound only to what shows: it would go on while the user is in another app, or takes a call.
+      const unbind = onSeen((isSeen) => (frame.style.visibility = isSeen ? '' : 'hidden'));
+      turn.addEventListener('abort', unbind);
       this.progress = 50;
       EventBus.dispatch('renderer:splash:hide');
       showPlainOverlay(signal);

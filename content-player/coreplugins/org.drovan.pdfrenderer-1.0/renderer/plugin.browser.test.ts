@@ -379,6 +379,22 @@ test('links of a turned page lead to a page by its name, and to the web', async 
   await until(() => pageBox(app).value).toBe('3');
 });
 
+test.each([0, 90, 180, 270])('a stamp that stays upright shows on a page that is turned by %s°', async (angle) => {
+  const { app } = await openBook(
+    pdfFile([
+      '<</Type/Catalog/Pages 2 0 R>>',
+      '<</Type/Pages/Count 1/Kids[3 0 R]>>',
+      `<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]/Rotate ${angle}
+        /Annots[<</Subtype/Stamp/F 20/Rect[150 150 250 200]/AP<</N 4 0 R>>>>]>>`,
+      stream('1 0 0 rg 0 0 100 50 re f', '/Type/XObject/Subtype/Form/BBox[0 0 100 50]'),
+    ]),
+  );
+  const stamp = () => app.document.querySelector('.stampAnnotation canvas');
+  await until(() => stamp()?.checkVisibility()).toBe(true);
+  const { width, height } = stamp()!.getBoundingClientRect();
+  expect(width / height).toBeCloseTo(2, 1);
+});
+
 test.each(['nothing.pdf', 'shadows.webm'])('%s is reported as missing, with a way out', async (artifactUrl) => {
   const app = await play({ content: contentRecord({ mimeType: 'application/pdf', contentData: { artifactUrl } }) });
   await until(() => app.text()).toContain('Missing PDF');

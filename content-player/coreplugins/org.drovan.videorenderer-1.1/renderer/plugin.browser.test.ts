@@ -121,8 +121,8 @@ test('a film that breaks off in the middle counts no further', async () => {
 
 test('a film that is covered goes on when it is seen again, unless its viewer had paused it', async () => {
   const app = await watch(file('drip.mp4'));
-  const coverAndReturn = async () => {
-    app.window.postMessage('pause.youtube', '*');
+  const coverAndReturn = async (isTold = true) => {
+    if (isTold) app.window.postMessage('pause.youtube', '*');
     app.frame.hidden = true;
     await until(() => app.events('INTERRUPT').at(-1)?.edata['type']).toBe('BACKGROUND');
     app.frame.hidden = false;
@@ -130,7 +130,11 @@ test('a film that is covered goes on when it is seen again, unless its viewer ha
   };
   await coverAndReturn();
   await until(() => doings(app)).toEqual(['PLAY', 'PAUSE', 'PLAY']);
+  // The browser stops it before the app has said so.
+  await coverAndReturn(false);
+  await until(() => doings(app)).toEqual(['PLAY', 'PAUSE', 'PLAY', 'PAUSE', 'PLAY']);
   videoOf(app).pause();
+  await until(() => doings(app).at(-1)).toBe('PAUSE');
   await coverAndReturn();
   expect(videoOf(app).paused).toBe(true);
 });
