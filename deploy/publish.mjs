@@ -9,12 +9,15 @@ const { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync, renameSy
   fs;
 const EXAMPLE = join(import.meta.dirname, 'settings.example.json');
 const SETTINGS = 'build-config.json';
-const SERVERS = ['BASE_URL', 'MERGE_ACCOUNT_BASE_URL', 'APP_ORIGIN', 'CONTENT_ORIGIN'];
+const SERVERS = ['BASE_URL', 'MERGE_ACCOUNT_BASE_URL'];
+/** Browsers compare them letter by letter. */
+const ORIGINS = ['APP_ORIGIN', 'CONTENT_ORIGIN'];
 /** Written by the command that fetches the platform's data. */
 const DATA_LIST = join('assets', 'data', 'files.json');
 /** They name the other files, so they come after them. */
 const LAST = ['index.html.br', 'index.html', 'sw.js.br', 'sw.js'];
 
+const isOrigin = (text) => URL.canParse(text) && new URL(text).origin === text;
 const readJson = (file) => JSON.parse(readFileSync(file, 'utf8'));
 
 /** A visitor gets the old file or the new one, never a part. */
@@ -50,6 +53,9 @@ export function checkSettings(file) {
   if (open.length) throw new Error(`${file} still lacks your own ${open.join(', ')}.`);
   const wrong = SERVERS.filter((name) => !isServerAddress(settings[name]));
   if (wrong.length) throw new Error(`${file} needs web addresses without a closing "/" in ${wrong.join(', ')}.`);
+  const unlike = ORIGINS.filter((name) => !isOrigin(settings[name])).join(', ');
+  if (unlike) throw new Error(`${file} needs a name without a folder in ${unlike}, written as ${example.APP_ORIGIN}.`);
+  if (settings.APP_ORIGIN === settings.CONTENT_ORIGIN) throw new Error(`${file} needs another name in CONTENT_ORIGIN.`);
 }
 
 /** Writes the app's address into the files of the second origin: they serve nobody else. */

@@ -29,7 +29,14 @@ test('settings that are filled in can be published', () => check(text));
 test.each([
   ['a comma too many', text.replace('}', ',}'), "settings.json isn't valid JSON"],
   ['a value of the example', JSON.stringify({ ...settings, BASE_URL: example['BASE_URL'] }), 'your own BASE_URL'],
-  ['a closing "/"', JSON.stringify({ ...settings, CONTENT_ORIGIN: 'https://a.test/' }), '"/" in CONTENT_ORIGIN'],
+  ['a closing "/"', JSON.stringify({ ...settings, BASE_URL: 'https://a.test/' }), '"/" in BASE_URL'],
+  ['a folder', JSON.stringify({ ...settings, APP_ORIGIN: 'https://a.test/app' }), 'without a folder in APP_ORIGIN'],
+  ['capitals', JSON.stringify({ ...settings, CONTENT_ORIGIN: 'https://A.test' }), 'in CONTENT_ORIGIN'],
+  [
+    'one name for both',
+    JSON.stringify({ ...settings, CONTENT_ORIGIN: settings['APP_ORIGIN'] }),
+    'another name in CONTENT_ORIGIN',
+  ],
   ['a bare name', JSON.stringify({ ...settings, BASE_URL: 'a.test' }), 'web addresses'],
 ])('nothing is published with %s', (_, text, reason) => expect(() => check(text)).toThrow(reason));
 

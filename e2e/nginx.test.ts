@@ -8,7 +8,7 @@ import { App } from './app';
 import { expect, test as base } from './fixtures';
 import { untilKept } from './kept';
 import { writeNextVersion } from './next-version';
-import { PARTNER, Site, writeCertificate } from './site';
+import { PARTNER, PARTNER_ADDRESS, Site, writeCertificate } from './site';
 import { until } from './until';
 
 const test = base.extend<{ site: Site; phone: App }>({
@@ -203,7 +203,7 @@ test("the site runs without its partner, finds it later, and tells nothing to wh
   expect(await ask()).toBe(502);
   expect(visits).toBeGreaterThan(0);
   expect(heard).toEqual([]);
-  site.hosts.set(PARTNER, '127.0.0.1');
+  site.hosts.set(PARTNER, PARTNER_ADDRESS);
   // For the rest of this second, the site goes to the former place.
   await expect.poll(ask).toBe(200);
   server.close();

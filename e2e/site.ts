@@ -15,6 +15,7 @@ import { findNginx, launchOptions } from '../tools/setup.mjs';
 import { NameServer } from './name-server';
 
 export const PARTNER = 'partner.example.org';
+export const PARTNER_ADDRESS = '127.0.0.3';
 const BUILT = { app: 'dist/app', contentOrigin: 'dist/content-origin' };
 const SETTINGS = {
   ...JSON.parse(readFileSync('sample-platform/app/build-config.json', 'utf8')),
@@ -52,10 +53,14 @@ const keyHash = (folder: string): string => {
     .digest('base64');
 };
 
-/** The partner passes on what the platform answers. */
+/** The partner passes on what the platform answers. It has no patience with old protocols. */
 const partnerSite = (port: number, folder: string) => `server {
-  listen 127.0.0.1:${port} ssl http2;
+  listen ${PARTNER_ADDRESS}:${port} ssl;
   server_name ${PARTNER};
+  ssl_protocols TLSv1.3;
+  if ($server_protocol = HTTP/1.0) {
+    return 426;
+  }
   ssl_certificate ${folder}/fullchain.pem;
   ssl_certificate_key ${folder}/privkey.pem;
   location / {
@@ -118,7 +123,7 @@ export class Site {
     writeFileSync(join(folder, 'nginx.conf'), configuration(places));
     const settings = { ...SETTINGS, CONTENT_ORIGIN: `https://${contentHost}` };
     writeFileSync(join(folder, 'settings.json'), JSON.stringify(settings));
-    names.addresses.set(PARTNER, '127.0.0.1');
+    names.addresses.set(PARTNER, PARTNER_ADDRESS);
     const site = new Site(folder, ports[0], names.addresses, async () => {
       site.server?.kill('SIGKILL');
       names.close();

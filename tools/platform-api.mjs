@@ -19,6 +19,9 @@ async function ask(address, options) {
   const reply = await fetch(address, { ...options, signal: AbortSignal.timeout(PATIENCE) }).catch((error) => {
     throw new Error(`${address} gave no answer: ${error.cause?.message || error.message}`);
   });
+  // On such a way a question loses its body, here as on the phones.
+  if (reply.redirected && options?.method === 'POST')
+    throw new Error(`${address} leads on to ${reply.url}. Name that server in the settings`);
   if (reply.status === 404) return undefined;
   if (!reply.ok) throw new Error(`${address} answered with the status ${reply.status}`);
   const text = await reply.text();

@@ -110,7 +110,9 @@ export async function readPlatform(values) {
   }
 
   const help = valueOf(await setting('faqURL'));
-  harvest.take('faq/faq-en', help && (await platform.file(`${help}/faq-en.json`)), {
+  // It may lie anywhere, and some stores refuse what they don't have.
+  const unread = ({ message }) => void harvest.notes.push(message);
+  harvest.take('faq/faq-en', help && (await platform.file(`${help}/faq-en.json`).catch(unread)), {
     what: 'The English help, faq-en.json at the address in the system setting faqURL,',
     find: ({ faqs }) => faqs,
     isGood: isFilled,

@@ -16,6 +16,12 @@ const documentsIn = (folder: string) =>
       .map((name) => [name, JSON.parse(readFileSync(join(folder, name), 'utf8'))]),
   );
 
+/** How the platform answers the next request of this command for a path. */
+const fake = (path: string, answer: object) => {
+  const fault = { path, device: 'platform-data', ...answer };
+  return fetch(`${values.BASE_URL}/_test/faults`, { method: 'POST', body: JSON.stringify(fault) });
+};
+
 let app: string;
 beforeEach(() => {
   app = mkdtempSync(join(tmpdir(), 'app-'));
@@ -30,12 +36,24 @@ test("the sample's app has beside it what its platform answers now", async () =>
 });
 
 test('a board without media or classes is named, since nobody could go on with it', async () => {
-  const path = '/api/framework/v1/read/open-school';
   const categories = [{ code: 'board', terms: [{}] }, { code: 'medium', terms: [{}] }, { code: 'gradeLevel' }];
-  const fault = { path, device: 'platform-data', status: 200, body: { result: { framework: { categories } } } };
-  await fetch(`${values.BASE_URL}/_test/faults`, { method: 'POST', body: JSON.stringify(fault) });
+  await fake('/api/framework/v1/read/open-school', { status: 200, body: { result: { framework: { categories } } } });
   const { notes } = await readPlatform(values);
   expect(notes).toEqual([expect.stringContaining('open-school has no terms in gradeLevel')]);
+});
+
+test("boards and places come also while the help, which may lie on another server, can't be had", async () => {
+  const body = { result: { response: { value: 'http://127.0.0.1:1' } } };
+  await fake('/api/data/v1/system/settings/get/faqURL', { status: 200, body });
+  const { files, notes } = await readPlatform(values);
+  expect(Object.keys(files)).toContain('location/state.json');
+  expect(notes.join()).toMatch(/^http:\/\/127.0.0.1:1\/faq-en.json gave no answer.*The English help/);
+});
+
+test('an address that leads on to another server is named, as it swallows what phones send', async () => {
+  const moved = `${values.BASE_URL}/moved`;
+  await fake('/api/api-manager', { status: 301, headers: { Location: moved } });
+  await expect(readPlatform(values)).rejects.toThrow(`leads on to ${moved}. Name that server`);
 });
 
 test("new data take the place of another platform's, and leave the app's own", async () => {

@@ -85,7 +85,8 @@ test.each([
     ],
     TEXT,
   ],
-  ['the file is empty', [{ status: 416 }], ''],
+  ['the file is empty', [{ status: 416 }, { status: 200, body: '' }], ''],
+  ['a proxy refuses each range', [{ status: 416 }], undefined],
 ])('starts over where it must: %s', async (_, faults, text) => {
   const birds = await offer(...faults);
   await until(await downloadManager.enqueue(birds.order), done);
@@ -172,6 +173,25 @@ test.each([
   const { order } = await offer({ status, times });
   const id = await downloadManager.enqueue(order);
   await hurryTo(id, state);
+  await downloadManager.remove(id);
+});
+
+test('a page that something on the way sends in the place of a file is never taken for it', async () => {
+  const page = { status: 200, headers: { 'Content-Type': 'text/html' }, body: '<!doctype html>This site is blocked.' };
+  const { order, size, ...birds } = await offer({ cutAfter: 20_000 }, { ...page, times: 2 });
+  await downloadManager.fetchSpeedLog();
+  await until(await downloadManager.enqueue(order), done);
+  expect(await birds.stored()).toBe(birds.digest);
+  // What had come before stayed.
+  expect((await downloadManager.fetchSpeedLog()).totalKBdownloaded).toBe(Math.round(size / 1024));
+
+  const misnamed = await offer({ ...page, body: TEXT });
+  await until(await downloadManager.enqueue(misnamed.order), done);
+  expect(await misnamed.stored()).toBe(await digest(new TextEncoder().encode(TEXT)));
+
+  const blocked = await offer({ ...page, times: 50 });
+  const id = await downloadManager.enqueue(blocked.order);
+  await hurryTo(id, { status: DownloadState.Failed, reason: `${server} sends a page in the place of the file.` });
   await downloadManager.remove(id);
 });
 

@@ -85,20 +85,24 @@ async function receive({ uri, version }: TransferOrder, file: SyncFile): Promise
     start = 0;
     reply = await ask(uri, start);
   }
-  if (reply.status === 416) return file.truncate(0); // There is no first byte: the file is empty.
+  // There is no first byte, as the file is empty, or something on the way refuses each range.
+  if (reply.status === 416) reply = await ask(uri);
   if (!reply.ok) throw refusal(reply.status);
+  if (await isPage(reply))
+    throw new ServerFailure(`${new URL(reply.url).origin} sends a page in the place of the file.`);
   if (reply.status !== 206) start = 0;
   file.truncate(start);
   await write(reply, file, start);
 }
 
 /** Also the first request names a range: servers then never compress the file, whose size would be unknown. */
-async function ask(uri: string, start: number): Promise<Response> {
+async function ask(uri: string, start?: number): Promise<Response> {
   const address = new URL(uri);
   // Old contents have addresses from before their server had a certificate. The page's policy mends them only for the page.
   if (location.protocol === 'https:') address.protocol = 'https:';
   try {
-    return await fetch(address, { headers: { Range: `bytes=${start}-` }, cache: 'no-store', signal: silence.signal });
+    const headers = start === undefined ? undefined : { Range: `bytes=${start}-` };
+    return await fetch(address, { headers, cache: 'no-store', signal: silence.signal });
   } catch (error) {
     throw error instanceof TypeError ? await explain(error, address) : error;
   }
@@ -125,6 +129,19 @@ const hasLine = () =>
  */
 const isOtherFile = (reply: Response, version?: string) =>
   reply.status === 416 || (reply.status === 206 && versionOf(reply) !== version);
+
+/**
+ * Filters of schools, networks that want a login, and proxies say what is wrong on a page, often with status 200. Some servers
+ * call each file a page that they don't know, so its beginning decides.
+ */
+async function isPage(reply: Response): Promise<boolean> {
+  if (reply.status === 206 || !/^text\/html\b/i.test(reply.headers.get('Content-Type') ?? '')) return false;
+  const reader = reply.clone().body!.getReader();
+  const { value } = await reader.read();
+  // It ends when the reply itself does.
+  void reader.cancel();
+  return /^\s*</.test(new TextDecoder().decode(value));
+}
 
 function versionOf({ headers }: Response): string | undefined {
   const tag = headers.get('ETag');

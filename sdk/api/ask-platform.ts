@@ -16,6 +16,13 @@ const YES = /^(ok|success|2\d\d)/i;
 /** The platform's word for what is wrong with the request, not with itself. */
 const CLIENT_ERROR = 'CLIENT_ERROR';
 
+/** What the platform says to a question. */
+export interface Answer<Result> {
+  id?: string;
+  params?: { resmsgid?: string };
+  result: Result;
+}
+
 /**
  * Sends a request that only the platform can answer, and answers the body of its reply. Public networks send their
  * sign-in page in the place of any reply, with status 200: fails with `NetworkError` then, as nothing has arrived.
@@ -25,6 +32,16 @@ export async function askPlatform<T>(api: ApiService, request: Request): Promise
   if (typeof body === 'string' && body.trimStart().startsWith('<')) throw notThePlatform(request);
   return body;
 }
+
+/** The same for a question: fails with `NetworkError` too where the answer has no `result`. */
+export async function askForAnswer<Result extends object>(api: ApiService, request: Request): Promise<Answer<Result>> {
+  const answer = await askPlatform<Answer<Result> | null>(api, request);
+  if (typeof answer?.result !== 'object' || !answer.result) throw notThePlatform(request);
+  return answer;
+}
+
+export const askForResult = async <Result extends object>(api: ApiService, request: Request): Promise<Result> =>
+  (await askForAnswer<Result>(api, request)).result;
 
 /**
  * The same for what counts here, or is deleted, once the platform has taken it: any other text and the JSON of a gateway

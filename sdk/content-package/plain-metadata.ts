@@ -5,7 +5,8 @@ type Field = keyof ContentData & string;
 const TEXTS: Field[] = [
   ...['name', 'description', 'status', 'objectType', 'courseLogoUrl', 'framework', 'resourceType', 'channel', 'owner'],
   ...['creator', 'creators', 'contributors', 'author', 'license', 'copyright', 'origin', 'lastUpdatedOn', 'expires'],
-  ...['downloadUrl', 'streamingUrl', 'previewUrl'],
+  ...['downloadUrl', 'streamingUrl', 'previewUrl', 'artifactUrl', 'itemSetPreviewUrl', 'appIcon', 'contentType'],
+  ...['mimeType', 'visibility'],
 ];
 const LISTS: Field[] = [
   ...['board', 'medium', 'gradeLevel', 'subject', 'language', 'audience', 'pragma', 'zorvcodes'],

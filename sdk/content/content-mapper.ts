@@ -2,6 +2,7 @@ import { fileAddress } from '@platform/files';
 import type { ContentRow } from '../content-upkeep/content-rows';
 import { parseRecord } from '../util/parse-record';
 import { SdkContentUtil } from './content-util';
+import { readRecord } from './read-record';
 import { type Content, type ContentData, NOT_ON_DEVICE } from './records';
 import { State } from './values';
 
@@ -55,7 +56,7 @@ export const ContentMapper = {
     return {
       ...NOT_ON_DEVICE,
       identifier: data.identifier,
-      contentData: withOriginData(data),
+      contentData: readRecord(data),
       mimeType: data.mimeType,
       contentType: SdkContentUtil.readContentType(data) ?? '',
     };
@@ -70,18 +71,7 @@ export const ContentMapper = {
 
 function parse(text: string | null | undefined): ContentData | undefined {
   const data = parseRecord<ContentData>(text);
-  return data && withOriginData(data);
-}
-
-/** The server writes the origin of a copied content as JSON text inside the metadata. */
-export function withOriginData<Data extends ContentData>(data: Data): Data {
-  const { originData } = data as { originData?: unknown };
-  if (typeof originData !== 'string') return data;
-  try {
-    return { ...data, originData: JSON.parse(originData) };
-  } catch {
-    return { ...data, originData: undefined };
-  }
+  return data && readRecord(data);
 }
 
 function mergeCopies(

@@ -1,8 +1,10 @@
 import { firstValueFrom } from 'rxjs';
+import { askForAnswer } from '../api/ask-platform';
 import { type ApiService, HttpRequestType, Request } from '../api/types';
 import type { SdkConfig } from '../config';
 import { FrameworkKeys } from '../preference-keys';
 import type { SharedPreferences } from '../preferences/types';
+import { readRecords } from './read-record';
 import type { ContentData } from './records';
 import type { SearchContentHandler, SearchResponse } from './search-content-handler';
 import type { ContentSearchCriteria, ContentSearchResult, SearchRequest, StoredSearchRequest } from './search-types';
@@ -38,7 +40,7 @@ export class ContentSearch {
     for (let i = 0; i < identifiers.length; i += IDS_PER_SEARCH) {
       const portion = identifiers.slice(i, i + IDS_PER_SEARCH);
       const { result } = await this.post(this.handler.getContentSearchFilter(portion, statuses, fields));
-      found.push(...(result.content ?? []));
+      found.push(...readRecords<ContentData>(result.content));
     }
     return found;
   }
@@ -59,6 +61,6 @@ export class ContentSearch {
       .withApiToken(true)
       .withBody({ request })
       .build();
-    return (await firstValueFrom(this.api.fetch<SearchResponse>(post))).body;
+    return askForAnswer(this.api, post);
   }
 }

@@ -281,11 +281,14 @@ describe('the textbooks by subject', () => {
     ]);
   });
 
-  it('are listed whatever one of them names as its subject', async () => {
+  it.each([
+    [[7, null, {}], '7: odd'],
+    [[null, {}], ': odd'],
+  ])('are listed whatever one of them names as its subject: %j', async (names, expected) => {
     const { textbooks } = onPlatform();
     const book = { mimeType: MimeType.COLLECTION, contentType: 'TextBook', gradeLevel: ['Class 13'] };
-    const subject = [7, null, {}] as never;
+    const subject = names as never;
     await store(db, 'content', [contentRow({ ...book, identifier: 'odd', subject })]);
-    expect(await outline(textbooks, { board: [], medium: [], grade: book.gradeLevel })).toEqual([': odd', '7: odd']);
+    expect(await outline(textbooks, { board: [], medium: [], grade: book.gradeLevel })).toEqual([expected]);
   });
 });

@@ -1,5 +1,5 @@
 import { connectionType } from '@platform/network';
-import { firstValueFrom } from 'rxjs';
+import { askForResult } from '../api/ask-platform';
 import { type ApiService, HttpRequestType, Request } from '../api/types';
 import type { SdkConfig } from '../config';
 import { fetchFromDB } from '../content-upkeep/content-rows';
@@ -9,6 +9,7 @@ import type { ContentDecorator } from './content-decorator';
 import { ContentMapper } from './content-mapper';
 import { SdkContentUtil } from './content-util';
 import { ContentEventType, type ContentUpdateEvent, type ServerContentDataEvent } from './events';
+import { readRecord } from './read-record';
 import type { Content, ContentData } from './records';
 import type { ContentDetailRequest } from './requests';
 
@@ -49,7 +50,7 @@ export class GetContentDetailsHandler {
       .withParameters({ licenseDetails: 'name,url,description' })
       .withApiToken(true)
       .build();
-    return (await firstValueFrom(this.api.fetch<{ result: { content: ContentData } }>(request))).body.result.content;
+    return readRecord((await askForResult<{ content: ContentData }>(this.api, request)).content);
   }
 
   private async refresh({ identifier, contentData }: Content): Promise<void> {

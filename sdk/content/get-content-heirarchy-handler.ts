@@ -1,7 +1,7 @@
-import { firstValueFrom } from 'rxjs';
+import { askForResult } from '../api/ask-platform';
 import { type ApiService, HttpRequestType, Request } from '../api/types';
 import type { SdkConfig } from '../config';
-import { withOriginData } from './content-mapper';
+import { readRecord } from './read-record';
 import type { ContentData, ContentHierarchyNode } from './records';
 import type { ContentDetailRequest } from './requests';
 
@@ -21,14 +21,13 @@ export class GetContentHeirarchyHandler {
       .withPath(`${this.config.contentHeirarchyAPIPath}/hierarchy/${encodeURIComponent(contentId)}`)
       .withApiToken(true)
       .build();
-    const { body } = await firstValueFrom(this.api.fetch<{ result: { content: ServerNode } }>(request));
-    return toNode(body.result.content);
+    return toNode((await askForResult<{ content: ServerNode }>(this.api, request)).content);
   }
 }
 
 /** A long book has more than a thousand nodes with forty fields each, so they are copied once, and natively. */
 function toNode(served: ServerNode): ContentHierarchyNode {
-  const contentData = withOriginData(served);
+  const contentData = readRecord(served);
   const { children } = contentData;
   return Object.assign({}, contentData, { contentData }, children && { children: children.map(toNode) });
 }

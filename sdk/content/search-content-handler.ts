@@ -1,7 +1,7 @@
+import type { Answer } from '../api/ask-platform';
 import type { SdkConfig } from '../config';
 import { ArrayUtil } from '../util/array-util';
-import { withOriginData } from './content-mapper';
-import type { ContentData } from './records';
+import { readFacets, readRecords } from './read-record';
 import type {
   ContentSearchCriteria,
   ContentSearchFilter,
@@ -19,16 +19,8 @@ const DOWNLOAD_FIELDS = ['downloadUrl', 'variants', 'mimeType', 'contentType', '
 
 type Filters = Record<string, unknown>;
 
-/** The search service's reply. */
-export interface SearchResponse {
-  id: string;
-  params: { resmsgid: string };
-  result: {
-    content?: ContentData[];
-    collections?: ContentData[];
-    facets?: { name?: string; values: { name: string; count: number | string }[] }[];
-  };
-}
+/** The search service's reply. Its lists are read before they are used. */
+export type SearchResponse = Answer<{ content?: unknown; collections?: unknown; facets?: unknown }>;
 
 /** Translates between what callers search for and what the search service speaks. */
 export class SearchContentHandler {
@@ -91,12 +83,12 @@ export class SearchContentHandler {
   ): ContentSearchResult {
     const { filterCriteria, remaining } = createFilterCriteria(criteria, result.facets, request.filters ?? {});
     return {
-      id,
-      responseMessageId: params.resmsgid,
+      id: id ?? '',
+      responseMessageId: params?.resmsgid ?? '',
       filterCriteria,
       request: { ...request, filters: remaining },
-      contentDataList: result.content?.map(withOriginData) ?? [],
-      collectionDataList: result.collections?.map(withOriginData) ?? [],
+      contentDataList: readRecords(result.content),
+      collectionDataList: readRecords(result.collections),
     };
   }
 
@@ -184,8 +176,7 @@ function createFilterCriteria(
 
   const remaining = { ...filters };
   filterCriteria.facetFilters = [];
-  for (const { name, values } of facets) {
-    if (!name) continue;
+  for (const { name, values } of readFacets<{ name: string; count: number | string }>(facets)) {
     const chosen = [remaining[name] ?? []].flat().map((value) => String(value).toLowerCase());
     delete remaining[name];
     filterCriteria.facetFilters.push({

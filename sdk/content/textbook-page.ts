@@ -72,9 +72,10 @@ function getIdForDb(criteria: ContentSearchCriteria): string {
 /** Metadata comes from anybody's packages, and may hold anything. */
 const asText = (value: unknown) => (value && typeof value !== 'object' ? String(value) : '');
 
+/** A book without one stands under "". */
 function subjectsOf({ subject }: ContentData): string[] {
   const subjects = [subject].flat().map((each) => asText(each).toLowerCase().trim());
-  return ArrayUtil.deDupe(subjects);
+  return subjects.length ? ArrayUtil.deDupe(subjects) : [''];
 }
 
 /** Sorts in place. Without the attribute an element counts as one with an empty text. */

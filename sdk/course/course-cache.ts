@@ -1,3 +1,4 @@
+import type { Answer } from '../api/ask-platform';
 import { oneOf } from '../db/conditions';
 import { KeyValueStoreEntry } from '../db/schema';
 import type { DbService } from '../db/types';
@@ -6,7 +7,6 @@ import type { ClockOffset } from '../telemetry/clock-offset';
 import { serialQueue } from '../util/concurrency';
 import { toLocalIso } from '../util/dates';
 import { parseRecord } from '../util/parse-record';
-import type { Answer } from './course-requests';
 import {
   type ContentState,
   type ContentStateResponse,

@@ -1,4 +1,4 @@
-import { tellPlatform } from '../api/ask-platform';
+import { type Answer, tellPlatform } from '../api/ask-platform';
 import { type ApiService, HttpRequestType, NetworkError, Request, ResponseCode } from '../api/types';
 import type { SdkConfig } from '../config';
 import type { QuorvelTelemetry } from '../telemetry/types';
@@ -23,11 +23,6 @@ const ENROLMENT_DETAILS =
 type Verdicts = Partial<Record<string, string>>;
 /** Its verdict on one that it didn't take. */
 export const FAILED = 'FAILED';
-
-/** The body of a server's answer. */
-export interface Answer<Result> {
-  result: Result;
-}
 
 /** Some servers write null for an empty one. */
 type List<Entry> = Entry[] | null;

@@ -1,6 +1,6 @@
 import type { ConnectionType } from '@platform/network';
 import { defer, map, type Observable } from 'rxjs';
-import { askPlatform } from '../api/ask-platform';
+import { askForResult } from '../api/ask-platform';
 import { type ApiService, HttpRequestType, NetworkError, Request } from '../api/types';
 import type { SdkConfig } from '../config';
 import type { FileService } from '../file/types';
@@ -35,7 +35,7 @@ export class FormServiceImpl implements FormService {
     );
   }
 
-  private async readFromServer<T>(form: FormRequest): Promise<T> {
+  private async readFromServer<T extends object>(form: FormRequest): Promise<T> {
     // Popups ask for forms while the phone is offline, and have to appear at once.
     if (this.connectionType() === 'none') throw new NetworkError('Without a connection, no form can be read.');
     const request = new Request.Builder()
@@ -44,7 +44,7 @@ export class FormServiceImpl implements FormService {
       .withApiToken(true)
       .withBody({ request: form })
       .build();
-    return (await askPlatform<{ result: T }>(this.api, request)).result;
+    return askForResult(this.api, request);
   }
 
   private async readFromFile<T>(id: string): Promise<T> {

@@ -29,7 +29,10 @@ describe('the terms of a category', () => {
         term('Free'),
       ],
     ],
-    ['medium', [term('Tamil'), term('Hindi'), term('English'), term('Urdu')]],
+    [
+      'medium',
+      [term('Tamil'), term('Hindi'), { ...term('Nameless'), name: null as never }, term('English'), term('Urdu')],
+    ],
     ['empty'],
   );
 

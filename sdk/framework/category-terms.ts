@@ -13,7 +13,7 @@ type TermsRequest = Pick<
 
 /** The terms to choose from in one category, in the order in which they are shown. */
 export function selectCategoryTerms(framework: Framework, request: TermsRequest): CategoryTerm[] {
-  const terms = withoutDuplicates(findTerms(framework, request));
+  const terms = withoutDuplicates(findTerms(framework, request)).filter(({ name }) => name);
   if (request.currentCategoryCode === FrameworkCategoryCode.GRADE_LEVEL) sortByIndex(terms);
   else terms.sort((a, b) => a.name.localeCompare(b.name));
   return swapOthersToEnd(terms);

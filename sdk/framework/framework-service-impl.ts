@@ -1,5 +1,5 @@
 import { defer, firstValueFrom, type Observable } from 'rxjs';
-import { askPlatform } from '../api/ask-platform';
+import { askForResult } from '../api/ask-platform';
 import { type ApiService, HttpRequestType, Request } from '../api/types';
 import type { SdkConfig } from '../config';
 import type { FileService } from '../file/types';
@@ -86,8 +86,8 @@ export class FrameworkServiceImpl implements FrameworkService {
         .withApiToken(true)
         .withBody({ request: criteria })
         .build();
-      type Reply = { result: { response: { content: Organization[]; count?: number } } };
-      return (await askPlatform<Reply>(this.api, request)).result.response;
+      type Answer = { response: { content: Organization[]; count?: number } };
+      return (await askForResult<Answer>(this.api, request)).response;
     });
   }
 
@@ -122,8 +122,9 @@ export class FrameworkServiceImpl implements FrameworkService {
         return (await this.readFile<{ channel: Channel }>(file)).channel;
       },
     });
-    channel.frameworks?.sort((a, b) => a.name.localeCompare(b.name));
-    return channel;
+    // Without a name nobody can choose it.
+    const named = channel.frameworks?.filter(({ name }) => name);
+    return { ...channel, frameworks: named?.sort((a, b) => a.name.localeCompare(b.name)) };
   }
 
   private readFramework(frameworkId: string, request: FrameworkDetailsRequest): Promise<Framework> {
@@ -143,14 +144,14 @@ export class FrameworkServiceImpl implements FrameworkService {
     });
   }
 
-  private async fetch<Result>(path: string, parameters: Record<string, string> = {}): Promise<Result> {
+  private fetch<Result extends object>(path: string, parameters: Record<string, string> = {}): Promise<Result> {
     const request = new Request.Builder()
       .withType(HttpRequestType.GET)
       .withPath(path)
       .withParameters(parameters)
       .withApiToken(true)
       .build();
-    return (await askPlatform<{ result: Result }>(this.api, request)).result;
+    return askForResult(this.api, request);
   }
 
   /** The shipped files hold what the server would have answered. */

@@ -152,9 +152,9 @@ describe('the frameworks to choose from', () => {
     return (await firstValueFrom(util.getActiveChannelSuggestedFrameworkList(request))).map(({ name }) => name);
   };
 
-  it('are sorted, and those of the own channel for whoever is signed in', async () => {
+  it('are those that have a name, sorted, and those of the own channel for whoever is signed in', async () => {
     server = {
-      '/channel/read/default': channel('default', 'Zeta', 'alpha', 'Beta'),
+      '/channel/read/default': channel('default', 'Zeta', 'alpha', null as never, 'Beta'),
       '/channel/read/own': channel('own', 'Own'),
     };
     preferences.set('channelId', 'own');

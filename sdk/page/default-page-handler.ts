@@ -1,8 +1,9 @@
-import { firstValueFrom } from 'rxjs';
+import { askForResult } from '../api/ask-platform';
 import { type ApiService, HttpRequestType, Request } from '../api/types';
 import type { SdkConfig } from '../config';
 import type { CachedItemStore } from '../store/types';
 import { digest } from '../util/hash';
+import { readPage } from './read-page';
 import { type PageAssemble, type PageAssembleCriteria, PageName } from './types';
 
 const ITEM_KEY = 'page_assemble-';
@@ -32,8 +33,7 @@ export class DefaultPageHandler {
       .withApiToken(true)
       .withBody({ request: criteria })
       .build();
-    const { body } = await firstValueFrom(this.api.fetch<{ result: { response: PageAssemble } }>(request));
-    return body.result.response;
+    return readPage((await askForResult<{ response: PageAssemble }>(this.api, request)).response);
   }
 }
 

@@ -1,5 +1,5 @@
 import { firstValueFrom } from 'rxjs';
-import { askPlatform } from '../api/ask-platform';
+import { askForResult, askPlatform } from '../api/ask-platform';
 import { type ApiService, HttpRequestType, Request } from '../api/types';
 import { leaveLoginSite } from '../auth/login-site';
 import type { AuthService } from '../auth/types';
@@ -49,7 +49,7 @@ export class UserRequests {
   async getTenantInfo({ slug }: TenantInfoRequest): Promise<TenantInfo> {
     const path = `${this.config.tenantApiPath}/info/${encodeURIComponent(slug)}`;
     const request = new Request.Builder().withType(HttpRequestType.GET).withPath(path).build();
-    return (await this.send<{ result: TenantInfo }>(request)).result;
+    return askForResult(this.api, request);
   }
 
   async updateServerProfile(request: UpdateServerProfileInfoRequest) {
@@ -67,7 +67,7 @@ export class UserRequests {
     const path = `${this.config.profileApiPath_V2}/read/${encodeURIComponent(userId)}`;
     const read = async () => {
       const request = this.asUser(HttpRequestType.GET, path).withParameters({ fields });
-      return (await this.send<{ result: { response: ServerProfile } }>(request.build())).result.response;
+      return (await askForResult<{ response: ServerProfile }>(this.api, request.build())).response;
     };
     const record = await this.cachedItems.getFrom(from, {
       id: userId,
@@ -114,7 +114,9 @@ export class UserRequests {
         .withPath(`${this.config.searchLocationApiPath}/location/search`)
         .withApiToken(true)
         .withBody({ request: criteria });
-      return (await this.send<{ result: { response: Location[] } }>(request.build())).result.response;
+      const { response } = await askForResult<{ response?: Location[] }>(this.api, request.build());
+      if (!Array.isArray(response)) throw new Error('The answer holds no list of places');
+      return response;
     };
     const shippedFile = parentId ? `${type}-${parentId}` : type;
     return this.cachedItems.getFrom(criteria.from, {
@@ -134,7 +136,8 @@ export class UserRequests {
     if (!session) throw new NoActiveSessionError('No Active Session Found');
     const path = `${this.config.profileApiPath}/feed/${encodeURIComponent(session.userToken)}`;
     const request = this.asUser(HttpRequestType.GET, path).build();
-    return (await this.send<{ result: { response: { userFeed: UserFeedEntry[] } } }>(request)).result.response.userFeed;
+    type Answer = { response?: { userFeed?: UserFeedEntry[] } };
+    return (await askForResult<Answer>(this.api, request)).response?.userFeed ?? [];
   }
 
   userMigrate(request: UserMigrateRequest): Promise<UserMigrateResponse> {

@@ -176,6 +176,13 @@ describe('server first', () => {
     await vi.waitFor(() => expect(writes).toEqual(['channel--kerala', 'ttl_channel--kerala']));
   });
 
+  it('answers nothing when the server does, and keeps what it had', async () => {
+    cache(0);
+    expect(await store.get(request({ fromServer: async () => null }))).toBeNull();
+    await new Promise((resolve) => setTimeout(resolve));
+    expect(await store.getCached(request())).toEqual(['cache']);
+  });
+
   it('falls back to the cache, then to the shipped file, then fails as the server did', async () => {
     const offline = request({ fromServer: fails });
     await expect(store.get(offline)).rejects.toThrow('offline');

@@ -22,7 +22,7 @@ export class CachedItemStoreImpl implements CachedItemStore {
   async get<T>(request: CachedItemRequest<T>): Promise<T> {
     const asked = fromServer(request);
     asked.then(
-      (item) => this.store(request, item),
+      (item) => this.keep(request, item),
       () => undefined,
     );
     const known = request.fromFile && (await this.isLate(asked)) ? await this.onPhone(request) : undefined;

@@ -56,6 +56,7 @@ test('the page that most codes lead to is fetched while the user aims', async ()
 test.each([
   ["doesn't exist", true, 404, "It isn't a code of this app. Please scan a code from your textbook."],
   ["isn't answered for by the server", true, 500, 'This could not be loaded. Please try again.'],
+  ['is answered for by something on the way', true, 200, 'This could not be loaded. Please try again.'],
   ["can't be reached", false, 404, 'You are offline. Connect to the internet and try again.'],
 ])('a link whose content %s says so', async (_, isOnline, status, text) => {
   server.fail('/api/content/v1/read', status);

@@ -2,6 +2,7 @@ import { HttpErrorResponse } from '@angular/common/http';
 import { computed, inject, Injectable, signal } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { type ContentData, type PageAssemble, PageName, type PageSection, type StoredSearchRequest } from '@sdk';
+import { readPage } from '@sdk/page/read-page';
 import { logFailure } from '@sdk/util/log-failure';
 import { parseRecord } from '@sdk/util/parse-record';
 import { Environment, InteractSubtype, InteractType, PageId } from '@src/app/constants';
@@ -89,11 +90,12 @@ export class CourseSections {
     const usual = { name: PageName.COURSE, filters };
     // A link may have given the tab to an organisation. While its page isn't known, the usual one will do.
     const request = await firstValueFrom(this.pages.withPageAssembleChannel(usual)).catch(() => usual);
-    return this.partner.apiMiddleWare<PageAssemble>({
+    const page = await this.partner.apiMiddleWare<PageAssemble>({
       url: AppConfig.environment + AppConfig.apiConstants.pageAssemble,
       method: 'POST',
       body: { request },
     });
+    return readPage(page);
   }
 
   private show({ sections, ssoSectionId }: PageAssemble): void {

@@ -247,9 +247,11 @@ test('an odd section spoils no other, and a lesson among the courses opens as a 
   const lesson = { identifier: 'food-groups', name: 'Food Groups', contentType: 'Resource' };
   answerSections([
     { id: 'bare', name: 'Bare' },
+    section('Careless', { identifier: 'careless', name: 'Careless', appIcon: ['leaf.png'], contentType: null }),
     { ...section('Odd', lesson), display: 'no JSON' },
   ]);
   const app = await openScreen(RouterLinks.COURSE_TAB);
+  await see(card('Careless', 'Careless'));
   await card('Odd', 'Food Groups').click();
   await app.expectRoute(RouterLinks.CONTENT_DETAILS, { content: lesson, isCourse: true });
 });

@@ -2,6 +2,7 @@ import { HttpClient } from '@angular/common/http';
 import { inject, Injectable } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { type ContentData, type ContentSearchCriteria, type ContentSearchResult, SearchType } from '@sdk';
+import { readFacets, readRecords } from '@sdk/content/read-record';
 import { PageId, Search } from '@src/app/constants';
 import { AppConfig } from '@src/config/app-config';
 import { CONTENT_SERVICE } from '@src/config/sdk-tokens';
@@ -134,10 +135,10 @@ export class Searches {
 function foundByPartner({ status, result, request, filterCriteria }: PartnerAnswer): Found {
   if (status !== 200 || !result?.data?.result) throw new Error(`The partner's search has no result (status ${status})`);
   return {
-    contents: result.data.result.content ?? [],
+    contents: readRecords(result.data.result.content),
     messageId: result.data.params?.resmsgid ?? '',
     request,
-    filterCriteria,
+    filterCriteria: filterCriteria && { ...filterCriteria, facetFilters: readFacets(filterCriteria.facetFilters) },
     didYouMean: result.did_you_mean,
   };
 }

@@ -114,9 +114,17 @@ describe('the partner', () => {
     await checked;
   }
 
-  it('names the organisation whose content an allowed user may see', async () => {
-    await answer({ isAllowed: true, organisationId: 'org-1' });
-    expect(await webStorage.getItem('subOrgIds')).toBe('["org-1"]');
+  it.each([
+    ['names the organisation whose content an allowed user may see', { organisationId: 'org-1' }, '["org-1"]'],
+    ['may name none, and the user sees what everybody does', { organisationId: null }, '[]'],
+  ])('%s', async (_, result, stored) => {
+    await answer({ isAllowed: true, ...result });
+    expect(await webStorage.getItem('subOrgIds')).toBe(stored);
+  });
+
+  it('refuses nobody by an answer without a verdict', async () => {
+    await answer({});
+    expect(document.querySelector('ion-alert')).toBeNull();
   });
 
   it.each([

@@ -25,7 +25,7 @@ import { firstValueFrom } from 'rxjs';
 const NEWS_SHOWN_FOR = 8000;
 
 interface AccessAnswer {
-  result?: { isAllowed: boolean; organisationId: string; validationMessage: string };
+  result?: { isAllowed?: boolean; organisationId?: string; validationMessage?: string };
 }
 
 /** Watches over the signed-in user's session, and asks the partner platform whether this user may use the app. */
@@ -95,7 +95,7 @@ export class SignInService {
     });
   }
 
-  /** Changes nothing when the partner doesn't answer. */
+  /** Changes nothing when the partner doesn't answer this question. */
   async checkAccessAPI(): Promise<void> {
     const userId = await signedInUserId(this.auth);
     if (!userId) return;
@@ -103,9 +103,10 @@ export class SignInService {
     const address = `${apiBaseUrl}${baseUrls.quorvel}${apiConstants.userPrmission}/${encodeURIComponent(userId)}`;
     const { result } = await firstValueFrom(this.http.get<AccessAnswer>(address));
     // On a slow line the user may have signed out meanwhile, and the answer isn't for the next one.
-    if (!result || (await signedInUserId(this.auth)) !== userId) return;
+    if (typeof result?.isAllowed !== 'boolean' || (await signedInUserId(this.auth)) !== userId) return;
     if (!result.isAllowed) return this.unAutherizedAlert(result.validationMessage);
-    await webStorage.setItem('subOrgIds', JSON.stringify([result.organisationId]));
+    const { organisationId } = result;
+    await webStorage.setItem('subOrgIds', JSON.stringify(organisationId ? [organisationId] : []));
     this.events.publish('subOrgIds:update');
   }
 
@@ -135,7 +136,7 @@ export class SignInService {
   }
 
   /** Stays until the user is signed out. */
-  private async unAutherizedAlert(message: string): Promise<void> {
+  private async unAutherizedAlert(message?: string): Promise<void> {
     // Not among what the first screen has to wait for.
     const { AlertController } = await import('@ionic/angular/alert-controller');
     const alert = await this.injector.get(AlertController).create({

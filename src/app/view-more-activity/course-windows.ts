@@ -18,15 +18,19 @@ export class CourseWindows {
   /** Absent until the first answer. */
   readonly searchList = signal<readonly ContentData[] | undefined>(undefined);
   readonly loadMoreBtn = signal(false);
+  /** How many the platform has answered. Some may have come twice, as the list has grown in between. */
+  private answered = 0;
 
   /** Adds the next ten. After a failure the next call asks for the same ones. */
   async search({ request }: StoredSearchRequest): Promise<void> {
     const shown = this.searchList() ?? [];
     const criteria = { searchType: SearchType.FILTER, languageCode: this.translate.getCurrentLang() ?? undefined };
-    const window = { ...request, searchType: SearchType.FILTER, offset: shown.length, limit: SEARCH_LIMIT };
+    const window = { ...request, searchType: SearchType.FILTER, offset: this.answered, limit: SEARCH_LIMIT };
     const answer = await firstValueFrom(this.contents.searchContent(criteria, { request: window }));
     const found = answer.contentDataList ?? [];
-    this.searchList.set([...shown, ...found]);
+    this.answered += found.length;
+    const known = new Set(shown.map(({ identifier }) => identifier));
+    this.searchList.set([...shown, ...found.filter(({ identifier }) => !known.has(identifier))]);
     this.loadMoreBtn.set(found.length >= SEARCH_LIMIT);
     this.report(answer);
   }

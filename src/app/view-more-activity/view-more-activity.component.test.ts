@@ -39,6 +39,26 @@ test('a section comes ten courses at a time, and a tap that fails loses none', a
   expect(new Set(names()).size).toBe(26);
 });
 
+test('a course that has moved to the next ten, since a newer one came before it, is listed once', async () => {
+  const answerFrom = (first: number) => {
+    const content = Array.from({ length: 10 }, (_, i) => ({
+      identifier: `c${first + i}`,
+      name: `Course ${first + i}`,
+    }));
+    server.answer('/api/content/v1/search', { result: { content } });
+  };
+  answerFrom(0);
+  await openScreen(RouterLinks.VIEW_MORE_ACTIVITY, { state: section() });
+  await see('Showing 10');
+  answerFrom(9);
+  await button('View more').click();
+  await see('Showing 19');
+  answerFrom(19);
+  await button('View more').click();
+  await see('Showing 29');
+  expect(server.requests('/api/content/v1/search').map(({ body }) => body.request.offset)).toEqual([0, 10, 20]);
+});
+
 test('a list that could not be loaded says so, and can be asked for again', async () => {
   const mend = server.fail('/api/content/v1/search');
   await openScreen(RouterLinks.VIEW_MORE_ACTIVITY, { state: section() });

@@ -6,6 +6,7 @@ import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslateService } from '@ngx-translate/core';
 import { hideKeyboard, onKeyboard } from '@platform/keyboard';
 import type { CorrelationData } from '@sdk';
+import { readRecords } from '@sdk/content/read-record';
 import { logFailure } from '@sdk/util/log-failure';
 import { FailureNoticeComponent } from '@src/app/components/failure-notice/failure-notice.component';
 import { KindPillsComponent, type MimeTypePill } from '@src/app/components/kind-pills/kind-pills.component';
@@ -260,7 +261,7 @@ export class ExploreBooksPage {
     this.showLoader.set(true);
     this.hasFailed.set(false);
     return this.partner.request<ExploreAnswer>(searchRequest(criteria)).pipe(
-      tap(({ content }) => this.contentSearchResult.set(content ?? [])),
+      tap(({ content }) => this.contentSearchResult.set(readRecords(content))),
       catchError((error) => {
         logFailure('The search failed', error);
         this.hasFailed.set(true);
@@ -282,9 +283,9 @@ export class ExploreBooksPage {
     const everything = { ...this.criteria(EVERYTHING, ''), limit: 1 };
     const telling = isNarrowed ? this.partner.request<ExploreAnswer>(searchRequest(everything)) : of(answer);
     return telling.pipe(
-      tap(({ facets }) => {
+      tap((told) => {
         this.areChoicesRead = true;
-        if (facets?.length) this.sortChoices.set(choicesIn(facets));
+        this.sortChoices.set(choicesIn(told));
       }),
       catchError((error) => {
         logFailure('What the search can be narrowed to was not read', error);

@@ -1,3 +1,4 @@
+import { readFacets } from '@sdk/content/read-record';
 import { AudienceFilter, ContentType, ExploreConstants, MimeType, Search } from '@src/app/constants';
 import { INTERACTION, type MimeTypePill, VIDEOS } from '@src/app/components/kind-pills/kind-pills.component';
 import type { CardContent } from '@src/app/components/text-book-card/text-book-card.component';
@@ -23,10 +24,10 @@ export interface ExploreHit extends CardContent {
   mimeType: string;
 }
 
+/** Both lists are read before they are used. */
 export interface ExploreAnswer {
-  /** Some platforms write null where nothing was found. */
-  content?: ExploreHit[] | null;
-  facets?: { name: string; values: Named[] }[];
+  content?: unknown;
+  facets?: unknown;
 }
 
 type Named = { name: string };
@@ -38,10 +39,12 @@ export interface SortChoices {
 }
 
 /** In the order of their names, where "Class 10" comes after "Class 2": the server begins with the most frequent. */
-export function choicesIn(facets: NonNullable<ExploreAnswer['facets']>): SortChoices {
+export function choicesIn({ facets }: ExploreAnswer): SortChoices | undefined {
+  const found = readFacets<Named>(facets);
+  if (!found.length) return undefined;
   const { compare } = new Intl.Collator('en', { numeric: true });
   const valuesOf = (facet: string) =>
-    facets.find(({ name }) => name === facet)?.values.toSorted((a, b) => compare(a.name, b.name)) ?? [];
+    found.find(({ name }) => name === facet)?.values.toSorted((a, b) => compare(a.name, b.name)) ?? [];
   return { boardList: valuesOf('board'), mediumList: valuesOf('medium'), gradeList: valuesOf('gradeLevel') };
 }
 
