@@ -43,7 +43,8 @@ function takeBookmark(): Bookmark | undefined {
 
 function goOnAt({ stageId, memory }: Bookmark): void {
   const theme = page.Renderer?.theme;
-  if (!theme) return;
+  // The lesson begins again when a newer version without this stage has taken its place meanwhile.
+  if (!theme?.getStageDataById(stageId)) return;
   Object.assign(theme._contentParams, JSON.parse(memory));
   theme.replaceStage(stageId, { duration: 0 });
 }

@@ -270,6 +270,29 @@ test('a lesson that another one has covered goes on at its stage', async ({ page
   ]);
 });
 
+test('a covered lesson that a newer version has replaced begins again', async ({ page }) => {
+  await openApp(page, LESSON);
+  await store(page, 'below', quizFiles);
+  const { frame, lesson } = await playStored(page, 'below');
+  const next = frame.getByRole('button', { name: 'Next', exact: true });
+  await next.click();
+  await expect(lesson.getByText('what falls from a cloud?')).toBeVisible();
+  await page.locator('#contentPlayer').evaluate((player) => Object.assign(player, { id: 'covered', hidden: true }));
+  await store(page, 'above', quizFiles);
+  await expect((await playStored(page, 'above')).lesson.locator('canvas')).toBeVisible();
+
+  const [story, ask] = QUIZ.stage;
+  const newer = { ...QUIZ, stage: [story, { ...ask, id: 'ask2' }] };
+  await store(page, 'below', { ...quizFiles, 'index.json': JSON.stringify({ theme: newer }) });
+  await page.locator('#contentPlayer').evaluate((player) => player.remove());
+  await page.locator('#covered').evaluate((player) => player.removeAttribute('hidden'));
+  const covered = page.frameLocator('#covered');
+  await expect(covered.frameLocator('#gameArea iframe').locator('canvas')).toBeVisible();
+  await expect(covered.locator('#loading')).toBeHidden();
+  await covered.getByRole('button', { name: 'Next', exact: true }).click();
+  await expect(covered.frameLocator('#gameArea iframe').getByText('what falls from a cloud?')).toBeVisible();
+});
+
 /** Tries what it must not do, and writes down what worked; then it leaves traces everywhere for the next lesson. */
 const SPY = `org.drovan.contentrenderer.registerPlguin('org.sample.spy', HTMLPlugin.extend({
   _type: 'org.sample.spy',

@@ -46,3 +46,14 @@ export const coverPlayer = (element: HTMLElement | null): void => {
   pageElement('player').inert = !!element;
   focusOnShow(element);
 };
+
+/** Lets keys press what isn't a button by itself. */
+export function pressByKeys(element: HTMLElement): void {
+  if (element.tabIndex >= 0) return;
+  Object.assign(element, { tabIndex: 0, role: 'button' });
+  element.addEventListener('keydown', (event) => {
+    if (event.target !== element || !['Enter', ' '].includes(event.key)) return;
+    event.preventDefault();
+    element.click();
+  });
+}

@@ -88,6 +88,23 @@ export class LessonPlay extends Play {
     this.canvas.dispatchEvent(new this.window.PointerEvent(type, { ...at, bubbles: true }));
   }
 
+  /** Gives the focus to what the canvas says under this name, once it does. */
+  async focusOn(name: string): Promise<void> {
+    const buttons = () => [...this.document.querySelectorAll<HTMLElement>('.pc-spoken > button')];
+    const button = await vi.waitUntil(() => buttons().find(({ textContent }) => textContent === name), PATIENCE);
+    button.focus();
+  }
+
+  /** Presses keys one after the other, and answers what has the focus after each. */
+  press(...keys: string[]): (string | null | undefined)[] {
+    return keys.map((key) => {
+      const focused = this.document.activeElement as HTMLElement;
+      const event = new this.window.KeyboardEvent('keydown', { key, bubbles: true, cancelable: true });
+      if (focused.dispatchEvent(event) && key === 'Enter') focused.click();
+      return this.document.activeElement?.textContent;
+    });
+  }
+
   /** Red, green, blue and alpha. */
   pixel(place: Place): number[] {
     const { x, y } = this.percentOf(place);

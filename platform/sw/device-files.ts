@@ -14,6 +14,10 @@ export const isDeviceFile = ({ pathname }: URL) => pathname.startsWith(`${FILE_A
 const SANDBOX = 'sandbox allow-scripts allow-forms allow-modals allow-popups';
 const CAN_HOLD_SCRIPTS = /^text\/html|xml/;
 
+/** A lesson fetches its pictures itself, before it shows them. */
+const isPicture = ({ destination }: Request, type: string) =>
+  destination === 'image' || (!destination && type.startsWith('image/'));
+
 /** Answers with a file of the device, whole or in part. */
 export async function deviceFile(request: Request): Promise<Response> {
   const path = pathInAddress(new URL(request.url).pathname.slice(FILE_ADDRESS.length));
@@ -23,8 +27,8 @@ export async function deviceFile(request: Request): Promise<Response> {
   } catch (error) {
     return new Response((error as Error).message, { status: 404 });
   }
-  if (request.destination === 'image' && (await isOversized(file))) return new Response(null, { status: 413 });
   const type = typeOf(path);
+  if (isPicture(request, type) && (await isOversized(file, type))) return new Response(null, { status: 413 });
   const headers = new Headers({ 'Content-Type': type, 'Accept-Ranges': 'bytes', 'Cache-Control': 'no-store' });
   if (CAN_HOLD_SCRIPTS.test(type)) headers.set('Content-Security-Policy', SANDBOX);
 

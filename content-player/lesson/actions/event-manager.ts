@@ -1,7 +1,7 @@
 import { lessonStageId } from '../../core/state';
 import { logErrorEvent } from '../../player/errors';
 import { showToaster } from '../../player/toast';
-import { pageElement } from '../../player/view';
+import { pageElement, pressByKeys } from '../../player/view';
 import { TelemetryService } from '../../telemetry/telemetry-service';
 import { flagOf, listOf, textOf } from '../document/attributes';
 import type { ElementRecord, EventRecord } from '../document/types';
@@ -112,6 +112,7 @@ function chain(actions: Action[]): Action[] {
 
 function listenOnPage(html: HTMLElement, type: PointerType, listener: (pointer: Pointer) => void): void {
   html.style.cursor = 'pointer';
+  if (type === 'click') pressByKeys(html);
   html.addEventListener(PAGE_EVENTS[type], ({ clientX, clientY, buttons }) => {
     if (type === 'pressmove' && !buttons) return;
     const { left, top } = pageElement('gameCanvas').getBoundingClientRect();

@@ -47,9 +47,10 @@ function prepareOptions(item: Item, shuffle: boolean): void {
 /** Puts options into the order in which they are shown, and names them for the reports. */
 function arrange(options: ItemOption[] | undefined, shuffle: boolean): void {
   if (!Array.isArray(options)) return;
+  options.splice(0, options.length, ...options.filter(isRecord));
   if (shuffle) shuffled(options);
   options.forEach((option, position) => {
-    const value = (option.value ??= {});
+    const value = (option.value = isRecord(option.value) ? option.value : {});
     value.resvalue ??= value.asset ?? value.text ?? value.image ?? value.count ?? value.audio ?? `option${position}`;
     value.resindex = position;
   });

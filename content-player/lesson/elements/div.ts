@@ -15,6 +15,7 @@ export class DivPlugin extends HTMLPlugin<DivRecord, PageElementNode> {
 
   override initPlugin(data: DivRecord): void {
     this._div = document.createElement('div');
+    this._div.dir = 'auto';
     this._div.style.cssText = textOf(data.style);
     this._div.append(markupOf(textOf(data.__cdata)));
     this._self = placeOnPage(this._div, textOf(data.id), this.relativeDims());

@@ -18,7 +18,16 @@ export function makeDraggable(node: SceneNode, snapTo?: string): void {
     node.x = x + grip.x;
     node.y = y + grip.y;
   });
-  if (snapTo) node.on('pressup', () => drop(node, PluginManager.getPluginObject<Plugin>(snapTo)));
+  if (!snapTo) return;
+  offerPlace(node, snapTo);
+  node.on('pressup', () => drop(node, PluginManager.getPluginObject<Plugin>(snapTo)));
+}
+
+/** For a node that returns to where it came from when it is let go elsewhere. */
+export function offerPlace(node: SceneNode, snapTo: string): void {
+  const target = () => PluginManager.getPluginObject<Plugin>(snapTo)?._self;
+  const isHome = () => node.x === node.origX && node.y === node.origY;
+  Object.assign(node.spoken, { places: () => [target()], place: () => (isHome() ? undefined : target()) });
 }
 
 function drop(node: SceneNode, target?: Plugin): void {

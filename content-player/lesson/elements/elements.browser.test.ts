@@ -162,6 +162,28 @@ test('a scribble draws only inside its pad, is erased, and hides without its sta
   expect([lesson.element('pad')._self.visible, lesson.stage._self.visible]).toEqual([false, true]);
 });
 
+test('keys put copies down side by side, move what has no place by arrows, and draw', async () => {
+  const lesson =
+    await show(`<shape id="box" x="70" y="50" w="30" h="50"/><shape id="card" w="10" h="10" enableDrag="true"/>
+    <placeholder type="gridLayout" asset="red" count="2" enabledrag="true" snapTo="box" x="30" y="50" w="20" h="20"/>
+    <scribble id="pad" x="20" y="10" w="40" h="30" color="red" thickness="8"/>`);
+  await lesson.focusOn('Pick up: red');
+  lesson.press('Enter', 'Enter');
+  await lesson.focusOn('Pick up: red');
+  lesson.press('Enter', 'Enter');
+  const corners = nodeOf<ContainerNode>(lesson, 'red').children.map((copy) => copy.localToGlobal(0, 0));
+  expect(corners.every(({ x, y }) => x >= 448 && y >= 180)).toBe(true);
+  expect(Math.abs(corners[0].x - corners[1].x) + Math.abs(corners[0].y - corners[1].y)).toBeGreaterThan(30);
+
+  await lesson.focusOn('Pick up: card');
+  lesson.press('Enter', 'ArrowRight', 'ArrowDown', 'ArrowDown', 'Enter', 'ArrowDown');
+  expect(lesson.element('card')._self).toMatchObject({ x: 12, y: 24 });
+
+  await lesson.focusOn('Pick up: Pen');
+  lesson.press('Enter', 'ArrowRight', 'ArrowRight', 'Enter');
+  expect(lesson.pixel({ x: 42, y: 25 })).toEqual(RED);
+});
+
 test('a tween takes its steps in percent and factors, and the next action waits for it', async () => {
   const lesson = await show(`<image id="p" asset="red" w="7.8125" h="25"><event type="click">
     <action id="move" type="animation"><tween><to duration="30"><![CDATA[{"x":10,"y":10,"alpha":0.5}]]></to>
@@ -198,6 +220,26 @@ test.each([
     return entry.contains(lesson.document.elementFromPoint(x + width - 5, y + height / 2));
   };
   await expect.poll(isOnTop).toBe(true);
+});
+
+test('keys press what markup and elements of the page answer to a tap', async () => {
+  const lesson = await show(`<div w="20" h="20"><![CDATA[<p data-event="go">Go</p>]]></div>
+    <div id="block" x="50" w="20" h="20"><![CDATA[Block]]><event type="click"><action command="set" scope="stage" param="block" param-value="yes"/></event></div>
+    <event type="go"><action command="set" scope="stage" param="hit" param-value="yes"/></event>`);
+  for (const target of ['p[data-event]', '#block']) {
+    lesson.document.querySelector<HTMLElement>(target)?.focus();
+    lesson.press('Enter');
+  }
+  expect(lesson.stage.params).toMatchObject({ hit: 'yes', block: 'yes' });
+});
+
+test('markup runs in the direction of its words', async () => {
+  const lesson = await show(
+    '<div id="ur"><![CDATA[<p>بارش (rain)!</p>]]></div><div id="en"><![CDATA[<p>Rain</p>]]></div>',
+  );
+  const directionOf = (id: string) =>
+    lesson.window.getComputedStyle(lesson.document.querySelector(`#${id} p`)!).direction;
+  expect(['ur', 'en'].map(directionOf)).toEqual(['rtl', 'ltr']);
 });
 
 test("markup fires the stage's events, but runs nothing and takes nothing of the player", async () => {

@@ -1,6 +1,6 @@
 import { lessonStageId } from '../../core/state';
 import { openInBrowser } from '../../host/app-window';
-import { pageElement } from '../../player/view';
+import { pageElement, pressByKeys } from '../../player/view';
 import { EventManager } from '../actions/event-manager';
 import { isPlayersId } from '../markup';
 import { PageElementNode } from '../scene';
@@ -21,7 +21,8 @@ export function placeOnPage<Html extends HTMLElement>(html: Html, id: string, bo
 
 /** Children with `data-event` fire that event on the stage. Links open outside: the frame must stay the player's. */
 export function wireMarkup(holder: HTMLElement): void {
-  for (const child of holder.querySelectorAll(':scope > [data-event]')) {
+  for (const child of holder.querySelectorAll<HTMLElement>(':scope > [data-event]')) {
+    pressByKeys(child);
     child.addEventListener('click', (click) => {
       click.preventDefault();
       triggerEvent(child.getAttribute('data-event') ?? '');

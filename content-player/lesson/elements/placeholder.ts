@@ -4,7 +4,7 @@ import { flagOf, numberOf, textOf } from '../document/attributes';
 import type { ElementRecord, Flag } from '../document/types';
 import { PluginManager } from '../plugin-manager';
 import { PictureNode, type ContainerNode, type SceneNode, type Picture } from '../scene';
-import { makeDraggable } from './drag';
+import { makeDraggable, offerPlace } from './drag';
 import { Plugin } from './element';
 import { containerFor } from './group';
 import { withPicture } from './image';
@@ -109,6 +109,7 @@ export class PlaceHolderPlugin extends Plugin<PlaceholderRecord, ContainerNode> 
     makeDraggable(copy);
     const { snapTo } = this._data;
     if (!snapTo) return;
+    offerPlace(copy, snapTo);
     copy.on('pressup', () => {
       const target = PluginManager.getPluginObject<Plugin>(snapTo);
       if (!target || !liesIn(copy, target)) Object.assign(copy, { x: copy.origX, y: copy.origY });

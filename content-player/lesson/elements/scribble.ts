@@ -1,3 +1,4 @@
+import { AppLables } from '../../core/texts';
 import { numberOf } from '../document/attributes';
 import type { Numeric } from '../document/types';
 import { PluginManager } from '../plugin-manager';
@@ -24,6 +25,7 @@ export class ScribblePlugin extends Plugin<ScribbleRecord, ContainerNode> {
   override initPlugin(data: ScribbleRecord): void {
     const pad = (this._self = containerFor(this));
     pad.hitArea = rect(0, 0, this.dimensions().w, this.dimensions().h);
+    Object.assign(pad.spoken, { name: AppLables.pen, places: () => [] });
     pad.on('mousedown', ({ stageX, stageY }) => (this.lastPoint = pad.globalToLocal(stageX, stageY)));
     pad.on('pressmove', (pointer) => this.drawTo(pointer));
     Ticker.framerate = 50;

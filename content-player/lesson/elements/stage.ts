@@ -258,7 +258,8 @@ export class StagePlugin extends Plugin<StageRecord, ContainerNode> {
   override evaluate(action: Action): void {
     const controller = this._stageController;
     const isJudged = this._isStageStateChanged === false && this._currentState.isEvaluated === true;
-    if (!controller || isJudged) return OverlayManager.skipAndNavigateNext();
+    // A set may turn out to have no questions.
+    if (!controller?.getModel() || isJudged) return OverlayManager.skipAndNavigateNext();
     // A question that nobody has seen has no wrong answer.
     if (!this.isDrawn) return;
 

@@ -34,6 +34,8 @@ export const cornersOf = ({ x, y, width, height }: Rect): Point[] => [
   { x, y: y + height },
 ];
 
+export const middleOf = ({ x, y, width, height }: Rect): Point => ({ x: x + width / 2, y: y + height / 2 });
+
 export const contains = (box: Rect, { x, y }: Point): boolean =>
   x >= box.x && x < box.x + box.width && y >= box.y && y < box.y + box.height;
 

@@ -43,6 +43,17 @@ export interface Shadow {
   blur: number;
 }
 
+/** What those who hear a node, or use it with keys, can't learn from its drawing. */
+export interface Spoken {
+  /** For a node without texts. */
+  name?: string;
+  isChosen?: () => boolean;
+  /** Where it can be put down. Without them that is anywhere. */
+  places?: () => (SceneNode | undefined)[];
+  /** The one of its places on which it lies. */
+  place?: () => SceneNode | undefined;
+}
+
 /** What a node needs of the container that holds it. */
 export interface Parent extends SceneNode {
   readonly children: readonly SceneNode[];
@@ -106,6 +117,7 @@ export abstract class SceneNode extends Emitter<NodeEvents> {
   'z-index'?: number;
   /** Whatever else an element wants to keep with its node. */
   extra: Record<string, unknown> = {};
+  spoken: Spoken = {};
   /** A CSS cursor for a mouse over the node. */
   cursor?: string;
   /** Takes the place of the painted pixels in the hit test, in the node's own coordinates. */

@@ -5,6 +5,8 @@ const HOVER_INTERVAL_MS = 100;
 const DOUBLE_CLICK_MS = 400;
 /** A finger never lands without sliding a little. */
 const TAP_SLOP = 10;
+/** In place of a finger's id. */
+const KEYS = -1;
 
 interface Press {
   target: SceneNode;
@@ -52,6 +54,25 @@ export class PointerInput {
     this.tell('mousedown', target);
     this.click(target, performance.now());
     this.tell('pressup', target);
+  }
+
+  /** Moves the node as a finger would that presses at the first of these points, and stays down. */
+  drag(target: SceneNode, from: Point, to: Point): void {
+    if (this.listening.signal.aborted) return;
+    if (!this.presses.has(KEYS)) {
+      this.position = from;
+      this.presses.set(KEYS, { target, start: from, isDrag: true });
+      this.tell('mousedown', target);
+    }
+    this.position = to;
+    this.tell('pressmove', target);
+  }
+
+  /** Lets go of what `drag` has moved. */
+  drop(): void {
+    const press = this.presses.get(KEYS);
+    this.presses.delete(KEYS);
+    if (press) this.tell('pressup', press.target);
   }
 
   private press(event: PointerEvent): void {

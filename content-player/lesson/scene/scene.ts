@@ -10,7 +10,7 @@ import { Ticker } from './ticker';
 export class Scene extends ContainerNode {
   private readonly surface: SceneCanvas;
   private readonly pointer: PointerInput;
-  private readonly spoken: SpokenLayer;
+  private readonly spokenLayer: SpokenLayer;
   private readonly draw = () => this.update();
 
   constructor(
@@ -25,7 +25,7 @@ export class Scene extends ContainerNode {
     this.surface._canvas = canvas;
     this.surface.context = new SceneContext(this.surface);
     this.pointer = new PointerInput(canvas, this);
-    this.spoken = new SpokenLayer(canvas, this, (node, point) => this.pointer.tap(node, point));
+    this.spokenLayer = new SpokenLayer(canvas, this, this.pointer);
     this.resize(width, height);
   }
 
@@ -52,7 +52,7 @@ export class Scene extends ContainerNode {
     this.prepare(this.pixelRatio);
     this.clear();
     this.drawn.drawScene(this.surface);
-    this.spoken.follow();
+    this.spokenLayer.follow();
   }
 
   /** Empties the canvas until something changes. The nodes stay. */
@@ -70,7 +70,7 @@ export class Scene extends ContainerNode {
   override destroy(): void {
     if (this.isDestroyed) return;
     this.disableInput();
-    this.spoken.destroy();
+    this.spokenLayer.destroy();
     super.destroy();
     this.clear();
     this.surface.setSize(0, 0);

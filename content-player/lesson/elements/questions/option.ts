@@ -63,6 +63,7 @@ export class OptionPlugin extends Plugin<OptionRecord, ContainerNode> {
     this._multiple = flagOf(data.multiple);
     this._self = containerFor(this);
     this._self.hitArea = rect(0, 0, this.dimensions().w, this.dimensions().h);
+    this._self.spoken.name = this._value.asset;
     this.initShadow(data);
     if (Object.keys(this.getInnerVKML()).length) this.renderInnerVKML();
     else if (this._value.type === 'image') this.renderImage(this._value);
@@ -110,7 +111,7 @@ export class OptionPlugin extends Plugin<OptionRecord, ContainerNode> {
     question._options.push(this);
     this.showSelection();
     this._self.cursor = 'pointer';
-    this._self.extra['isChosen'] = () => this.hasShadow();
+    this._self.spoken.isChosen = () => this.hasShadow();
     this._self.on('click', (pointer) => {
       const isSelected = question.selectOption(this);
       OverlayManager.handleSubmit();
@@ -129,6 +130,8 @@ export class OptionPlugin extends Plugin<OptionRecord, ContainerNode> {
     }
     question._rhs_options.push(this);
     makeDraggable(this._self);
+    this._self.spoken.places = () => question._lhs_options.map(({ _self }) => _self);
+    this._self.spoken.place = () => question.matchOf(this)?._self;
     let pressed: Point;
     this._self.on('mousedown', (pointer) => {
       pressed = { x: pointer.stageX, y: pointer.stageY };

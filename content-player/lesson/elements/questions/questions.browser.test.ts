@@ -145,6 +145,35 @@ test('a match snaps, replaces an occupant, returns from outside, and is there on
   ]);
 });
 
+test('keys match as fingers do: they pick up, choose a place and put down', async () => {
+  const lesson = await quiz(pairs('plain', 0, 1));
+  const told = () => lesson.events('INTERACT').map(({ edata }) => ({ ...edata, pos: undefined, extra: undefined }));
+  lesson.drag('Wood', 'Cow');
+  const byFinger = told();
+  await lesson.focusOn('Pick up: Wood (Cow)');
+  await skip(lesson);
+
+  await lesson.focusOn('Pick up: Wood');
+  expect(lesson.press('Enter', 'ArrowRight', 'ArrowRight', 'ArrowLeft', 'Enter')).toEqual([
+    ...['Put down on: Tree', 'Put down on: Cow', 'Put down on: Tree', 'Put down on: Cow'],
+    'Pick up: Wood (Cow)',
+  ]);
+  expect([placed(lesson), told().slice(byFinger.length)]).toEqual([[1, undefined], byFinger]);
+
+  expect(lesson.press('Enter', 'Tab', 'Escape')).toEqual([
+    ...['Put down on: Tree', 'Put down on: Tree'],
+    'Pick up: Wood (Cow)',
+  ]);
+  await lesson.focusOn('Pick up: Milk');
+  lesson.press('Enter');
+  await lesson.focusOn('Pick up: Milk');
+  expect(lesson.press('Enter')).toEqual(['Pick up: Milk']);
+  await lesson.focusOn('Pick up: Wood (Cow)');
+  expect([placed(lesson), reports(lesson, 'DRAG').length]).toEqual([[1, undefined], 2]);
+  expect(lesson.press('Enter', 'ArrowLeft', 'Enter').slice(1)).toEqual(['Put back', 'Pick up: Wood']);
+  expect(placed(lesson)).toEqual([undefined, undefined]);
+});
+
 test.each([
   ['forced', [undefined, 1, 0], true],
   ['plain', [undefined, 1, undefined], false],
@@ -218,4 +247,17 @@ test('options that read like the names of buttons stay in sight', async () => {
   const words = ['next', 'previous', 'validate'];
   const lesson = await quiz({ ...choice(), options: words.map((word) => option(word, { answer: word === 'next' })) });
   expect(lesson.texts()).toEqual(words);
+});
+
+test('options that are none are left out', async () => {
+  const lesson = await quiz({ ...choice(), options: [null, 3, option('A'), { value: 'B' }] });
+  expect(lesson.texts()).toEqual(['A']);
+});
+
+test('a set that has no questions gives no verdict, and leads on', async () => {
+  const empty = '<controller name="q" type="items" id="q"><![CDATA[{"item_sets":[],"items":{}}]]></controller>';
+  const stages = stageXml('s1', '<param name="next" value="s2"/>', 'iterate="q" var="item"') + stageXml('s2');
+  const lesson = await playLesson(themeXml(empty + stages));
+  await lesson.turn('Next');
+  expect(lesson.stage._id).toBe('s2');
 });
