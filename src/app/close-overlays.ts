@@ -12,8 +12,6 @@ export const SHOWN = ['alert', 'popover', 'modal', 'action-sheet', 'loading']
 export const OF_PHONE = 'of-phone';
 /** An answer may lead to the next question: that opens within this time. */
 const CALM = 500;
-/** In ms. */
-const LONGEST_CLOSING = 2000;
 
 /** What Ionic opens by itself, such as the list of a select, is closed by the back button like by a tap beside it. */
 export function closeOverlaysOnBack(document: Document): void {
@@ -31,18 +29,7 @@ export async function closeOverlays(document: Document, user?: 'gone'): Promise<
   const closable = [...overlays].filter(
     ({ backdropDismiss, classList }) => backdropDismiss || (user === 'gone' && !classList.contains(OF_PHONE)),
   );
-  await Promise.all(closable.map(closeSurely));
-}
-
-/** On a busy phone Ionic may never end the closing of a popup. It is taken away then, and whoever waits for its end is told. */
-async function closeSurely(overlay: Overlay): Promise<void> {
-  const closing = overlay.dismiss(undefined, 'backdrop').then(() => 'closed');
-  const limit = new Promise((resolve) => setTimeout(resolve, LONGEST_CLOSING));
-  if ((await Promise.race([closing, limit])) === 'closed' || !overlay.isConnected) return;
-  // "ion-modal" tells of its end as "ionModal…".
-  const name = overlay.localName.replace(/-(\w)/g, (_, letter: string) => letter.toUpperCase());
-  overlay.dispatchEvent(new CustomEvent(`${name}DidDismiss`, { bubbles: true, detail: { role: 'backdrop' } }));
-  overlay.remove();
+  await Promise.all(closable.map((overlay) => overlay.dismiss(undefined, 'backdrop')));
 }
 
 /** Resolves when nothing lies over the page any more. */

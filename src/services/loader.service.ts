@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { LoadingController } from '@ionic/angular/loading-controller';
 import { backButton, BackPriority } from '@platform/back-button';
-import { filter } from 'rxjs';
+import { filter, merge } from 'rxjs';
 import { NavigationService } from './navigation.service';
 import { TextService } from './text.service';
 
@@ -73,12 +73,13 @@ export class LoaderService {
       this.waits.delete(wait);
       await wait.loader?.dismiss();
     };
-    // The page below has nothing to wait for.
-    const goingBack = this.navigation.leaving$.pipe(filter(() => this.navigation.isGoingBack)).subscribe(uncover);
+    // Neither the page below nor the next user has anything to wait for.
+    const { leaving$, rebuilding$ } = this.navigation;
+    const leaving = merge(leaving$.pipe(filter(() => this.navigation.isGoingBack)), rebuilding$).subscribe(uncover);
     try {
       return await work;
     } finally {
-      goingBack.unsubscribe();
+      leaving.unsubscribe();
       await uncover();
     }
   }

@@ -11,10 +11,10 @@ import {
   Router,
 } from '@angular/router';
 import { NavController } from '@ionic/angular/nav-controller';
-import { type BookRecord, identifierOf } from '@src/app/collection-detail-qrx/nav-state';
 import { RouterLinks } from '@src/app/constants';
 import type { RoutePath, RouteStates } from '@src/app/routes/route-states';
-import { filter, firstValueFrom, type Observable } from 'rxjs';
+import { type ContentLike, identifierOf } from '@src/util/content-util';
+import { filter, firstValueFrom, type Observable, Subject } from 'rxjs';
 
 const TABS = `/${RouterLinks.TABS}`;
 
@@ -59,6 +59,10 @@ export class NavigationService {
   /** Emits whenever the way to another page begins. */
   readonly leaving$: Observable<unknown> = this.router.events.pipe(filter((event) => event instanceof NavigationStart));
 
+  /** Emits when all pages make way for new ones. */
+  readonly rebuilding$ = new Subject<void>();
+  private builds = 0;
+
   /** Whether a page is on its way to the front. */
   readonly isOpening = computed(() => !!this.router.currentNavigation());
 
@@ -102,14 +106,20 @@ export class NavigationService {
 
   /** Whether the page in front is of this screen, and was opened for this content. */
   shows(route: RoutePath, contentId: string): boolean {
-    const { content } = this.history() as { content?: BookRecord };
+    const { content } = this.history() as { content?: ContentLike };
     return this.isInFront(route) && !!content && identifierOf(content) === contentId;
   }
 
   /** Call it before a wait: answers what tells afterwards whether another page is in front, which a late answer leaves alone. */
   watchPage(): () => boolean {
-    const { url } = this;
-    return () => this.url !== url;
+    const { url, builds } = this;
+    return () => this.url !== url || this.builds !== builds;
+  }
+
+  /** Call it when all pages are built anew: the one in front is another then, though its address may be the same. */
+  countBuild(): void {
+    this.builds++;
+    this.rebuilding$.next();
   }
 
   /** The link that has led to the page in front. */

@@ -1,3 +1,5 @@
+import { Component } from '@angular/core';
+import { closeOverlays } from '@src/app/close-overlays';
 import { QvPopoverComponent } from '@src/app/components/popups/qv-popover/qv-popover.component';
 import { RouterLinks } from '@src/app/constants';
 import { control, heading, openScreen, see, seeNo, type TestApp } from '@src/testing';
@@ -52,4 +54,36 @@ test.each<[string, 'showPopover' | 'showModal', (app: TestApp) => unknown]>([
   await see(heading('Confirm'));
   await seeNo(control('dialog', 'Late'));
   await seeNo(loader);
+});
+
+test.each(['showPopover', 'showModal'] as const)(
+  'whoever goes on when it is ready is spared it too (%s)',
+  async (kind) => {
+    const { app, arrive, popup } = await openSlowly(kind);
+    const left = new Promise((resolve, reject) =>
+      new MutationObserver((_, observer) => {
+        if (!document.querySelector('ion-popover, ion-modal')) return;
+        observer.disconnect();
+        app.openPage(RouterLinks.STORAGE_SETTINGS).then(resolve, reject);
+      }).observe(document, { childList: true, subtree: true }),
+    );
+    arrive();
+    await left;
+    const { closed } = await popup;
+    expect(document.querySelector('ion-popover, ion-modal')).toBeNull();
+    expect(await closed).toBeUndefined();
+  },
+);
+
+@Component({ selector: 'app-broken', template: '' })
+class BrokenComponent {
+  constructor() {
+    throw new Error('broken');
+  }
+}
+
+test('a popup that can not be drawn keeps nobody from closing all popups', async () => {
+  const { popups } = await openScreen(RouterLinks.SETTINGS);
+  await expect(popups.showModal(BrokenComponent, {})).rejects.toThrow('broken');
+  await closeOverlays(document, 'gone');
 });

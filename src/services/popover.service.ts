@@ -10,7 +10,7 @@ import {
 import type { ModalOptions, PopoverOptions } from '@ionic/angular';
 import { overlaysAnswered } from '@src/app/close-overlays';
 import type { OwnPopover } from '@src/app/components/popups/own-popover';
-import { firstValueFrom, map, merge, Subject } from 'rxjs';
+import { firstValueFrom, merge, Subject } from 'rxjs';
 import { LoaderService } from './loader.service';
 import { NavigationService } from './navigation.service';
 
@@ -38,6 +38,8 @@ type Options<IonicOptions> = Omit<IonicOptions, 'component' | 'componentProps'>;
 
 /** A component, or one that is still being loaded. */
 type Loadable<C> = Type<C> | Promise<Type<C>>;
+
+type Overlay = HTMLIonPopoverElement | HTMLIonModalElement;
 
 /** As if the user had closed it at once. */
 const NOT_SHOWN: Shown<undefined> = { closed: Promise.resolve(undefined), dismiss: async () => undefined };
@@ -74,12 +76,11 @@ export class PopoverService {
     inputs: InputsOf<C>,
     options?: Options<PopoverOptions>,
   ): Promise<Shown<ResultOf<C>>> {
-    const loaded = await this.whileWanted(Promise.all([component, popoverProgram()]));
-    if (!loaded) return NOT_SHOWN;
-    const [type, { PopoverController }] = loaded;
-    const popovers = runInInjectionContext(this.injector, () => new PopoverController());
-    const look = { cssClass: 'qv-popover', ...options };
-    return present(await popovers.create({ component: type, componentProps: inputs, ...look }));
+    return this.present(async () => {
+      const [type, { PopoverController }] = await Promise.all([component, popoverProgram()]);
+      const popovers = runInInjectionContext(this.injector, () => new PopoverController());
+      return popovers.create({ component: type, componentProps: inputs, cssClass: 'qv-popover', ...options });
+    });
   }
 
   /** Loads the program of popovers without a loader. Wait for it before you show one that no tap of the user has asked for. */
@@ -104,25 +105,36 @@ export class PopoverService {
     inputs: InputsOf<C>,
     options?: Options<ModalOptions>,
   ): Promise<Shown<ResultOf<C>>> {
-    const loaded = await this.whileWanted(Promise.all([component, import('@ionic/angular/modal-controller')]));
-    if (!loaded) return NOT_SHOWN;
-    const [type, { ModalController }] = loaded;
-    const modals = runInInjectionContext(this.injector, () => new ModalController());
-    return present(await modals.create({ component: type, componentProps: inputs, ...options }));
+    return this.present(async () => {
+      const [type, { ModalController }] = await Promise.all([component, import('@ionic/angular/modal-controller')]);
+      const modals = runInInjectionContext(this.injector, () => new ModalController());
+      return modals.create({ component: type, componentProps: inputs, ...options });
+    });
   }
 
-  /** Answers nothing as soon as the user turns away. */
-  private whileWanted<T>(program: Promise<T>): Promise<T | undefined> {
+  /** Shows nothing if the user turns away before it is ready, also in the last moment. */
+  private async present<Result>(create: () => Promise<Overlay>): Promise<Shown<Result | undefined>> {
     this.newer$.next();
-    const turningAway = merge(this.newer$, this.navigation.leaving$).pipe(map(() => undefined));
-    return this.loaders.untilBack(Promise.race([program, firstValueFrom(turningAway)]));
+    let isWanted = true;
+    const turningAway = firstValueFrom(merge(this.newer$, this.navigation.leaving$)).then(
+      () => void (isWanted = false),
+    );
+    const creating = create();
+    const overlay = await this.loaders.untilBack(Promise.race([creating, turningAway]));
+    if (overlay && isWanted) return show(overlay);
+    creating.then((late) => late.remove()).catch(() => undefined);
+    return NOT_SHOWN;
   }
 }
 
-async function present<Result>(overlay: HTMLIonPopoverElement | HTMLIonModalElement): Promise<Shown<Result>> {
+async function show<Result>(overlay: Overlay): Promise<Shown<Result>> {
   // Asked before it is shown: it may close itself while it still rises.
   const closed = overlay.onDidDismiss().then(({ data }) => data as Result);
-  await overlay.present();
+  await overlay.present().catch((error) => {
+    // Whoever closes all popups would wait for its end, which never comes.
+    overlay.remove();
+    throw error;
+  });
   nameDialog(overlay);
   return { closed, dismiss: async () => void (await overlay.dismiss()) };
 }

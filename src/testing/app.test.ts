@@ -1,5 +1,6 @@
 import { files } from '@platform/files';
 import { PreferenceKey, RouterLinks } from '@src/app/constants';
+import { QuestionService } from '@src/services/question.service';
 import { firstValueFrom } from 'rxjs';
 import { expect, test } from 'vitest';
 import { button, control, heading, openScreen, see } from '.';
@@ -28,4 +29,19 @@ test('the next one finds nothing of it, and is the only one that answers', async
   app.pressBack();
   await see(control('dialog'));
   expect(document.querySelectorAll('ion-toast')).toHaveLength(1);
+});
+
+test('a popup closes, though a window opens in the same moment', async () => {
+  const app = await openScreen(RouterLinks.SETTINGS);
+  await app.inject(QuestionService).show({ heading: 'CONFIRM', yes: 'OKAY' });
+  const popover = document.querySelector('ion-popover')!;
+  // What begins in the frame in which it has risen ends there.
+  await new Promise((resolve) => setTimeout(resolve));
+  const opened = popover.onWillDismiss().then(async () => {
+    // Ionic begins the animation right after that.
+    for (let step = 0; step < 5; step++) await undefined;
+    return window.open('about:blank', '_blank', 'popup')!;
+  });
+  expect(await popover.dismiss()).toBe(true);
+  (await opened).close();
 });

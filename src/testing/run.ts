@@ -43,6 +43,14 @@ export class Journal {
   readonly errors: unknown[] = [];
 }
 
+// Ionic ends a closing with its animation. The browser queues the end of one that takes no time, and drops it if a window
+// opens meanwhile, since Playwright halts the page for that. Any other one ends within a frame.
+const { animate } = Element.prototype;
+Element.prototype.animate = function (keyframes, timing) {
+  const hasNoTime = typeof timing === 'object' && !timing.duration;
+  return animate.call(this, keyframes, hasNoTime ? { ...timing, duration: 1 } : timing);
+};
+
 /** One run of the app, from its start until it is closed. It is the real one but for its history and its animations. */
 export class Run {
   private readonly root = document.createElement('app-root');

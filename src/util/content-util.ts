@@ -11,6 +11,9 @@ export interface ContentLike {
   contentData?: { contentType?: string; pkgVersion?: number | string; itemSetPreviewUrl?: string };
 }
 
+/** Enrolments and some hits name the book in `contentId`. */
+export const identifierOf = ({ contentId, identifier }: ContentLike): string => contentId ?? identifier ?? '';
+
 /** Where a content can be played without a download: an H5P package can't. */
 export const streamingUrlOf = ({ mimeType, contentData }: Pick<Content, 'mimeType' | 'contentData'>) =>
   mimeType === MimeType.H5P ? undefined : contentData.streamingUrl;

@@ -22,13 +22,14 @@ import { NetworkService } from '@src/services/network.service';
 import { ToastService } from '@src/services/toast.service';
 import type { TextKey } from '@src/texts';
 import { fromServerTree } from '@src/util/content-tree';
+import { identifierOf } from '@src/util/content-util';
 import { contentOfCard, filledFrom } from '@src/util/known-content';
 import { newestOnly } from '@src/util/newest-only';
 import { nextPaint } from '@src/util/next-paint';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import type { Visit } from '@src/util/while-shown';
 import { firstValueFrom, lastValueFrom } from 'rxjs';
-import { type CollectionDetailNavState, identifierOf } from './nav-state';
+import type { CollectionDetailNavState } from './nav-state';
 
 /** A book with more units and lessons than this shows what fills the screen before the rest is read. */
 const LONG_BOOK = 200;

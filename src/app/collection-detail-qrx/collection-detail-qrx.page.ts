@@ -40,7 +40,7 @@ import { NavigationService } from '@src/services/navigation.service';
 import { NetworkService } from '@src/services/network.service';
 import { PopoverService } from '@src/services/popover.service';
 import { isUnit } from '@src/util/content-tree';
-import { ContentUtil, streamingUrlOf } from '@src/util/content-util';
+import { ContentUtil, identifierOf, streamingUrlOf } from '@src/util/content-util';
 import { detailsRouteOf } from '@src/util/details-route';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
@@ -49,7 +49,7 @@ import { addIcons } from 'ionicons';
 import { playCircleOutline } from 'ionicons/icons';
 import { firstValueFrom } from 'rxjs';
 import { BookLoader } from './book-loader';
-import { type CollectionDetailNavState, identifierOf } from './nav-state';
+import type { CollectionDetailNavState } from './nav-state';
 import { TextbookTelemetry } from './textbook-telemetry';
 import { TextbookTocService } from './textbook-toc-service';
 

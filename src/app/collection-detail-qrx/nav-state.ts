@@ -24,6 +24,3 @@ export interface TextbookTocNavState {
   stckyindex?: number | string;
   latestParentNodes?: Content[];
 }
-
-/** Enrolments and some hits name the book in `contentId`. */
-export const identifierOf = ({ contentId, identifier }: BookRecord): string => contentId ?? identifier ?? '';

@@ -7,8 +7,8 @@ import { CourseContextService } from '@src/services/courses/course-context.servi
 import { LocalCourseService } from '@src/services/local-course.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { serverProfile } from '@src/util/active-profile';
+import { identifierOf } from '@src/util/content-util';
 import { firstValueFrom } from 'rxjs';
-import { identifierOf } from '../collection-detail-qrx/nav-state';
 import type { CourseCard } from './nav-state';
 
 const { NOT_STARTED, COMPLETED } = LearningStatus;

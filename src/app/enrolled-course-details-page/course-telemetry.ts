@@ -14,10 +14,9 @@ import {
 } from '@src/app/constants';
 import { scanEnd } from '@src/services/scan/scan-telemetry';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
-import { ContentUtil } from '@src/util/content-util';
+import { ContentUtil, identifierOf } from '@src/util/content-util';
 import { type InteractDetails, screenTelemetry } from '@src/util/screen-telemetry';
 import type { LoadTelemetry } from '../collection-detail-qrx/book-loader';
-import { identifierOf } from '../collection-detail-qrx/nav-state';
 import type { EnrolledCourseDetailsNavState } from './nav-state';
 
 const PAGE = PageId.COURSE_DETAIL;

@@ -9,11 +9,11 @@ import { NetworkService } from '@src/services/network.service';
 import { ToastService } from '@src/services/toast.service';
 import type { TextKey } from '@src/texts';
 import { fromServerTree } from '@src/util/content-tree';
+import { identifierOf } from '@src/util/content-util';
 import { newestOnly } from '@src/util/newest-only';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { type Visit, whileShown } from '@src/util/while-shown';
 import { firstValueFrom, Subject } from 'rxjs';
-import { identifierOf } from '../collection-detail-qrx/nav-state';
 import type { QrcoderesultNavState } from './nav-state';
 import { itemsBelow, type ScannedItem } from './scanned-items';
 

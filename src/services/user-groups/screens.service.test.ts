@@ -1,11 +1,12 @@
 import { ProfileSource, ProfileType } from '@sdk';
 import { EditContactVerifyPopupComponent } from '@src/app/components/popups/edit-contact-verify-popup/edit-contact-verify-popup.component';
-import { RouterLinks } from '@src/app/constants';
+import { PageId, RouterLinks } from '@src/app/constants';
 import { control, openScreen, see, seeNo, server, type TestApp } from '@src/testing';
 import { firstValueFrom } from 'rxjs';
 import { expect, test } from 'vitest';
 import { AppGlobalService } from '../app-global.service';
 import { LogoutHandlerService } from '../handlers/logout-handler.service';
+import { QRScannerResultHandler } from '../qrscanresulthandler.service';
 import { ProfileSwitchHandler } from './profile-switch-handler';
 
 const searchField = () => control('searchbox');
@@ -40,4 +41,17 @@ test.each<[string, (app: TestApp) => Promise<unknown>]>([
   await seeNo(control('dialog'));
   await expect.element(searchField()).toHaveValue('');
   await app.expectRoute(RouterLinks.TABS);
+});
+
+test('what a user still waits for covers nothing and opens nothing for the next one, at the same address', async () => {
+  const release = server.hold('/api/content/v1/read/birds');
+  const app = await openScreen(RouterLinks.LIBRARY_TAB, { user: 'meera.joshi' });
+  const scanned = app.inject(QRScannerResultHandler).handleContentId(PageId.LIBRARY, 'birds', 'birds');
+  await see(control('dialog', 'Loading'));
+
+  await app.inject(LogoutHandlerService).onLogout();
+  await seeNo(control('dialog', 'Loading'));
+  release();
+  await scanned;
+  expect(app.routes.at(-1)?.path).toBe('tabs/resources');
 });

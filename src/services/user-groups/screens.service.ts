@@ -48,6 +48,7 @@ export class ScreensService {
 
   /** On the page in front, which stays open. */
   buildAnew(): void {
+    this.navigation.countBuild();
     this.toggleRouterOutlet.set(false);
     // The old screens must be gone before there are new ones.
     this.app.tick();
