@@ -184,7 +184,11 @@ export class LocalCourseService {
 
   /** Calls `look` when the user comes back to the app on this visit, or the connection does, and there may be news. */
   onReturn(visit: Visit, look: () => unknown): void {
-    const lookIfDue = () => this.mayHaveNews() && void look();
+    const lookIfDue = () => {
+      if (!this.mayHaveNews()) return;
+      this.askedAt = Date.now();
+      look();
+    };
     visit.add(onResume(lookIfDue));
     visit.add(this.network.networkAvailability$.pipe(filter((isOnline) => isOnline)).subscribe(lookIfDue));
   }

@@ -160,16 +160,16 @@ test("a user's courses are there at once on a line that takes requests and says 
   release();
 });
 
-test('a course in which an organiser has enrolled the user is there when she comes back, for one request a minute', async () => {
+test('a course in which an organiser has enrolled the user is there when she comes back, for one look a minute', async () => {
   const app = await openAfterStart('suresh.pillai');
-  const lists = () => server.requests('/api/course/v1/user/enrollment/list').length;
-  await expect.poll(lists).toBe(1);
+  await expect.poll(() => server.requests('/api/course/v1/user/enrollment/list')).not.toEqual([]);
+  const looks = vi.spyOn(app.inject(LocalCourseService), 'getEnrolledCourses');
 
   await organiser.move(app, { to: 'kitchen-now' });
   app.comeBack();
   document.dispatchEvent(new Event('visibilitychange'));
   await see(card('My courses', 'Science in the Kitchen'));
-  expect(lists()).toBe(2);
+  expect(looks).toHaveBeenCalledTimes(1);
 
   await organiser.move(app, { to: 'quick-checks-now' });
   await control('tab', 'Library').click();

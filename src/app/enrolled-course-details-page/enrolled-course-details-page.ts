@@ -119,6 +119,8 @@ export class EnrolledCourseDetailsPage {
   protected readonly showCredits = signal(false);
   private readonly isShown = whileShown((visit) => this.enter(visit));
   private hasOpenedModule = false;
+  /** The one of which the page has asked last how it stands. */
+  private followedBatch?: string;
 
   protected readonly isCreator = computed(() => {
     const userId = this.appGlobal.getSessionData()?.userToken;
@@ -226,14 +228,14 @@ export class EnrolledCourseDetailsPage {
 
   /** The user may have joined or left on another phone, and an organiser may have put her into another batch. */
   private async lookForNews(isFresh = true): Promise<void> {
-    const batchOf = () => this.enrolment.record()?.batchId;
-    const known = batchOf();
     await this.enrolment.read(isFresh);
-    if (batchOf() !== known) await this.followEnrolment();
+    // Whoever has read the change.
+    if (this.enrolment.record()?.batchId !== this.followedBatch) await this.followEnrolment();
   }
 
   /** Reads the user's batch and progress, or else the batches that she could join. */
   private async followEnrolment(): Promise<void> {
+    this.followedBatch = this.enrolment.record()?.batchId;
     const isLooking = this.isShown() && !this.enrolment.isAlreadyEnrolled();
     await Promise.all([
       isLooking ? this.joining.getAllBatches() : this.enrolment.getBatchDetails(),
