@@ -16,6 +16,9 @@ interface Report {
   resolutionVal: string;
 }
 
+/** In ms. */
+const ASK_AGAIN = 200;
+
 /** Plays a YouTube link in the platform's embed page, with which it talks by messages only. */
 export default class YoutubeLauncher extends FilmLauncher {
   override readonly _constants = {
@@ -26,6 +29,7 @@ export default class YoutubeLauncher extends FilmLauncher {
 
   private frame?: HTMLIFrameElement;
   private totalDuration = 0;
+  private asking?: number;
 
   override initLauncher(): void {
     super.initLauncher();
@@ -56,6 +60,7 @@ export default class YoutubeLauncher extends FilmLauncher {
 
   override cleanUp(): void {
     super.cleanUp();
+    clearInterval(this.asking);
     this.frame?.remove();
     this.frame = undefined;
   }
@@ -64,14 +69,26 @@ export default class YoutubeLauncher extends FilmLauncher {
     return this.shareWatched(this.totalDuration);
   }
 
+  override play(time: number): void {
+    clearInterval(this.asking);
+    super.play(time);
+  }
+
   protected interrupt(): boolean {
+    clearInterval(this.asking);
     this.frame?.contentWindow?.postMessage('pause.youtube' satisfies PauseMessage, '*');
     return this.isPlaying;
   }
 
-  /** An older page of the platform ignores it, and shows the service's own button. */
+  /**
+   * An older page of the platform ignores it, and shows the service's own button. The browser lets the service's frame play
+   * some time after this one is seen again.
+   */
   protected goOn(): void {
-    this.frame?.contentWindow?.postMessage('play.youtube', '*');
+    const ask = () => this.frame?.contentWindow?.postMessage('play.youtube', '*');
+    ask();
+    clearInterval(this.asking);
+    this.asking = window.setInterval(ask, ASK_AGAIN);
   }
 
   private handle(report: Report | undefined): void {
