@@ -184,11 +184,7 @@ export class LocalCourseService {
 
   /** Calls `look` when the user comes back to the app on this visit, or the connection does, and there may be news. */
   onReturn(visit: Visit, look: () => unknown): void {
-    const lookIfDue = () => {
-      if (!this.mayHaveNews()) return;
-      this.askedAt = Date.now();
-      look();
-    };
+    const lookIfDue = () => this.mayHaveNews() && void look();
     visit.add(onResume(lookIfDue));
     visit.add(this.network.networkAvailability$.pipe(filter((isOnline) => isOnline)).subscribe(lookIfDue));
   }

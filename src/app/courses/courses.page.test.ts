@@ -162,7 +162,8 @@ test("a user's courses are there at once on a line that takes requests and says 
 
 test('a course in which an organiser has enrolled the user is there when she comes back, for one look a minute', async () => {
   const app = await openAfterStart('suresh.pillai');
-  await expect.poll(() => server.requests('/api/course/v1/user/enrollment/list')).not.toEqual([]);
+  // The page has looked for the first time.
+  await see(row('Popular courses'));
   const looks = vi.spyOn(app.inject(LocalCourseService), 'getEnrolledCourses');
 
   await organiser.move(app, { to: 'kitchen-now' });
