@@ -26,6 +26,7 @@ test.each<[string, string, string]>([
 ])('%s does not keep the player from answering', async (_, inner, inTheme) => {
   const lesson = await openLesson(oneStage(inner, inTheme), { files: { 'drop.svg': picture('blue') } });
   await expect.poll(() => lesson.entries, PATIENCE).toBe(1);
+  await expect.poll(() => lesson.button('Next'), PATIENCE).toBeTruthy();
   await lesson.tap('Next');
   await expect.poll(() => lesson.events('END').length, PATIENCE).toBe(1);
 });
