@@ -6,7 +6,7 @@ import { ForgivingBook } from './forgiving-book';
 /** Fetches a book, once, and makes its chapters safe to show. Rejects when it isn't there or has nothing to read. */
 export async function loadBook(url: string, signal: AbortSignal): Promise<Book> {
   const book = new ForgivingBook();
-  // The library tells of one failure by ten promises. Of the others nobody hears, and the app would take them for faults of its own.
+  // The library tells of one failure by ten promises. Those that nobody hears would pass for faults of the app.
   for (const told of [book.opened, book.ready, ...Object.values(book.loaded)]) told.catch(() => undefined);
   await book.open(await fetchBook(url, signal), 'binary');
   await book.opened;
