@@ -12,6 +12,7 @@ export default defineConfig({
   workers: 4,
   // Several browsers share a processor: a road that is slow there isn't broken.
   timeout: 240_000,
+  globalTimeout: 45 * 60_000,
   expect: { timeout: 30_000 },
   use: {
     baseURL: APP_URL,

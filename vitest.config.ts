@@ -62,7 +62,7 @@ export default defineConfig({
         optimizeDeps: { exclude: unbundled, include: packages },
         test: {
           name: 'browser',
-          setupFiles: ['tests/browser-setup.ts'],
+          setupFiles: ['tests/windows.ts', 'tests/browser-setup.ts'],
           include: ['{sdk,platform,content-player,tests}/**/*.browser.test.ts'],
           browser: browser(),
         },
@@ -100,7 +100,7 @@ export default defineConfig({
           name: 'angular',
           isolate: false,
           include: ['{src,widgets}/**/*.test.ts'],
-          setupFiles: ['tests/angular-setup.ts'],
+          setupFiles: ['tests/windows.ts', 'tests/angular-setup.ts'],
           browser: browser(),
         },
       },

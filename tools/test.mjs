@@ -51,6 +51,7 @@ await step('unit tests', 'node_modules/vitest/vitest.mjs', [
   'run',
   '--reporter=default',
   '--reporter=json',
+  '--reporter=tests/standstill.ts',
   `--outputFile.json=${UNIT}`,
 ]);
 if (await step('production build', 'tools/build.mjs', ['--budget'])) {

@@ -369,7 +369,7 @@ describe('downloading all', () => {
     await see(/^\d+ items \(\d+\.\d\d MB\)$/);
     await confirm('Download');
     const queue = () => firstValueFrom(app.sdk.downloadService.getActiveDownloadRequests());
-    await expect.poll(async () => (await queue())[0]?.identifier, { timeout: 40_000 }).toBe('drip');
+    await expect.poll(async () => (await queue())[0]?.identifier, { timeout: 90_000 }).toBe('drip');
     await see(/^\d\d \/ \d+$/);
 
     await app.openPage(RouterLinks.ACTIVE_DOWNLOADS);

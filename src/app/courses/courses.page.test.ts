@@ -162,15 +162,14 @@ test("a user's courses are there at once on a line that takes requests and says 
 
 test('a course in which an organiser has enrolled the user is there when she comes back, for one look a minute', async () => {
   const app = await openAfterStart('suresh.pillai');
-  // The page has looked for the first time.
   await see(row('Popular courses'));
-  const looks = vi.spyOn(app.inject(LocalCourseService), 'getEnrolledCourses');
-
   await organiser.move(app, { to: 'kitchen-now' });
+  const looks = vi.spyOn(app.inject(LocalCourseService), 'getEnrolledCourses');
   app.comeBack();
   document.dispatchEvent(new Event('visibilitychange'));
-  await see(card('My courses', 'Science in the Kitchen'));
+  // At once: the start may still read the profile, and look again for that.
   expect(looks).toHaveBeenCalledTimes(1);
+  await see(card('My courses', 'Science in the Kitchen'));
 
   await organiser.move(app, { to: 'quick-checks-now' });
   await control('tab', 'Library').click();
