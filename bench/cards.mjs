@@ -1,6 +1,6 @@
 // A long list of cards under a finger, on a processor slowed four times: the length of its frames, beside that of plain rows.
 import { execFileSync } from 'node:child_process';
-import { startServer } from '../tools/pages.mjs';
+import { startServer } from '../tools/server.mjs';
 
 const PAGE = '.gen/bench-cards';
 const ROUNDS = 3;

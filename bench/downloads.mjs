@@ -1,6 +1,6 @@
 // The downloads tab of the built app with 1,000 downloads, on a processor slowed four times: how soon it shows, beside a tab
 // with 10, and how soon a tick and "select all" are answered.
-import { ensureBuilt, startServer } from '../tools/pages.mjs';
+import { ensureBuilt, startServer } from '../tools/server.mjs';
 import { IMMEDIATE, openPhone } from './taps.mjs';
 
 const ROUNDS = 3;

@@ -1,6 +1,6 @@
 // The very first start, on a line of 400 kbit/s and 400 ms.
 import { BUDGET } from '../tools/first-screen.mjs';
-import { ensureBuilt, startServer } from '../tools/pages.mjs';
+import { ensureBuilt, startServer } from '../tools/server.mjs';
 import { slowLine } from '../tools/slow-line.mjs';
 
 const LINE = { bytesPerSecond: 50_000, roundTrip: 400 };

@@ -1,6 +1,6 @@
 // An interactive lesson on the device, in the player under a stand-in for the app, on a processor slowed four times.
 import { readFileSync } from 'node:fs';
-import { withBuiltApp } from '../tools/pages.mjs';
+import { withBuiltApp } from '../tools/server.mjs';
 import { FOLDER, quietPage, run, script, storing } from './player.mjs';
 
 const PICTURES = ['meadow', 'star', 'tree'];

@@ -2,7 +2,8 @@
 import { readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { ensureBuilt, esbuild, startServer } from '../tools/pages.mjs';
+import esbuild from 'esbuild';
+import { ensureBuilt, startServer } from '../tools/server.mjs';
 
 const ROUNDS = 3;
 const PAGES = 250;

@@ -1,6 +1,6 @@
 // The report of a group of 60 on 100 questions, in Urdu: how much later it is painted than the database has its rows, and how soon a
 // tap on a column's head is answered on a processor slowed four times.
-import { withBuiltApp } from '../tools/pages.mjs';
+import { withBuiltApp } from '../tools/server.mjs';
 import { IMMEDIATE, openPhone } from './taps.mjs';
 import { passFirstStart } from './textbook.mjs';
 

@@ -1,6 +1,6 @@
 // How soon a code that comes before the camera has its page opening: at full speed, and on a processor slowed four times.
 import encodeQR from 'qr';
-import { withBuiltApp } from '../tools/pages.mjs';
+import { withBuiltApp } from '../tools/server.mjs';
 import { openPhone } from './taps.mjs';
 
 /** How much the processor is slowed in each scan. */

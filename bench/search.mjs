@@ -1,5 +1,5 @@
 // How soon the search answers a finger while it holds a hundred results, on a processor slowed four times.
-import { withBuiltApp } from '../tools/pages.mjs';
+import { withBuiltApp } from '../tools/server.mjs';
 import { IMMEDIATE, openPhone } from './taps.mjs';
 import { passFirstStart } from './textbook.mjs';
 

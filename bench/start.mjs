@@ -1,6 +1,7 @@
 // The start of the built app, as users see it every day: its files are kept on the device.
 import { createServer } from 'node:http';
-import { esbuild, withBuiltApp } from '../tools/pages.mjs';
+import esbuild from 'esbuild';
+import { withBuiltApp } from '../tools/server.mjs';
 import { slowLine } from '../tools/slow-line.mjs';
 
 const ROUNDS = 5;

@@ -1,6 +1,6 @@
 // How soon the built app answers a finger during the first start, on a processor slowed four times: the time from the touch
 // to the next paint, in parts of the tenth of a second that still feels immediate.
-import { ensureBuilt, startServer } from '../tools/pages.mjs';
+import { ensureBuilt, startServer } from '../tools/server.mjs';
 
 const ROUNDS = 3;
 export const IMMEDIATE = 100;

@@ -1,7 +1,8 @@
 // The page of a book of 1,200 lessons, in Urdu, on a processor slowed four times: how soon it answers a finger, and how soon
 // its download is offered and it shows its contents from the device, beside a book of ten lessons.
 import { readFileSync } from 'node:fs';
-import { ensureBuilt, esbuild, startServer } from '../tools/pages.mjs';
+import esbuild from 'esbuild';
+import { ensureBuilt, startServer } from '../tools/server.mjs';
 import { IMMEDIATE, openPhone } from './taps.mjs';
 
 const ROUNDS = 5;

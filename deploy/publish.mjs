@@ -94,7 +94,8 @@ async function run(target) {
   }
 
   ensurePackages();
-  const { APP, ensureBuilt } = await import('../tools/pages.mjs');
+  const { APP } = await import('../tools/app-parts.mjs');
+  const { ensureBuilt } = await import('../tools/server.mjs');
   const { CONTENT_ORIGIN } = await import('../tools/content-origin.mjs');
   ensureBuilt();
   publish({ app: APP, contentOrigin: CONTENT_ORIGIN }, target);

@@ -3,7 +3,7 @@ import { createServer, type IncomingMessage, request, type RequestListener, type
 import type { AddressInfo } from 'node:net';
 import { extname, join } from 'node:path';
 import { lookup } from 'mrmime';
-import { startServer } from '../tools/pages.mjs';
+import { startServer } from '../tools/server.mjs';
 
 /** The sample's names, and those that they have on the other platform. */
 const NAMES = Object.entries({

@@ -2,9 +2,11 @@ import { cpSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type BrowserContext, chromium, type Page } from '@playwright/test';
+import esbuild from 'esbuild';
 import type { QuorvelSdk } from '../sdk/quorvel-sdk';
 import { listAppFiles } from '../tools/app-files.mjs';
-import { esbuild, serviceWorker, startServer } from '../tools/pages.mjs';
+import { serviceWorker } from '../tools/app-parts.mjs';
+import { startServer } from '../tools/server.mjs';
 import { isInitialised } from './app';
 import { expect, test } from './fixtures';
 import { untilKept } from './kept';

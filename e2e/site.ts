@@ -10,7 +10,7 @@ import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { type BrowserContext, type BrowserContextOptions, chromium, type LaunchOptions } from '@playwright/test';
 import { publish } from '../deploy/publish.mjs';
-import { startServer } from '../tools/pages.mjs';
+import { startServer } from '../tools/server.mjs';
 import { findNginx, launchOptions } from '../tools/setup.mjs';
 import { NameServer } from './name-server';
 

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { ContentStage } from '../platform/content-origin/stage';
-import { startServer } from '../tools/pages.mjs';
+import { startServer } from '../tools/server.mjs';
 import { until } from './until';
 
 const CONTENT = 'device/internal/files/content';

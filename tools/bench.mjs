@@ -9,7 +9,7 @@ import { ensureChromium, ensurePackages, launchOptions } from './setup.mjs';
 
 ensurePackages();
 await ensureChromium();
-await (await import('./pages.mjs')).staticFiles();
+await (await import('./app-parts.mjs')).staticFiles();
 const { createServer } = await import('vite');
 const { chromium } = await import('@playwright/test');
 const { alias, allow, packages, unbundled } = await import('./vite-options.mjs');

@@ -2,6 +2,6 @@
 import { ensurePackages } from './setup.mjs';
 
 ensurePackages();
-const { ensureBuilt } = await import('./pages.mjs');
+const { ensureBuilt } = await import('./server.mjs');
 ensureBuilt();
 await import('./serve.mjs');

@@ -36,7 +36,7 @@ await ensureChromium();
 ensureNginx();
 rmSync('.out', { recursive: true, force: true });
 mkdirSync('.out');
-await (await import('./pages.mjs')).staticFiles();
+await (await import('./app-parts.mjs')).staticFiles();
 
 await Promise.all([
   step('lint', 'node_modules/eslint/bin/eslint.js', ['.', '--max-warnings', '0']),

@@ -3,6 +3,7 @@ import { noteFull, noteRoom } from '../files/fullness';
 import { explained, folderAt, hasCode, locate, locateInside, on, split } from '../files/opfs';
 import { connectionType, onNetworkChange } from '../network';
 import { openPreferences } from '../preferences';
+import { Setbacks } from './setbacks';
 import { SpeedMeter } from './speed-meter';
 import { transfer, type TransferEnd } from './transfer';
 import { DownloadState, type DownloadEntry, type DownloadManager, type DownloadOrder, type SpeedLog } from './types';
@@ -10,12 +11,6 @@ import { DownloadState, type DownloadEntry, type DownloadManager, type DownloadO
 const AT_ONCE = 3;
 const FIRST_PAUSE = 300;
 const LONGEST_PAUSE = 60_000;
-/** So many attempts that had to begin anew and got no further than an earlier one: the server can't deliver the rest. */
-const VAIN_ATTEMPTS = 3;
-/** So many attempts in a row without a reply from a server that runs: the browser keeps them back. */
-const WITHHELD_REPLIES = 5;
-/** So many failures of the server in a row, within some 40 seconds: others may wait for this download to end. */
-const SERVER_FAILURES = 8;
 
 interface Download extends DownloadEntry {
   uri: string;
@@ -113,25 +108,19 @@ export class DownloadQueue implements DownloadManager {
   }
 
   private async run(download: Download, stop: AbortSignal): Promise<void> {
+    const setbacks = new Setbacks();
     let pause = FIRST_PAUSE;
-    let furthest = 0;
-    let repetitions = 0;
-    let withheld = 0;
-    let serverFailures = 0;
     while (!stop.aborted) {
       const before = download.bytesDownloadedSoFar;
       const { end, hasBegunAnew } = await this.attempt(download, stop);
       if (stop.aborted) return;
       if (end.is !== 'interrupted') return this.finish(download, end);
-      if (download.bytesDownloadedSoFar > furthest) [furthest, repetitions] = [download.bytesDownloadedSoFar, 0];
-      else if (hasBegunAnew && (furthest > 0 || !download.version)) repetitions++;
-      withheld = end.isWithheld ? withheld + 1 : 0;
-      serverFailures = end.isServerFailure ? serverFailures + 1 : 0;
-      if (repetitions >= VAIN_ATTEMPTS || withheld >= WITHHELD_REPLIES || serverFailures >= SERVER_FAILURES)
+      const { bytesDownloadedSoFar: received, version } = download;
+      if (setbacks.add({ end, hasBegunAnew, received, version }))
         return this.finish(download, { ...end, is: 'failed' });
       download.status = DownloadState.Paused;
       download.reason = end.reason;
-      if (download.bytesDownloadedSoFar > before) pause = FIRST_PAUSE;
+      if (received > before) pause = FIRST_PAUSE;
       await rest(pause, stop);
       pause = Math.min(pause * 2, LONGEST_PAUSE);
     }

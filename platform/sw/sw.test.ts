@@ -3,8 +3,9 @@ import type { AddressInfo } from 'node:net';
 import { readFileSync } from 'node:fs';
 import { chromium, type Browser, type BrowserContext, type Page } from '@playwright/test';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import esbuild from 'esbuild';
 import { hashOf } from '../../tools/app-files.mjs';
-import { esbuild, serviceWorker } from '../../tools/pages.mjs';
+import { serviceWorker } from '../../tools/app-parts.mjs';
 import { launchOptions } from '../../tools/setup.mjs';
 
 /** What the server has: a small app in one version, and pages of its own. */

@@ -1,6 +1,6 @@
 // Puts this platform's data beside its app, as an operator does with the data of another one.
 import { readFileSync } from 'node:fs';
-import { startServer } from '../../tools/pages.mjs';
+import { startServer } from '../../tools/server.mjs';
 import { readPlatform, replaceData } from '../../tools/platform-data.mjs';
 
 const APP = 'sample-platform/app';

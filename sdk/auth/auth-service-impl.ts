@@ -1,14 +1,7 @@
-import { defer, firstValueFrom, type Observable } from 'rxjs';
+import { defer, type Observable } from 'rxjs';
+import { askForResult } from '../api/ask-platform';
 import { EncryptedPreference } from '../api/encrypted-preference';
-import {
-  HttpClientError,
-  HttpRequestType,
-  HttpSerializer,
-  NetworkError,
-  Request,
-  ResponseCode,
-  type ApiService,
-} from '../api/types';
+import { HttpClientError, HttpRequestType, HttpSerializer, Request, ResponseCode, type ApiService } from '../api/types';
 import { ErrorEventType, EventNamespace, type EventsBusService } from '../events/types';
 import { AuthKeys } from '../preference-keys';
 import type { SharedPreferences } from '../preferences/types';
@@ -102,19 +95,16 @@ export class AuthServiceImpl implements AuthService {
       .withBody({ refresh_token: refreshToken })
       .withApiToken(true)
       .build();
-    const { body } = await firstValueFrom(this.apiService.fetch<{ result?: Partial<OAuthSession> }>(request)).catch(
-      (error) => {
-        const isRefusal =
-          error instanceof HttpClientError && error.response.responseCode === ResponseCode.HTTP_BAD_REQUEST;
-        throw isRefusal ? new AuthTokenRefreshError(error.message) : error;
-      },
-    );
-    // Such a reply isn't the server's (a hotspot's page, say): no reason to sign the user out.
-    if (!body.result) throw new NetworkError('The session refresh was answered without a result');
-    const { access_token, refresh_token } = body.result;
+    // A reply that isn't the server's (a hotspot's page, say) counts as none: no reason to sign the user out.
+    const session = await askForResult<Partial<OAuthSession>>(this.apiService, request).catch((error) => {
+      const isRefusal =
+        error instanceof HttpClientError && error.response.responseCode === ResponseCode.HTTP_BAD_REQUEST;
+      throw isRefusal ? new AuthTokenRefreshError(error.message) : error;
+    });
+    const { access_token, refresh_token } = session;
     if (!access_token || !refresh_token) throw new AuthTokenRefreshError('No token found in server response');
     return {
-      ...body.result,
+      ...session,
       access_token,
       refresh_token,
       userToken: parseUserTokenFromAccessToken(access_token),

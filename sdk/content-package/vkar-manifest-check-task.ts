@@ -58,55 +58,63 @@ export function chooseItems(
   rows: ReadonlyMap<string, ContentRow>,
   appConfig: SdkConfig['appConfig'],
 ): void {
-  const bringsLessons = items.some((item) => isPart(item) && !isCollection(item) && !refusalOf(item, false, appConfig));
+  const bringsLessons = items.some((item) => isPart(item) && !isCollection(item) && !hasExpired(item));
   for (const item of items) {
     const { identifier } = item;
-    const isRoot = !isPart(item);
-    // The newer version on the device has dropped it.
-    if (context.isOutdated && !isRoot && !context.existedContentIdentifiers.has(identifier)) continue;
+    if (isPart(item)) {
+      // The newer version on the device has dropped the others.
+      const isWanted = !context.isOutdated || context.existedContentIdentifiers.has(identifier);
+      if (isWanted && !hasExpired(item)) take(context, item);
+      continue;
+    }
     const row = rows.get(identifier);
-    const isHere = !!row?.path && row.ref_count > 0;
     // The platform may empty a book. A file from elsewhere would only take its lessons off the phone.
-    const isHollow = isRoot && isHere && isCollection(item) && !bringsLessons && !context.identifier;
-    const refusal = isHollow ? ContentImportStatus.ALREADY_EXIST : refusalOf(item, isRoot, appConfig);
-    if (refusal && isRoot) {
+    const isHollow = isHeld(row) && isCollection(item) && !bringsLessons && !context.identifier;
+    const refusal = isHollow ? ContentImportStatus.ALREADY_EXIST : refusalOf(item, appConfig);
+    if (refusal) {
       // Without it nobody could find, or delete, what else is in the package.
       Object.assign(context, { items: [], contentImportResponseList: [{ identifier, status: refusal }] });
       return;
     }
-    if (refusal) continue;
-    if (isRoot) {
-      context.rootIdentifier = identifier;
-      context.isRootPresent = !!row && isPresent(row, item);
-      if (isHere) {
-        context.existedContentIdentifiers = new Set(SdkContentUtil.getChildNodes(row.local_data));
-        const isNewer = SdkContentUtil.getVersion(item) > SdkContentUtil.getVersion(row.local_data);
-        if (isNewer) context.contentIdsToDelete = new Set(context.existedContentIdentifiers);
-      }
-      if (context.isRootPresent) {
-        context.isOutdated = SdkContentUtil.getVersion(item) < SdkContentUtil.getVersion(row!.local_data);
-        const status = ContentImportStatus.ALREADY_EXIST;
-        if (items.length === 1) context.contentImportResponseList.push({ identifier, status });
-        continue;
-      }
+    compareWithDevice(context, item, row);
+    if (!context.isRootPresent) take(context, item);
+    else if (items.length === 1) {
+      context.contentImportResponseList.push({ identifier, status: ContentImportStatus.ALREADY_EXIST });
     }
-    context.items.push(item);
-    context.contentIdsToDelete.delete(identifier);
-    if (context.isRootPresent) context.existedContentIdentifiers.add(identifier);
   }
   for (const identifier of context.contentIdsToDelete) context.existedContentIdentifiers.delete(identifier);
 }
 
-function refusalOf(
-  item: ContentData,
-  isRoot: boolean,
-  appConfig: SdkConfig['appConfig'],
-): ContentImportStatus | undefined {
-  const level = SdkContentUtil.readCompatibilityLevel(item);
-  if (isRoot && !SdkContentUtil.isCompatible(appConfig, level)) return ContentImportStatus.NOT_COMPATIBLE;
-  const hasExpired = SdkContentUtil.isDraftContent(item.status) && SdkContentUtil.isExpired(item.expires);
-  return hasExpired ? ContentImportStatus.CONTENT_EXPIRED : undefined;
+function take(context: ImportContentContext, item: ContentData): void {
+  context.items.push(item);
+  context.contentIdsToDelete.delete(item.identifier);
+  if (context.isRootPresent) context.existedContentIdentifiers.add(item.identifier);
 }
+
+/** Notes what the device has of the package's own content. */
+function compareWithDevice(context: ImportContentContext, root: ContentData, row?: ContentRow): void {
+  context.rootIdentifier = root.identifier;
+  context.isRootPresent = !!row && isPresent(row, root);
+  if (!row) return;
+  const [version, versionHere] = [root, row.local_data].map(SdkContentUtil.getVersion);
+  if (isHeld(row)) {
+    context.existedContentIdentifiers = new Set(SdkContentUtil.getChildNodes(row.local_data));
+    if (version > versionHere) context.contentIdsToDelete = new Set(context.existedContentIdentifiers);
+  }
+  if (context.isRootPresent) context.isOutdated = version < versionHere;
+}
+
+/** Why a package is refused for its own content. */
+function refusalOf(root: ContentData, appConfig: SdkConfig['appConfig']): ContentImportStatus | undefined {
+  const level = SdkContentUtil.readCompatibilityLevel(root);
+  if (!SdkContentUtil.isCompatible(appConfig, level)) return ContentImportStatus.NOT_COMPATIBLE;
+  return hasExpired(root) ? ContentImportStatus.CONTENT_EXPIRED : undefined;
+}
+
+const hasExpired = ({ status, expires }: ContentData): boolean =>
+  SdkContentUtil.isDraftContent(status) && SdkContentUtil.isExpired(expires);
+
+const isHeld = (row?: ContentRow): boolean => !!row?.path && row.ref_count > 0;
 
 function isPresent(row: ContentRow, item: ContentData): boolean {
   const isNewDraft = SdkContentUtil.isDuplicateCheckRequired(

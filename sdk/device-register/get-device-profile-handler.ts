@@ -1,4 +1,4 @@
-import { askPlatform } from '../api/ask-platform';
+import { askForResult } from '../api/ask-platform';
 import { type ApiService, HttpRequestType, Request } from '../api/types';
 import type { SdkConfig } from '../config';
 import type { DeviceInfo } from '../device/types';
@@ -13,13 +13,13 @@ export class GetDeviceProfileHandler {
     private readonly api: ApiService,
   ) {}
 
-  async handle(): Promise<DeviceProfile> {
+  handle(): Promise<DeviceProfile> {
     const path = this.config.deviceRegisterConfig.apiPath + GetDeviceProfileHandler.GET_DEVICE_PROFILE_ENDPOINT;
     const request = new Request.Builder()
       .withType(HttpRequestType.GET)
       .withPath(`${path}/${this.deviceInfo.getDeviceID()}`)
       .withApiToken(true)
       .build();
-    return (await askPlatform<{ result: DeviceProfile }>(this.api, request)).result;
+    return askForResult(this.api, request);
   }
 }

@@ -52,10 +52,10 @@ export class UserRequests {
     return askForResult(this.api, request);
   }
 
-  async updateServerProfile(request: UpdateServerProfileInfoRequest) {
+  updateServerProfile(request: UpdateServerProfileInfoRequest) {
     const path = `${this.config.profileApiPath}/update`;
     const patch = this.asUser(HttpRequestType.PATCH, path).withBody({ request }).build();
-    return (await this.send<{ result: Record<string, unknown> }>(patch)).result;
+    return askForResult<Record<string, unknown>>(this.api, patch);
   }
 
   async getServerProfilesDetails({
@@ -92,10 +92,10 @@ export class UserRequests {
     return this.confirm(`${this.config.profileApiPath}/tnc/accept`, request);
   }
 
-  async isProfileAlreadyInUse({ type, key }: OtpRequest) {
+  isProfileAlreadyInUse({ type, key }: OtpRequest) {
     const path = `${this.config.profileApiPath}/get/${encodeURIComponent(type)}/${encodeURIComponent(key)}`;
     const request = this.asUser(HttpRequestType.GET, path).build();
-    return (await this.send<{ result: { response?: { id?: string } } }>(request)).result;
+    return askForResult<{ response?: { id?: string } }>(this.api, request);
   }
 
   generateOTP(request: OtpRequest): Promise<boolean> {
@@ -142,7 +142,7 @@ export class UserRequests {
 
   userMigrate(request: UserMigrateRequest): Promise<UserMigrateResponse> {
     const path = `${this.config.profileApiPath}/migrate`;
-    return this.send(this.asUser(HttpRequestType.POST, path).withBody({ request }).build());
+    return askPlatform(this.api, this.asUser(HttpRequestType.POST, path).withBody({ request }).build());
   }
 
   async mergeServerProfiles({ from, to }: MergeServerProfilesRequest): Promise<undefined> {
@@ -156,7 +156,7 @@ export class UserRequests {
       .withBody({ request: { fromAccountId: from.userId, toAccountId: to.userId } })
       .build();
     try {
-      await this.send(request);
+      await askPlatform(this.api, request);
     } finally {
       // The sign-in page keeps a session of its own, which would sign the merged account in again.
       const { user_authentication } = this.sdkConfig.apiConfig;
@@ -168,15 +168,11 @@ export class UserRequests {
   /** Posts a request that the server answers with a plain yes; anything else is a no. */
   private async confirm(path: string, request: object): Promise<boolean> {
     const post = this.asUser(HttpRequestType.POST, path).withBody({ request }).build();
-    return (await this.send<{ result: { response: string } }>(post)).result.response === 'SUCCESS';
+    return (await askForResult<{ response: string }>(this.api, post)).response === 'SUCCESS';
   }
 
   private asUser(type: HttpRequestType, path: string) {
     return new Request.Builder().withType(type).withPath(path).withApiToken(true).withSessionToken(true);
-  }
-
-  private send<T>(request: Request): Promise<T> {
-    return askPlatform(this.api, request);
   }
 }
 

@@ -11,6 +11,7 @@ import {
   type Rollup,
   type TelemetryObject,
 } from '@sdk';
+import { refusalOf } from '@sdk/api/refusal-of';
 import { hasPassed } from '@sdk/util/dates';
 import { logFailure } from '@sdk/util/log-failure';
 import { parseRecord } from '@sdk/util/parse-record';
@@ -30,7 +31,6 @@ import { signedInUserId } from '@src/util/active-profile';
 import { ContentUtil } from '@src/util/content-util';
 import { dayMonthYear } from '@src/util/dates';
 import { oneAtATime } from '@src/util/one-at-a-time';
-import { refusalOf } from '@src/util/refusal';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import type { Visit } from '@src/util/while-shown';
 import { filter, firstValueFrom } from 'rxjs';

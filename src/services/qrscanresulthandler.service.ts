@@ -28,7 +28,6 @@ import { QuestionService } from './question.service';
 import { recognise } from './scan/recognise';
 import { QR, scanEnd } from './scan/scan-telemetry';
 import { sourceOf, TelemetryGeneratorService } from './telemetry-generator.service';
-import { TextService } from './text.service';
 import { ToastService } from './toast.service';
 import { UtilityService } from './utility.service';
 
@@ -47,7 +46,6 @@ export class QRScannerResultHandler {
   private readonly sdkTelemetry = inject(TELEMETRY_SERVICE);
   private readonly loaders = inject(LoaderService);
   private readonly network = inject(NetworkService);
-  private readonly texts = inject(TextService);
   private readonly toasts = inject(ToastService);
   private readonly generator = inject(TelemetryGeneratorService);
   private readonly events = inject(Events);

@@ -157,23 +157,30 @@ export class ContentDetailsPage {
     if (!this.loader.entry().isResumedCourse) this.telemetry.generateTelemetry();
 
     const errand = this.play.endErrand();
-    const lastPlayed = this.playerHandler.getLastPlayedContentId();
-    const wasInPlayer = errand?.to === 'player' || lastPlayed === this.loader.identifier();
-    if (wasInPlayer) {
-      this.playerHandler.setContentPlayerLaunchStatus(false);
-      this.playerHandler.setLastPlayedContentId('');
-    }
+    const playedId = this.takePlayed(errand?.to === 'player');
     if (errand?.to === 'player' && (await this.play.switchToSelectedUser(errand.user))) return;
     // The play for the picked user follows, and must not depend on a load that can fail.
-    if (errand?.to === 'users') return;
+    if (errand?.to !== 'users') await this.showContent(visit, playedId);
+  }
 
+  /** Answers the lesson from whose play the user comes, if she does, and forgets it. */
+  private takePlayed(wasInPlayer: boolean): string {
+    const lastPlayed = this.playerHandler.getLastPlayedContentId();
+    if (!wasInPlayer && lastPlayed !== this.loader.identifier()) return '';
+    this.playerHandler.setContentPlayerLaunchStatus(false);
+    this.playerHandler.setLastPlayedContentId('');
+    return lastPlayed;
+  }
+
+  /** Reads the lesson anew, and goes on with what the user has come for. */
+  private async showContent(visit: Visit, playedId: string): Promise<void> {
     const wasLimited = this.loader.limitedShareContentFlag();
     if (wasLimited) this.checkLimitedContentSharingFlag(visit);
     const content = await this.load(visit, true);
     if (!content || this.appGlobal.getSelectedUser()) return;
     if (!wasLimited && isLimitedShare(content)) this.checkLimitedContentSharingFlag(visit);
-    if (wasInPlayer && lastPlayed)
-      this.askForRating(lastPlayed, content, visit).catch((error) => console.error('No rating was asked', error));
+    if (playedId)
+      this.askForRating(playedId, content, visit).catch((error) => console.error('No rating was asked', error));
     if (!this.play.downloadAndPlay() || this.loader.limitedShareContentFlag()) return;
     if (content.isAvailableLocally && !content.isUpdateAvailable) await this.play.handleContentPlay(false);
     else this.download.downloadContent();

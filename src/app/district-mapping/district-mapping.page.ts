@@ -5,7 +5,7 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
-import type { Location } from '@sdk';
+import type { Location, UpdateServerProfileInfoRequest } from '@sdk';
 import { fullName } from '@sdk/profile/full-name';
 import { SelectFieldComponent } from '@src/app/components/select-field/select-field.component';
 import { LocationConfig, PageId, PreferenceKey, RouterLinks } from '@src/app/constants';
@@ -157,7 +157,21 @@ export class DistrictMappingPage {
       // One field holds both names: sending it unchanged would make one of them.
       ...(name !== this.storedName && { firstName: name, lastName: '' }),
     };
-    let returnsToCourse = false;
+    const isSaved = await this.saveProfile(request, state, district);
+    const returnsToCourse = isSaved && this.appGlobal.isJoinTraningOnboardingFlow();
+    if (this.isShown()) {
+      if (this.profile || returnsToCourse) await this.navigation.back();
+      else await this.navigation.open(RouterLinks.TABS, undefined, { replace: true });
+    }
+    if (!this.profile) await this.externalId.showExternalIdVerificationPopup();
+  }
+
+  /** Answers whether that worked; the user is told either way. */
+  private async saveProfile(
+    request: UpdateServerProfileInfoRequest,
+    state: Location,
+    district: Location,
+  ): Promise<boolean> {
     try {
       await this.loaders.withLoader(saveServerProfile(this.profiles, request));
       if (!(await this.declaredLocation.isDeviceLocationAvailable()))
@@ -165,16 +179,12 @@ export class DistrictMappingPage {
       this.telemetry.captured(!!this.suggestion, false);
       this.toasts.showToast('PROFILE_UPDATE_SUCCESS');
       this.events.publish('loggedInProfile:update', request);
-      returnsToCourse = !!this.appGlobal.isJoinTraningOnboardingFlow();
+      return true;
     } catch (error) {
       console.error("The user's location was not saved", error);
       this.toasts.showToast('PROFILE_UPDATE_FAILED');
+      return false;
     }
-    if (this.isShown()) {
-      if (this.profile || returnsToCourse) await this.navigation.back();
-      else await this.navigation.open(RouterLinks.TABS, undefined, { replace: true });
-    }
-    if (!this.profile) await this.externalId.showExternalIdVerificationPopup();
   }
 
   private async getStates(): Promise<void> {

@@ -5,7 +5,6 @@ import { QvSharePopupComponent } from '@src/app/components/popups/qv-share-popup
 import { InteractSubtype, PageId, ShareItemType } from '@src/app/constants';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { ContentDeleteHandler } from '@src/services/content/content-delete-handler';
-import { CourseUtilService } from '@src/services/course-util.service';
 import { PopoverService } from '@src/services/popover.service';
 import { ToastService } from '@src/services/toast.service';
 import { isAccessibleForNonStudentRole } from '@src/util/active-profile';
@@ -19,7 +18,6 @@ const pageId = PageId.COURSE_DETAIL;
 export class CourseActions {
   private readonly appGlobal = inject(AppGlobalService);
   private readonly toasts = inject(ToastService);
-  private readonly courseUtil = inject(CourseUtilService);
   private readonly deleteHandler = inject(ContentDeleteHandler);
   private readonly popovers = inject(PopoverService);
 

@@ -9,7 +9,6 @@ import { firstValueFrom } from 'rxjs';
 import { Events } from '../events.service';
 import { LoaderService } from '../loader.service';
 import { QuestionService } from '../question.service';
-import { TextService } from '../text.service';
 import { ToastService } from '../toast.service';
 import { type ContentInfo, eventContext } from './content-info';
 
@@ -25,7 +24,6 @@ type DetailsPageId = typeof PageId.CONTENT_DETAIL | typeof PageId.COLLECTION_DET
 export class ContentDeleteHandler {
   private readonly contents = inject(CONTENT_SERVICE);
   private readonly loaders = inject(LoaderService);
-  private readonly texts = inject(TextService);
   private readonly toasts = inject(ToastService);
   private readonly events = inject(Events);
   private readonly questions = inject(QuestionService);

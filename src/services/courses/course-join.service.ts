@@ -7,7 +7,6 @@ import { firstValueFrom } from 'rxjs';
 import { LocalCourseService } from '../local-course.service';
 import { LoginHandlerService } from '../login-handler.service';
 import { type Answer, QuestionService } from '../question.service';
-import { TextService } from '../text.service';
 
 /** The course that is being joined, and what telemetry is told about it. */
 export interface JoinedCourse {
@@ -22,7 +21,6 @@ export interface JoinedCourse {
 export class CourseJoinService {
   private readonly auth = inject(AUTH_SERVICE);
   private readonly preferences = inject(SHARED_PREFERENCES);
-  private readonly texts = inject(TextService);
   private readonly localCourses = inject(LocalCourseService);
   private readonly loginHandler = inject(LoginHandlerService);
   private readonly questions = inject(QuestionService);

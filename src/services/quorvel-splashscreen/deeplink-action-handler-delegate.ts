@@ -20,7 +20,6 @@ import { PopoverService, type Shown } from '../popover.service';
 import { LONGEST_TEXT, recognise, type Recognised } from '../scan/recognise';
 import { QR } from '../scan/scan-telemetry';
 import { TelemetryGeneratorService } from '../telemetry-generator.service';
-import { TextService } from '../text.service';
 import { ToastService } from '../toast.service';
 import { UtilityService } from '../utility.service';
 import { ChannelLinks, isToAllCourses } from './channel-links';
@@ -45,7 +44,6 @@ export class SplaschreenDeeplinkActionHandlerDelegate {
   private readonly firstStart = inject(FirstStartService);
   private readonly loaders = inject(LoaderService);
   private readonly network = inject(NetworkService);
-  private readonly texts = inject(TextService);
   private readonly toasts = inject(ToastService);
   private readonly telemetry = inject(TelemetryGeneratorService);
   private readonly forms = inject(FormAndFrameworkUtilService);

@@ -1,4 +1,4 @@
-import Hls, { type Fragment, type Level, type TrackSet } from 'hls.js';
+import Hls, { type Level, type TrackSet } from 'hls.js';
 import { hasPicture } from './has-picture';
 
 declare module 'hls.js' {

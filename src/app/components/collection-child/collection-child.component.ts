@@ -23,7 +23,6 @@ import { CardPictureService } from '@src/services/content/card-picture.service';
 import { Events } from '@src/services/events.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { type Answer, QuestionService } from '@src/services/question.service';
-import { TextService } from '@src/services/text.service';
 import { isUnit } from '@src/util/content-tree';
 import { ContentUtil } from '@src/util/content-util';
 import { oneAtATime } from '@src/util/one-at-a-time';
@@ -56,7 +55,6 @@ interface Row {
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class CollectionChildComponent {
-  private readonly texts = inject(TextService);
   private readonly events = inject(Events);
   private readonly navigation = inject(NavigationService);
   private readonly questions = inject(QuestionService);

@@ -28,7 +28,6 @@ import { ContentDeleteHandler } from '@src/services/content/content-delete-handl
 import { NavigationService } from '@src/services/navigation.service';
 import { PopoverService } from '@src/services/popover.service';
 import { QuestionService } from '@src/services/question.service';
-import { TextService } from '@src/services/text.service';
 import { ContentUtil } from '@src/util/content-util';
 import { detailsRouteOf } from '@src/util/details-route';
 import { fileSizeText } from '@src/util/file-size';
@@ -64,7 +63,6 @@ export class DownloadsTabComponent {
   private readonly popovers = inject(PopoverService);
   private readonly questions = inject(QuestionService);
   private readonly telemetry = screenTelemetry(PageId.DOWNLOADS, Environment.DOWNLOADS);
-  private readonly texts = inject(TextService);
 
   readonly downloadedContents = input<readonly Content[]>([]);
   readonly selectedFilter = input<DownloadsSortOption>(MenuOverflow.DOWNLOAD_FILTERS[0]);

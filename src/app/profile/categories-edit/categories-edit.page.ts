@@ -10,7 +10,6 @@ import { AppHeaderService } from '@src/services/app-header.service';
 import { Events } from '@src/services/events.service';
 import { LoaderService } from '@src/services/loader.service';
 import { NavigationService } from '@src/services/navigation.service';
-import { NetworkService } from '@src/services/network.service';
 import { TextService } from '@src/services/text.service';
 import { ToastService } from '@src/services/toast.service';
 import type { TextKey } from '@src/texts';
@@ -37,7 +36,6 @@ type Categories = NonNullable<ServerProfile['framework']>;
 export class CategoriesEditPage {
   private readonly profiles = inject(PROFILE_SERVICE);
   private readonly loaders = inject(LoaderService);
-  private readonly network = inject(NetworkService);
   private readonly texts = inject(TextService);
   private readonly toasts = inject(ToastService);
   private readonly events = inject(Events);

@@ -9,7 +9,6 @@ import { Environment, InteractSubtype, InteractType, ObjectType, PageId } from '
 import { GROUP_SERVICE } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppHeaderService } from '@src/services/app-header.service';
-import { LoaderService } from '@src/services/loader.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { NetworkService } from '@src/services/network.service';
 import { TextService } from '@src/services/text.service';
@@ -35,7 +34,6 @@ import { GroupStudies } from './group-studies';
 export class CreateGroupPage {
   private readonly groups = inject(GROUP_SERVICE);
   private readonly actions = inject(UserActionsService);
-  private readonly loaders = inject(LoaderService);
   private readonly network = inject(NetworkService);
   private readonly texts = inject(TextService);
   private readonly toasts = inject(ToastService);

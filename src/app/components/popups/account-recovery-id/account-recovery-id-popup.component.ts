@@ -1,4 +1,5 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, linkedSignal } from '@angular/core';
+import { refusalOf } from '@sdk/api/refusal-of';
 import { RadioListComponent } from '@src/app/components/radio-list/radio-list.component';
 import { Environment, PageId } from '@src/app/constants';
 import { PROFILE_SERVICE } from '@src/config/sdk-tokens';
@@ -8,7 +9,6 @@ import { LoaderService } from '@src/services/loader.service';
 import { NetworkService } from '@src/services/network.service';
 import { ToastService } from '@src/services/toast.service';
 import { oneAtATime } from '@src/util/one-at-a-time';
-import { refusalOf } from '@src/util/refusal';
 import { saveServerProfile } from '@src/util/save-server-profile';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { ContactFieldComponent } from '../contact-sheet/contact-field.component';

@@ -1,6 +1,6 @@
 import type { OtpRequest, ProfileService } from '@sdk';
+import { refusalOf } from '@sdk/api/refusal-of';
 import type { ToastService } from '@src/services/toast.service';
-import { refusalOf } from '@src/util/refusal';
 import { firstValueFrom } from 'rxjs';
 
 /** Has a one-time password sent, and answers whether it was. When it wasn't, the user is told. */

@@ -1,12 +1,12 @@
 import { TitleCasePipe } from '@angular/common';
 import { ChangeDetectionStrategy, Component, computed, inject, input } from '@angular/core';
 import type { OtpRequest } from '@sdk';
+import { refusalOf } from '@sdk/api/refusal-of';
 import { PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { LoaderService } from '@src/services/loader.service';
 import { NetworkService } from '@src/services/network.service';
 import { ToastService } from '@src/services/toast.service';
 import { oneAtATime } from '@src/util/one-at-a-time';
-import { refusalOf } from '@src/util/refusal';
 import { firstValueFrom } from 'rxjs';
 import { ContactFieldComponent } from '../contact-sheet/contact-field.component';
 import { ContactInput, type ContactType, PHONE_NUMBER } from '../contact-sheet/contact-input';

@@ -1,1 +1,0 @@
-export { refusalOf } from '@sdk/api/refusal-of';
