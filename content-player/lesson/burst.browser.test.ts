@@ -3,6 +3,11 @@ import { oneStage, openLesson, picture } from '../testing/lesson';
 
 const twice = (part: string) => part + part;
 
+const LEVELS = [...'abcdefghi'];
+/** Each pattern paints ten things with the next. */
+const drawing = `<svg>${LEVELS.map((id, i) => `<pattern id="${id}">${`<path fill="url('#${LEVELS[i + 1]}')"/>`.repeat(10)}</pattern>`).join('')}
+  <rect fill="url(#a)"/></svg>`;
+
 test.each<[string, string, string, number?]>([
   [
     'a template that shows itself twice',
@@ -18,6 +23,14 @@ test.each<[string, string, string, number?]>([
     1,
   ],
   [
+    'thousands of pictures, drawn anew thousands of times',
+    `<placeholder id="p" type="gridLayout" count="3000" asset="drop" w="50" h="50"/>
+      <events><event type="enter">${'<action command="refresh" asset="p"/>'.repeat(2500)}</event></events>`,
+    '<manifest><media id="drop" src="drop.svg" type="image"/></manifest>',
+    1,
+  ],
+  ['a drawing that unfolds without end', `<div w="50" h="50"><![CDATA[${drawing}]]></div>`, '', 1],
+  [
     'a billion pictures',
     '<placeholder type="gridLayout" count="1000000000" asset="drop" w="50" h="50"/>',
     '<manifest><media id="drop" src="drop.svg" type="image"/></manifest>',
@@ -29,5 +42,5 @@ test.each<[string, string, string, number?]>([
   await lesson.tap('Next');
   await expect.poll(() => lesson.events('END').length).toBe(1);
   // Not one for each step on the way back.
-  expect(lesson.events('ERROR')).toHaveLength(failures);
+  await expect.poll(() => lesson.events('ERROR').length).toBe(failures);
 });

@@ -1,15 +1,26 @@
+import { isEndless } from '@platform/player/drawing';
 import DOMPurify from 'dompurify';
 
 /**
  * A lesson's markup as nodes. This frame reaches the user's account, so nothing in it may run, take the frame to
- * another page, or restyle or pose as a part of the player.
+ * another page, or restyle or pose as a part of the player. Throws when a drawing in it would keep the app from answering.
  */
 export function markupOf(markup: string): DocumentFragment {
   // A popover would lie above the whole page, the way out included.
   const rules = { RETURN_DOM_FRAGMENT: true as const, FORBID_TAGS: ['style', 'form'], FORBID_ATTR: ['popover'] };
   const fragment = DOMPurify.sanitize(markup, rules) ?? new DocumentFragment();
   for (const element of fragment.querySelectorAll('[id]')) if (isPlayersId(element.id)) element.removeAttribute('id');
+  refuseEndless(fragment);
   return fragment;
+}
+
+/** Drawings can use parts of others that are on the page already. */
+function refuseEndless(fragment: DocumentFragment): void {
+  const shown = [...document.querySelectorAll('[data-lesson]:has(svg)')];
+  if (!shown.length && !fragment.querySelector('svg')) return;
+  const writer = new XMLSerializer();
+  const drawings = [...shown, fragment].map((each) => writer.serializeToString(each)).join('');
+  if (isEndless(drawings)) throw new Error('A drawing of the lesson has no end.');
 }
 
 /** Those that the player looks up; the loading panel is not always there. */

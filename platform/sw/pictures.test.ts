@@ -14,6 +14,28 @@ test.each([
   ['repetitions of repetitions', nested((level) => `<use href='#${level}'/>`), true],
   ['masks of masks', nested((level) => `<g style="mask: url(#${level})"/>`), true],
   [
+    'patterns of patterns, by a style sheet',
+    `<style>@media all { ${LEVELS.map((level, index) => `g > .${level}, #x { fill: url("#${LEVELS[index - 1]}") }`).join('')} }</style>
+      ${LEVELS.map((level) => `<pattern id="${level}">${`<path class="cls ${level}"/>`.repeat(10)}</pattern>`).join('')}`,
+    true,
+  ],
+  [
+    'patterns that the things in a group take from it',
+    LEVELS.map(
+      (level, i) => `<pattern id="${level}" fill="url(#${LEVELS[i - 1]})">${'<path/>'.repeat(10)}</pattern>`,
+    ).join(''),
+    true,
+  ],
+  ['masks by escaped names', nested((level) => `<g style="mask: url(&#34;\\23 ${level}&quot;)"/>`), true],
+  ['rules that look into each element', '<style>*:has(~ * ~ .a) { fill: red }</style><path/>', true],
+  [
+    'what another editor leaves',
+    `<style>${LEVELS.map((level) => `.${level}{fill:url(#gradient-${level});clip-path:url(#clip)}`).join('')}</style>
+      ${LEVELS.map((level) => `<linearGradient id="gradient-${level}">${'<stop/>'.repeat(9)}</linearGradient>`).join('')}
+      <clipPath id="clip"><path/></clipPath><g fill="url(#gradient-a)">${'<path class="a"/>'.repeat(10_000)}</g>`,
+    false,
+  ],
+  [
     'a filter whose steps double',
     LEVELS.concat(LEVELS.map((level) => level + level))
       .map((level, index, all) => `<feBlend in="${all[index - 1]}" in2="${all[index - 1]}" result="${level}"/>`)

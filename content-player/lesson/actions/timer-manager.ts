@@ -1,5 +1,6 @@
 import { lessonStageId } from '../../core/state';
 import { numberOf } from '../document/attributes';
+import { MOST_AT_ONCE } from '../burst';
 import { Ticker } from '../scene';
 
 /** Holds what waits for a delay, and drops it when its stage goes. */
@@ -12,6 +13,8 @@ class Timers {
     action: Delayed,
     handle: (action: Delayed) => void,
   ): void {
+    // Steps that each set off two more would fill the memory.
+    if (this.waiting.size === MOST_AT_ONCE) return console.warn('Too many actions of the lesson wait');
     const delay = numberOf(action.delay, 0);
     const stageId = lessonStageId();
     const end = () => {

@@ -31,7 +31,8 @@ export function evaluate(text: unknown, scopes: Scopes): unknown {
 
 /** The text with every "${…}" piece replaced by its value. What is put in is not read again. */
 export function substitute(text: string, scopes: Scopes): string {
-  return text.replace(/\$\{[^}]*\}/g, (piece) => textForm(evaluate(piece, scopes)));
+  // Takes a piece without an end too, or the rest would be searched again from each sign after it.
+  return text.replace(/\$\{[^}]*(\}?)/g, (piece, end) => (end ? textForm(evaluate(piece, scopes)) : piece));
 }
 
 const wrapped = (text: string) => `${text.startsWith('${') ? '' : '${'}${text}${text.endsWith('}') ? '' : '}'}`;

@@ -1,4 +1,5 @@
 import type { Book, Section } from '@likecoin/epub-ts';
+import { isEndless } from '@platform/player/drawing';
 import { tellError } from '../../../core/texts';
 import { UNREADABLE } from '../../../player/base-launcher';
 import { isThere, linkFiles } from './addresses';
@@ -40,12 +41,21 @@ export function prepareChapters(book: Book): void {
       const hasSize = root.querySelector('meta[name="viewport"][content*="height"]');
       section.properties = mayBeFixed && hasSize ? [FIXED] : [];
       await linkFiles(root, section, book);
+      dropEndlessDrawings(root);
       return root;
     };
     const render = section.render.bind(section);
     section.render = async (...request) => PREAMBLE + (await render(...request));
   }
   hooks.content.register(tidyChapter);
+}
+
+/** They would keep the whole app from answering. */
+function dropEndlessDrawings(chapter: Element): void {
+  const drawings = [...chapter.querySelectorAll('svg')];
+  if (!isEndless(drawings.map(({ outerHTML }) => outerHTML).join(''))) return;
+  console.error('A drawing of the chapter has no end.');
+  for (const drawing of drawings) drawing.remove();
 }
 
 /** Whether a chapter that was loaded is one page of its own size. */

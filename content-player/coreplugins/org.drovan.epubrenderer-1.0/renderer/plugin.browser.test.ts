@@ -53,6 +53,17 @@ async function turn(app: Play, button: string, expected: string) {
   await until(() => label(app)).toBe(expected);
 }
 
+test('a drawing that unfolds without end does not keep the reader from turning the page', async () => {
+  const patterns = [...'abcdefghi'].map(
+    (id, i, ids) => `<pattern id="${id}">${`<path fill="url(#${ids[i + 1]})"/>`.repeat(10)}</pattern>`,
+  );
+  const drawing = `<svg xmlns="http://www.w3.org/2000/svg" height="50">${patterns.join('')}<rect fill="url(#a)"/></svg>`;
+  const app = await play({ content: book(chapter(`${drawing}<p>A text</p>`), pages(1)) });
+  await until(() => label(app)).toBe('1 of 2');
+  expect(app.document.querySelector('iframe')?.contentDocument?.querySelector('svg')).toBeNull();
+  await turn(app, 'Next', '2 of 2');
+});
+
 test('pages are numbered through the chapters that there are, and the last one ends the book', async () => {
   const app = await play({ content: book(pages(2), undefined, pages(2), undefined) });
   await until(() => label(app)).toBe('1 of 4');
