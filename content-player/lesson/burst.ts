@@ -2,9 +2,10 @@
 export const MOST_AT_ONCE = 3000;
 /** Well before the browser's own limit, which would fail each step on the way back. */
 const DEEPEST = 250;
-/** Milliseconds for which a lesson can keep the whole app from answering. They come back while it rests. */
+/** Milliseconds for which a lesson can keep the whole app from answering. */
 const LONGEST = 5000;
-
+/** So many come back for each in which it rests: a lively lesson on a slow phone has hardly more. */
+const REST = 4;
 /** Less than this is no time to begin anything. */
 const SHORTEST = 50;
 
@@ -21,7 +22,7 @@ export function burst(): <Result>(step: () => Result) => Result | undefined {
     if (!open) [count, isEndless] = [0, false];
     const now = performance.now();
     if (!time.open) {
-      const left = Math.min(time.left + now - time.since, LONGEST);
+      const left = Math.min(time.left + REST * (now - time.since), LONGEST);
       Object.assign(time, { left, since: now, isUp: time.isUp && left < SHORTEST });
     }
     if (isEndless || time.isUp) return undefined;

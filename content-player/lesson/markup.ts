@@ -16,8 +16,8 @@ export function markupOf(markup: string): DocumentFragment {
 
 /** Drawings can use parts of others that are on the page already. */
 function refuseEndless(fragment: DocumentFragment): void {
-  const shown = [...document.querySelectorAll('[data-lesson]:has(svg)')];
-  if (!shown.length && !fragment.querySelector('svg')) return;
+  if (!fragment.querySelector('svg')) return;
+  const shown = document.querySelectorAll('[data-lesson]:has(svg)');
   const writer = new XMLSerializer();
   const drawings = [...shown, fragment].map((each) => writer.serializeToString(each)).join('');
   if (isEndless(drawings)) throw new Error('A drawing of the lesson has no end.');

@@ -16,8 +16,10 @@ const ANIMATED = /\s(?:to|from|by|values)\s*=\s*["'][^"']*url\(/i;
 const WORDS = /\s(?:class|id)\s*=\s*["']([^"']*)/g;
 const SHEETS = /<(?:[\w.-]+:)?style\b[^>]*>([^]*?)<\/(?:[\w.-]+:)?style/gi;
 const RULES = /([^{}]*)\{([^{}]*)\}/g;
-/** A word that stands for tags or for a name would hide them, and so would a drawing or a style sheet inside an address. */
-const HIDING = /<!ENTITY\s[^<>"']*["'](?:#|[^"']*[<&])|data:(?:image\/svg|text\/css)/i;
+/** A word that stands for tags or for a name would hide them, and so would a style sheet inside an address. */
+const HIDING = /<!ENTITY\s[^<>"']*["'](?:#|[^"']*[<&])|data:text\/css/i;
+/** A drawing inside an address. */
+const EMBEDDED = /data:image\/svg\+xml([^,"']*),([^"')\s]*)/gi;
 
 interface Part {
   /** What it holds, and the names of what it draws once more. */
@@ -36,9 +38,12 @@ interface Rule {
  * Whether a browser would never come to the end of a drawing. A part can repeat others by their names, which do the same: a
  * browser unfolds them while its pages stand still.
  */
-export function isEndless(drawing: string): boolean {
+export const isEndless = (drawing: string): boolean => countParts(drawing) > MOST_PARTS;
+
+/** With all repetitions; without an end when that can't be told. */
+function countParts(drawing: string): number {
   const rules = rulesOf([...drawing.matchAll(SHEETS)].map(([, sheet]) => sheet).join('\n'));
-  if (!rules || HIDING.test(drawing)) return true;
+  if (!rules || HIDING.test(drawing)) return Infinity;
   const named = new Map<string, Part>();
   const whole: Part = { links: [] };
   /** Each with what it passes on. */
@@ -48,12 +53,18 @@ export function isEndless(drawing: string): boolean {
     if (isEnd || written === undefined) continue;
     const outer = open.at(-1)!;
     const attributes = plain(written);
-    if (ANIMATED.test(attributes)) return true;
+    if (ANIMATED.test(attributes)) return Infinity;
     const words = rules.length
       ? [tag, ...[...attributes.matchAll(WORDS)].flatMap(([, value]) => value.split(/\s+/))]
       : [];
     const look = [attributes, ...rules.filter(({ fits }) => fits(words)).map(({ body }) => body)].join(';');
-    const part: Part = { links: [...namesIn(look, REFERENCES), ...(outer.passedOn ? [outer.passedOn] : [])] };
+    const embedded = [...look.matchAll(EMBEDDED)].map(([, type, data]) => ({
+      links: [],
+      size: countParts(decoded(type, data)),
+    }));
+    const part: Part = {
+      links: [...namesIn(look, REFERENCES), ...embedded, ...(outer.passedOn ? [outer.passedOn] : [])],
+    };
     // It has colours only, and thousands of things can share them.
     if (/gradient$/i.test(tag)) part.size = 0;
     const inner = namesIn(look, PASSED_ON);
@@ -73,10 +84,10 @@ export function isEndless(drawing: string): boolean {
     return (part.size = sizes.reduce((sum, size) => sum + size, 1));
   };
   try {
-    return sizeOf(whole) > MOST_PARTS;
+    return sizeOf(whole);
   } catch {
     // One that is nested too deeply to be counted can't be drawn either.
-    return true;
+    return Infinity;
   }
 }
 
@@ -120,6 +131,16 @@ function plain(text: string): string {
       sign(hex ? parseInt(hex, 16) : Number(decimal)),
     )
     .replace(/\\([\da-f]{1,6})\s?/gi, (_, hex: string) => sign(parseInt(hex, 16)));
+}
+
+function decoded(type: string, data: string): string {
+  const text = unescaped(data);
+  try {
+    return /;base64/i.test(type) ? atob(text) : text;
+  } catch {
+    // The browser shows nothing of it.
+    return '';
+  }
 }
 
 function unescaped(name: string): string {

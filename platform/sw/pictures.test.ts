@@ -14,6 +14,12 @@ test.each([
   ['repetitions of repetitions', nested((level) => `<use href='#${level}'/>`), true],
   ['masks of masks', nested((level) => `<g style="mask: url(#${level})"/>`), true],
   [
+    'repetitions in a drawing that stands inside an address',
+    `<image href="data:image/svg+xml,${encodeURIComponent(nested((level) => `<use href="#${level}"/>`))}"/>`,
+    true,
+  ],
+  ['a small one there', `<image href="data:image/svg+xml;base64,${btoa('<svg><path id="a"/></svg>')}"/>`, false],
+  [
     'patterns of patterns, by a style sheet',
     `<style>@media all { ${LEVELS.map((level, index) => `g > .${level}, #x { fill: url("#${LEVELS[index - 1]}") }`).join('')} }</style>
       ${LEVELS.map((level) => `<pattern id="${level}">${`<path class="cls ${level}"/>`.repeat(10)}</pattern>`).join('')}`,
