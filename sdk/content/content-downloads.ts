@@ -66,7 +66,7 @@ export class ContentDownloads implements DownloadCompleteDelegate {
 
   /** Takes in a package from elsewhere. */
   importVkar(request: VkarImportRequest): Promise<ContentImportResponse[]> {
-    return this.queuedParts.followChange(() => this.importer.importVkar(request));
+    return this.queuedParts.followFile(() => this.importer.importVkar(request));
   }
 
   /** Brings the pictures that outlines have left for later. */

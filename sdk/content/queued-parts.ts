@@ -1,8 +1,9 @@
 import { firstValueFrom } from 'rxjs';
-import { fetchFromDB, findHeld } from '../content-upkeep/content-rows';
+import { fetchByIdentifier, fetchFromDB, findHeld } from '../content-upkeep/content-rows';
 import { withReserve } from '../content-upkeep/reserve';
 import type { DbService } from '../db/types';
-import type { DownloadService } from '../download/types';
+import type { DownloadRequest, DownloadService } from '../download/types';
+import { SdkContentUtil } from './content-util';
 import type { ContentData } from './records';
 
 /**
@@ -37,13 +38,41 @@ export class QueuedParts {
     return result;
   }
 
+  /** Around the import of a file: the lessons that it has brought need not be fetched any more. */
+  async followFile<T>(change: () => Promise<T>): Promise<T> {
+    const before = new Set(await this.findPresent());
+    const result = await this.followChange(change);
+    const brought = (await this.findPresent()).filter((identifier) => !before.has(identifier));
+    const stop = () => firstValueFrom(this.downloads.cancelEach(brought));
+    // The file is taken in, whatever becomes of this.
+    if (brought.length)
+      await withReserve(stop).catch((error) => console.error('What a file has brought is fetched, too', error));
+    return result;
+  }
+
   /** Those of the contents that a download on the device has among its parts; the download `except` doesn't count. */
   heldOf(identifiers: string[], except?: string): Promise<Set<string>> {
     return findHeld(this.db, identifiers, except);
   }
 
+  /** Those that the device has in the version that is ordered, or in a later one. */
+  private async findPresent(): Promise<string[]> {
+    const parts = await this.findRequests();
+    const rows = await fetchByIdentifier(
+      this.db,
+      parts.map(({ identifier }) => identifier),
+    );
+    const isPresent = ({ identifier, contentMeta }: DownloadRequest) =>
+      SdkContentUtil.doesContentExist(rows.get(identifier), identifier, contentMeta?.pkgVersion, false);
+    return parts.flatMap((part) => (part.contentMeta && !part.isOutline && isPresent(part) ? part.identifier : []));
+  }
+
   private async find(): Promise<string[]> {
+    return (await this.findRequests()).map(({ identifier }) => identifier);
+  }
+
+  private async findRequests(): Promise<DownloadRequest[]> {
     const queue = await firstValueFrom(this.downloads.getActiveDownloadRequests());
-    return queue.flatMap(({ identifier, isChildContent }) => (isChildContent ? identifier : []));
+    return queue.filter(({ isChildContent }) => isChildContent);
   }
 }

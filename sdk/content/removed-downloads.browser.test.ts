@@ -104,6 +104,17 @@ test('what waits for its update is removed for good, and so is a lesson that its
   expect(await stored()).toEqual(['magnets 1 Default', 'maths2 1 Default', 'shapes 1 Parent']);
 });
 
+test('what a file has brought is not fetched as well, unless the platform has a newer version', async () => {
+  await importOutline('maths2', ['counting', 'number-line', 'shapes']);
+  const release = await holdArrival('magnets');
+  await order(['counting', 'number-line', 'shapes'], true);
+  await device.import(packageOf([lesson('counting', 0).item], lesson('counting', 0).entries));
+  await device.import(book('maths2', ['shapes']));
+  expect(await queue()).toEqual(['magnets', 'counting', 'number-line']);
+  release();
+  await isOver();
+});
+
 test('all downloads can be cancelled while a package is being taken in, which is on the device then', async () => {
   const release = await holdArrival('counting');
   await order(['shapes', 'number-line']);

@@ -23,7 +23,10 @@ export class DownloadLane {
     const outline = known.find(({ isOutline }) => isOutline);
     if (this.isForOutlines) return outline;
     // Only when its book is stored does a lesson come as a part of it.
-    return known.find(({ isOutline, isChildContent }) => !isOutline && !(outline && isChildContent));
+    const unknown = new Set(queue.flatMap(({ lookUp, identifier }) => (lookUp ? identifier : [])));
+    const isEarly = ({ isChildContent, collections }: DownloadRequest) =>
+      isChildContent && (!!outline || collections?.some((each) => unknown.has(each)));
+    return known.find((request) => !request.isOutline && !isEarly(request));
   }
 
   release(): void {

@@ -200,6 +200,17 @@ test('a request that the device refuses makes room for the next, also after a ca
   expect(await queue()).toEqual(['b']);
 });
 
+test('a lesson waits until the server has told the address of its book', async () => {
+  const { service, add, after } = start();
+  const open = { downloadUrl: '', lookUp: { contentStatusArray: ['Live'] } };
+  const ofBook = { isChildContent: true, collections: ['book'] };
+  await add(request('book', open), request('lesson', ofBook), request('other', { isChildContent: true }));
+  expect(await after()).toEqual(['START', 'Initiate other']);
+  await firstValueFrom(service.endLookUp(['book'], []));
+  await firstValueFrom(service.cancelEach(['other']));
+  expect(await after()).toEqual(['removed other', 'Cancel other', 'START', 'Initiate lesson']);
+});
+
 test('a request without an address lets others pass until the server has told it', async () => {
   const { service, add, cancel, after, queue } = start();
   const open = { downloadUrl: '', lookUp: { contentStatusArray: ['Live'] } };
@@ -232,11 +243,14 @@ test('what others want, too, is fetched for them alone when a book is cancelled'
     request('shared', { collections: ['book'] }),
     request('shared', { collections: ['other'] }),
     request('held', { collections: ['book'] }),
+    request('wanted first', { collections: ['book'] }),
+    request('wanted first'),
   );
   await firstValueFrom(service.cancelEach(['book']));
   expect(await firstValueFrom(service.getActiveDownloadRequests())).toMatchObject([
     { identifier: 'shared', collections: ['other'] },
     { identifier: 'held', collections: undefined },
+    { identifier: 'wanted first', collections: ['wanted first'] },
   ]);
 });
 
@@ -266,6 +280,18 @@ test('the next start goes on with the queue', async () => {
   await after();
   toWatch.splice(0).forEach((subscription) => subscription.unsubscribe());
   expect(await start(preferences).after()).toEqual(['START', 'Initiate a']);
+});
+
+test('what the device goes on with after a restart, out of its turn, ends when it is cancelled', async () => {
+  const { service, preferences, add, after } = start();
+  await add(request('book', { downloadUrl: '', lookUp: { contentStatusArray: [] } }), request('film'));
+  expect(await after()).toEqual(['START', 'Initiate film']);
+  await firstValueFrom(service.endLookUp(['book'], [request('book')]));
+  toWatch.splice(0).forEach((subscription) => subscription.unsubscribe());
+  const next = start(preferences);
+  expect(await next.after()).toEqual(['START', 'Initiate book']);
+  await next.cancel('film', false);
+  expect(await next.after()).toEqual(['removed film']);
 });
 
 test('downloads can be followed by a value deep inside them', async () => {

@@ -24,6 +24,7 @@ import { SharedPreferencesSetCollection } from '../preferences/shared-preference
 import type { SharedPreferences } from '../preferences/types';
 import { InteractSubType, InteractType, type SdkTelemetryService } from '../telemetry/types';
 import { serialQueue } from '../util/concurrency';
+import { BegunDownloads } from './begun-downloads';
 import { DownloadLane, type RunningDownload } from './download-lane';
 import {
   type DownloadCancelRequest,
@@ -45,6 +46,7 @@ export class DownloadServiceImpl implements DownloadService {
   private readonly queue: SharedPreferencesSetCollection<DownloadRequest>;
   /** Whoever opens a book waits for its outline, which is small: it must not wait for the films of another. */
   private readonly lanes = [new DownloadLane(false), new DownloadLane(true)];
+  private readonly begun: BegunDownloads;
   private readonly completed = new Map<string, DownloadRequest>();
   /** What changes the queue or a running download happens one after the other. */
   private readonly inTurn = serialQueue();
@@ -61,6 +63,7 @@ export class DownloadServiceImpl implements DownloadService {
       ({ identifier }) => identifier,
       forAllCollections,
     );
+    this.begun = new BegunDownloads(preferences);
   }
 
   onInit(): Observable<undefined> {
@@ -202,6 +205,8 @@ export class DownloadServiceImpl implements DownloadService {
       await downloadManager.remove(lane.leaving.downloadId);
     }
     const requests = (await this.queue.asList()).filter(isMeant);
+    const stopped = lanes.map(({ leaving }) => leaving!.downloadId);
+    await this.begun.end(new Set(requests.map(({ identifier }) => identifier)), stopped);
     if (requests.length) await this.queue.removeAll(requests);
     if (generateTelemetry)
       for (const request of requests) this.record(InteractSubType.CONTENT_DOWNLOAD_CANCEL, request);
@@ -228,6 +233,7 @@ export class DownloadServiceImpl implements DownloadService {
     try {
       const order = { uri: downloadUrl, title: filename, description: '', mimeType, subPath: filename };
       const downloadId = await downloadManager.enqueue(order);
+      await this.begun.note({ identifier, downloadId });
       lane.current$.next({ ...request, downloadId, downloadedFilePath: files.downloadDirectory + filename });
     } catch (error) {
       console.error(`${identifier} can't be downloaded`, error);
@@ -347,11 +353,11 @@ export class DownloadServiceImpl implements DownloadService {
   }
 }
 
-/** Several books may share a lesson: each of them counts it until it has come. */
-function forAllCollections(request: DownloadRequest, { collections }: DownloadRequest): DownloadRequest {
-  if (!collections) return request;
-  const known = request.collections ?? [request.identifier];
-  return { ...request, collections: [...new Set([...known, ...collections])] };
+/** Several books may share a lesson: each of them counts it until it has come. What is ordered alone counts for itself. */
+function forAllCollections(request: DownloadRequest, added: DownloadRequest): DownloadRequest {
+  if (!request.collections && !added.collections) return request;
+  const wanted = [request, added].flatMap(({ identifier, collections }) => collections ?? identifier);
+  return { ...request, collections: [...new Set(wanted)] };
 }
 
 /** Requests of one priority keep their order. */

@@ -397,6 +397,35 @@ describe('downloading all', () => {
     await seeNo(button('Download'));
   });
 
+  test.each<[string, (app: TestApp) => Promise<void>]>([
+    ['the page is left', (app) => app.goBack()],
+    ['the app is closed', (app) => app.reload()],
+  ])('that was ordered before the outline has come is not lost when %s', async (_, leave) => {
+    const answerOrder = server.hold(ORDER);
+    const app = await open('sg-ganit8');
+    await button('Download').click();
+    await confirm('Download');
+    await see(/^0 \/ 2$/);
+    await leave(app);
+    answerOrder();
+    const lessons = "SELECT visibility FROM content WHERE content_state = 2 AND mime_type NOT LIKE '%collection'";
+    const asPart = { visibility: 'Parent' };
+    await expect.poll(() => app.sdk.dbService.execute(lessons)).toEqual([asPart, asPart]);
+  });
+
+  test('brings no lesson without its book', async () => {
+    const answerOrder = server.hold(ORDER);
+    const app = await open('sg-ganit8', { arrange: (sdk) => publishWithFault(sdk, 'sg-ganit8', { status: 404 }) });
+    await button('Download').click();
+    await confirm('Download');
+    answerOrder();
+    await app.expectToast(NOT_FETCHED);
+    await seeNo(control('dialog', 'Downloading'));
+    await expect.poll(() => firstValueFrom(app.sdk.downloadService.getActiveDownloadRequests())).toEqual([]);
+    expect(await firstValueFrom(app.sdk.contentService.getContents({ resourcesOnly: true }))).toEqual([]);
+    expect(app.toasts).toEqual([NOT_FETCHED]);
+  });
+
   test('goes on when the page is left and after a restart, and the page takes it up', async () => {
     const slowly = (sdk: QuorvelSdk) => publishWithFault(sdk, 'number-line', { bytesPerSecond: 20 });
     const app = await open('maths2', { arrange: slowly });

@@ -72,7 +72,7 @@ export class CollectionDownload {
   private readonly watch = inject(DownloadWatchService);
 
   private readonly nodes = computed(() => allNodes(this.host.storedNodes()));
-  private readonly missing = computed(() => this.nodes().filter((node) => !node.isAvailableLocally));
+  private readonly missing = computed(() => distinct(this.nodes().filter((node) => !node.isAvailableLocally)));
   private readonly progress = computed(() => this.watch.ofCollection(this.host.identifier), { equal: isSameProgress });
   private isCancelled = false;
 
@@ -84,10 +84,10 @@ export class CollectionDownload {
   readonly downloadSize = computed(() => sizeOf(this.nodes()));
   /** The page shows the progress popup for as long as this is true. */
   readonly isDownloadStarted = computed(() => this.progress().isOrdering || this.progress().remaining.length > 0);
-  /** While the server is asked for the first packages, all that is missing. */
+  /** While the server is asked for the first packages, all that was ordered. */
   readonly queuedIdentifiers = computed(() => {
-    const { isOrdering, parts } = this.progress();
-    return isOrdering && !parts.length ? [...this.downloadIdentifiers()] : parts;
+    const { isOrdering, parts, ordered } = this.progress();
+    return isOrdering && !parts.length ? ordered : parts;
   });
   /** How many of the queued ones have come to an end, good or bad. */
   readonly currentCount = computed(() => this.progress().parts.length - this.progress().remaining.length);
@@ -136,21 +136,23 @@ export class CollectionDownload {
     if (!arrival)
       return this.question.show({ name, count: this.downloadIdentifiers().size, size: this.downloadSize() });
     const hasLeft = this.navigation.watchPage();
-    const known = await this.loader.untilBack(Promise.all([arrival.nodes, this.findStoredLessons()]));
-    if (!known || hasLeft()) return undefined;
-    const nodes = allNodes(known[0]);
-    const count = nodes.filter((node) => !isUnit(node) && !known[1].has(node.identifier)).length;
-    return count ? this.question.show({ name, count, size: sizeOf(nodes) }) : undefined;
+    const missing = await this.loader.untilBack(this.findMissing(arrival));
+    if (!missing?.length || hasLeft()) return undefined;
+    const size = sizeOf(allNodes(await arrival.nodes));
+    return this.question.show({ name, count: missing.length, size });
   }
 
   /** Settles when all is in the queue, or the user was told why not. `context` goes into the event of the order. */
   async downloadAll(collection: ContentData, context: EventContext = {}): Promise<void> {
     this.isCancelled = false;
-    // Lessons come as parts of their book. Why that has not come, its page tells.
-    const isReady = await this.loader.untilBack((this.host.arrival()?.end ?? Promise.resolve()).then(() => true));
-    if (!isReady || !this.downloadIdentifiers().size) return;
+    const arrival = this.host.arrival();
+    const missing = arrival ? await this.findMissing(arrival) : this.missing();
+    if (!missing.length) return;
     try {
-      const queued = await this.order([...this.downloadIdentifiers()], collection, context);
+      // In the queue they wait for their outline, also when the page or the app is closed before that has come.
+      const order = this.order(missing, collection, context);
+      void Promise.allSettled([order, arrival?.end]).then(() => arrival && this.dropWithoutOutline());
+      const queued = await order;
       if (!queued.length && !this.isCancelled) this.toasts.showToast('UNABLE_TO_FETCH_CONTENT');
     } catch (error) {
       console.error(`${collection.identifier} was not downloaded`, error);
@@ -158,16 +160,29 @@ export class CollectionDownload {
     }
   }
 
-  /** The server's tree knows nothing of them. */
-  private async findStoredLessons(): Promise<ReadonlySet<string>> {
-    const lessons = await firstValueFrom(this.contents.getContents({ resourcesOnly: true })).catch(() => []);
-    return new Set(lessons.flatMap(({ identifier, isAvailableLocally }) => (isAvailableLocally ? identifier : [])));
+  /** The lessons that the device lacks of a collection whose outline isn't stored: the server's tree knows nothing of them. */
+  private async findMissing({ nodes }: Arrival): Promise<Content[]> {
+    const request = { resourcesOnly: true };
+    const [tree, lessons] = await Promise.all([
+      nodes,
+      firstValueFrom(this.contents.getContents(request)).catch(() => []),
+    ]);
+    const stored = new Set(lessons.flatMap((each) => (each.isAvailableLocally ? each.identifier : [])));
+    return distinct(allNodes(tree).filter((node) => !isUnit(node) && !stored.has(node.identifier)));
+  }
+
+  /** The lessons would come one by one as downloads of their own. Why their book has not come, its page tells. */
+  private async dropWithoutOutline(): Promise<void> {
+    const request = { contentId: this.host.identifier, emitUpdateIfAny: false };
+    const book = await firstValueFrom(this.contents.getContentDetails(request)).catch(() => undefined);
+    if (!book?.isAvailableLocally) await this.cancel();
   }
 
   /** Answers those that the server has a package for. */
-  private async order(wanted: string[], collection: ContentData, context: EventContext): Promise<string[]> {
+  private async order(missing: Content[], collection: ContentData, context: EventContext): Promise<string[]> {
+    const wanted = missing.map((node) => node.identifier);
     const { identifier, pageId, correlation: correlationData = context.correlation } = this.host;
-    const order = { collection: identifier, correlationData, rollUpMap: this.rollUpMap() };
+    const order = { collection: identifier, correlationData, rollUpMap: rollUpMap(missing) };
     const answers = await this.imports.importContent(wanted, true, order);
     const queued = answers
       .filter(({ status }) => status === ContentImportStatus.ENQUEUED_FOR_DOWNLOAD)
@@ -185,15 +200,6 @@ export class CollectionDownload {
     return queued;
   }
 
-  private rollUpMap(): Record<string, Rollup> {
-    return Object.fromEntries(
-      this.missing().map(({ identifier, hierarchyInfo }) => [
-        identifier,
-        ContentUtil.generateRollUp(hierarchyInfo, identifier),
-      ]),
-    );
-  }
-
   /** Tells once what is missing, those that the server doesn't know among them. */
   private async finish({ parts }: CollectionProgress): Promise<void> {
     // The user knows why.
@@ -208,8 +214,19 @@ export class CollectionDownload {
   }
 }
 
+/** A book may have a lesson in two of its chapters. */
+const distinct = (nodes: readonly Content[]) => [...new Map(nodes.map((node) => [node.identifier, node])).values()];
+
 const sizeOf = (nodes: readonly Content[]) =>
   nodes.reduce((sum, { contentData }) => sum + (Number(contentData.size) || 0), 0);
 
+const rollUpMap = (nodes: readonly Content[]): Record<string, Rollup> =>
+  Object.fromEntries(
+    nodes.map(({ identifier, hierarchyInfo }) => [identifier, ContentUtil.generateRollUp(hierarchyInfo, identifier)]),
+  );
+
 const isSameProgress = (a: CollectionProgress, b: CollectionProgress) =>
-  a.isOrdering === b.isOrdering && a.parts.length === b.parts.length && a.remaining.length === b.remaining.length;
+  a.isOrdering === b.isOrdering &&
+  a.ordered.length === b.ordered.length &&
+  a.parts.length === b.parts.length &&
+  a.remaining.length === b.remaining.length;

@@ -39,6 +39,8 @@ import {
 export interface CollectionProgress {
   /** The server is still being asked for its packages. */
   isOrdering: boolean;
+  /** What of it is in the queue, known to the server or not. */
+  ordered: readonly string[];
   /** All that was ordered for it and has been in the queue since it began. */
   parts: readonly string[];
   /** Those of them that are still on their way. */
@@ -205,9 +207,7 @@ export class DownloadWatchService {
   private readOrders(stored: string | undefined): void {
     this.storedOrders = stored || '{}';
     const orders = Object.entries(parseRecord<Record<string, string[]>>(stored) ?? {});
-    this.collections.set(
-      new Map(orders.map(([identifier, parts]) => [identifier, { isOrdering: false, parts, remaining: [] }])),
-    );
+    this.collections.set(new Map(orders.map(([identifier, parts]) => [identifier, { ...NO_COLLECTION, parts }])));
   }
 
   private storeOrders(): void {
@@ -252,7 +252,7 @@ export class DownloadWatchService {
   }
 }
 
-const NO_COLLECTION: CollectionProgress = { isOrdering: false, parts: [], remaining: [] };
+const NO_COLLECTION: CollectionProgress = { isOrdering: false, ordered: [], parts: [], remaining: [] };
 
 /** A download of a whole book is over when none of its parts is in the queue. */
 function followCollections(
@@ -266,7 +266,8 @@ function followCollections(
     [...groupBy(queued, ({ collection }) => collection)].map(([collection, requests]) => {
       const remaining = requests.flatMap(({ part }) => (part.lookUp ? [] : part.identifier));
       const parts = [...new Set([...(known.get(collection)?.parts ?? []), ...remaining])];
-      return [collection, { isOrdering: remaining.length < requests.length, parts, remaining }];
+      const ordered = requests.map(({ part }) => part.identifier);
+      return [collection, { isOrdering: remaining.length < ordered.length, ordered, parts, remaining }];
     }),
   );
 }
