@@ -100,11 +100,21 @@ test('without a connection a shared package is loaded and plays, a broken one is
   await expect.poll(() => outside.copies()).toEqual([]);
 });
 
-test('files that wait behind an open question are offered again after a restart', async ({ guest: app }) => {
+test('files that wait behind an open question are offered again after a restart, whoever uses the phone then', async ({
+  signedIn: app,
+}) => {
   const { outside, lesson } = app;
   await outside.drop('first.vkar', await outside.sample('truncated.vkar'));
   await outside.drop('SECOND.VKAR', await outside.sample('lesson.vkar'));
   await expect(outside.landmark).toContainText('first.vkar');
+  const owner = await app.withSdk(async (sdk) => {
+    let user = '';
+    await sdk.authService.getSession().forEach((session) => void (user = session!.userToken));
+    return user;
+  });
+  await app.page.request.post('/_test/revoke', { data: { kind: 'refresh', owner } });
+  await app.ask((sdk) => sdk.authService.refreshSession()).catch(() => undefined);
+  await app.expectToast(app.text('SESSION_ENDED'));
   await app.restart();
   await expect(outside.landmark).toContainText('first.vkar');
   await outside.landmark.getByRole('button', { name: app.text('CLOSE') }).click();

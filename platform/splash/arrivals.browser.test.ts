@@ -35,6 +35,7 @@ function openedAt(address: string | URL): void {
 
 beforeEach(async () => {
   sessionStorage.clear();
+  localStorage.clear();
   await splashScreen.clearPrefs();
 });
 afterEach(() => vi.restoreAllMocks());
@@ -72,11 +73,12 @@ test('a start removes the copies that no action waits for', async () => {
   expect(await Promise.all([left, queued, inUse, justCome].map(exists))).toEqual([false, true, true, true]);
 });
 
-test('a file is offered again after a restart, until it has been dealt with', async () => {
+test('a file is offered again after a restart, also to the next user, until it has been dealt with', async () => {
   const payload = { ...(await receive(fileNamed('a.vkar'))) };
   queueLaunchAction({ type: 'IMPORT', payload });
   await waiting();
   await splashScreen.markImportDone();
+  await splashScreen.clearPrefs();
   const stored = () => JSON.parse(localStorage.getItem('launch-actions')!);
   expect(stored()).toMatchObject([{ payload }]);
   await finishFile(payload.filePath);

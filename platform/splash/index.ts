@@ -1,4 +1,4 @@
-import { clearQueue, dropHandedOut, handOut, type LaunchAction, queueLaunchAction } from './queue';
+import { dropAllButFiles, dropHandedOut, handOut, type LaunchAction, queueLaunchAction } from './queue';
 import { isReceived, NO_ROOM, RECEIVED, UNKNOWN_SENDER } from './received';
 
 export { type LaunchAction, queueLaunchAction };
@@ -13,7 +13,7 @@ export interface SplashScreen {
   hide(): Promise<void>;
   /** The name and the address of the logo that later starts show, in place of the app's own. */
   setContent(title: string, logo?: string): Promise<void>;
-  /** Forgets what still waits, and that name and logo. */
+  /** Forgets that name and logo, and what still waits, but for files. */
   clearPrefs(): Promise<void>;
 }
 
@@ -34,7 +34,7 @@ export const splashScreen: SplashScreen = {
   },
   async clearPrefs() {
     reports = [];
-    clearQueue();
+    dropAllButFiles();
     localStorage.removeItem(KEPT_LINK_KEY);
     localStorage.removeItem(CONTENT_KEY);
   },

@@ -30,7 +30,8 @@ export function handOut(): LaunchAction[] {
 export const dropHandedOut = (): void =>
   write(read().filter(({ id, type }) => type === 'IMPORT' || !handedOut.has(id)));
 export const dropFile = (path: string): void => write(read().filter(({ payload }) => payload?.['filePath'] !== path));
-export const clearQueue = (): void => write([]);
+/** Only what the user has asked for: files are the phone's, and whoever uses it next can still load them. */
+export const dropAllButFiles = (): void => write(read().filter(({ type }) => type === 'IMPORT'));
 
 /** What waits, and what this page may still be working on. */
 export const knownActions = (): LaunchAction[] => [...read(), ...handedOut.values()];

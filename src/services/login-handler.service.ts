@@ -155,7 +155,6 @@ export class LoginHandlerService {
     const loader = await this.loaders.getLoader(UNTIL_DONE);
     await loader.present();
     try {
-      await this.rememberGuest();
       await this.becomeUser(session);
       await this.showOnboardingLoader();
     } finally {
@@ -214,7 +213,10 @@ export class LoginHandlerService {
   }
 
   private async becomeUser(session: OAuthSession): Promise<void> {
-    const entering = this.phoneUser.inTurn(() => this.refreshProfileData(session));
+    const entering = this.phoneUser.inTurn(async () => {
+      await this.rememberGuest();
+      return this.refreshProfileData(session);
+    });
     const user = await entering.catch(async (error) => {
       // The guest is still the active user, and the session goes.
       await this.phoneUser.settle();

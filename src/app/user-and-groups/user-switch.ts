@@ -1,6 +1,7 @@
 import { inject } from '@angular/core';
 import { type Profile, TelemetryObject } from '@sdk';
 import { Environment, InteractSubtype, InteractType, ObjectType, PageId } from '@src/app/constants';
+import { AUTH_SERVICE } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { UnsentProgressService } from '@src/services/courses/unsent-progress.service';
 import { Events } from '@src/services/events.service';
@@ -9,6 +10,7 @@ import { QuestionService } from '@src/services/question.service';
 import { TextService } from '@src/services/text.service';
 import { ToastService } from '@src/services/toast.service';
 import { ProfileSwitchHandler } from '@src/services/user-groups/profile-switch-handler';
+import { signedInUserId } from '@src/util/active-profile';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { whileShown } from '@src/util/while-shown';
@@ -37,6 +39,7 @@ const FROM_GROUP = {
 export class UserSwitch {
   private readonly actions = inject(UserActionsService);
   private readonly appGlobal = inject(AppGlobalService);
+  private readonly auth = inject(AUTH_SERVICE);
   private readonly texts = inject(TextService);
   private readonly toasts = inject(ToastService);
   private readonly events = inject(Events);
@@ -64,7 +67,8 @@ export class UserSwitch {
 
     const [heading, title] = ['SWITCH_ACCOUNT_CONFIRMATION', 'SIGNED_OUT_ACCOUNT_MESSAGE'] as const;
     if (isSignedIn && !(await this.questions.ask({ heading, title, yes, no: 'CANCEL' }))) return;
-    if (isSignedIn && !(await this.unsentProgress.letGo())) return;
+    // Her session may turn out to have ended: then nobody is left who could stay.
+    if (isSignedIn && !(await this.unsentProgress.letGo()) && (await signedInUserId(this.auth))) return;
     if (!(await this.actions.attempt(this.activate(user, false)))) return;
     this.telemetry.interact(InteractType.OTHER, InteractSubtype.SWITCH_USER_SUCCESS, details);
     if (await this.actions.attempt(this.handler.switchUser(user))) this.announce(user);

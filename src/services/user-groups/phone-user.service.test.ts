@@ -2,7 +2,7 @@ import { type Profile, ProfileSource, ProfileType, WebviewLoginSessionProvider }
 import { AuthKeys, GroupKeys, ProfileKeys } from '@sdk/preference-keys';
 import { signIn } from '@sdk/testing/situations';
 import { PreferenceKey, RouterLinks } from '@src/app/constants';
-import { addClass, openScreen, type SampleClass, server, type TestApp } from '@src/testing';
+import { addClass, button, control, openScreen, type SampleClass, server, type TestApp } from '@src/testing';
 import { platformUrl } from '@src/testing/server';
 import { firstValueFrom, NEVER } from 'rxjs';
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
@@ -189,4 +189,24 @@ test('a session that runs out while a pupil plays leaves the phone to the pupil,
   await expect.poll(() => firstValueFrom(app.sdk.authService.getSession())).toBeUndefined();
   expect(await activeUid(app)).toBe(asha.uid);
   expect(app.routes.at(-1)?.path).toBe(RouterLinks.USER_AND_GROUPS);
+});
+
+test("a pupil who was picked gets the phone, though the former user's session ends over her unsent progress", async () => {
+  const app = await openScreen(RouterLinks.USER_AND_GROUPS, { user: 'meera.joshi', arrange: addClass });
+  const { userId } = app;
+  const enrolment = { userId, courseId: 'kitchen', batchId: 'kitchen-now' };
+  await firstValueFrom(app.sdk.courseService.enrollCourse({ ...enrolment, batchStatus: 1 }));
+  const reachServer = server.fail('/api/course/v1/content/state/update');
+  await firstValueFrom(app.sdk.courseService.updateContentState({ ...enrolment, contentId: 'rust', status: 2 }));
+  reachServer();
+  const stale = JSON.stringify({ kind: 'access', owner: userId });
+  await fetch(`${platformUrl}/_test/revoke`, { method: 'POST', body: stale });
+  server.answer('/auth/v1/refresh/token', { params: { err: 'INVALID_GRANT' } }, 400);
+
+  await button(/^Asha /).click();
+  await button('Switch user').click();
+  await control('dialog').getByRole('button', { name: 'Yes' }).click();
+  await app.expectToast('Your sign-in has run out. Please sign in again.');
+  await app.expectToast('Switching to Asha');
+  expect(await expectOnePerson(app)).toMatchObject({ handle: 'Asha' });
 });

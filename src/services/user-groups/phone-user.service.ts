@@ -32,14 +32,17 @@ export class PhoneUserService {
   readonly hasLostSession = signal(false);
   private lastTurn: Promise<unknown> = Promise.resolve();
 
-  /** Keeps `settle` away from a sign-in that has only stored its session yet: it would pass for one that was cut short. */
+  /**
+   * One change of hands after the other. Of two that overlap, the phone would get a user of the one and the session of the
+   * other; and `settle` would take a sign-in that has only stored its session yet for one that was cut short.
+   */
   inTurn<T>(change: () => Promise<T>): Promise<T> {
     const turn = this.lastTurn.then(change);
     this.lastTurn = turn.catch(() => undefined);
     return turn;
   }
 
-  /** When it fails, the user and the group of before are active. */
+  /** Call it in turn. When it fails, the user and the group of before are active. */
   async become({ uid, source, profileType }: Profile, { gid, keepSignIn }: Activation = {}): Promise<void> {
     const before = await this.activeIds();
     try {
@@ -56,15 +59,24 @@ export class PhoneUserService {
     if (source === ProfileSource.LOCAL) await this.storeUserType(profileType);
   }
 
-  /** Gives the phone back to the user from before the sign-in. When that one was deleted, only a guest will do. */
-  async becomeGuest(): Promise<void> {
-    const uid = await firstValueFrom(this.preferences.getString(PreferenceKey.GUEST_USER_ID_BEFORE_LOGIN));
-    await this.become((await this.localUser(uid)) ?? (await this.findGuest()) ?? (await this.createGuest()));
+  /** Takes the phone from the signed-in user, unless somebody else has been given it meanwhile. */
+  becomeGuest(): Promise<void> {
+    return this.inTurn(async () => {
+      await this.followActiveProfile();
+      const { uid } = await this.activeIds();
+      if ((await signedInUserId(this.auth)) === uid) await this.returnToGuest();
+    });
   }
 
   /** Lets everything follow the active profile. Answers whether the phone has changed hands by that. */
   settle(): Promise<boolean> {
     return this.inTurn(() => this.followActiveProfile());
+  }
+
+  /** To the user from before the sign-in. When that one was deleted, only a guest will do. */
+  private async returnToGuest(): Promise<void> {
+    const uid = await firstValueFrom(this.preferences.getString(PreferenceKey.GUEST_USER_ID_BEFORE_LOGIN));
+    await this.become((await this.localUser(uid)) ?? (await this.findGuest()) ?? (await this.createGuest()));
   }
 
   private async followActiveProfile(): Promise<boolean> {
@@ -77,7 +89,7 @@ export class PhoneUserService {
     const user = await this.localUser(uid);
     if (!user) {
       this.hasLostSession.set(!signedInId);
-      await this.becomeGuest();
+      await this.returnToGuest();
       return true;
     }
     await this.signOutOthers(uid);

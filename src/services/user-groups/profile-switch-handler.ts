@@ -16,7 +16,7 @@ export class ProfileSwitchHandler {
 
   /** From now on what is played is recorded for this user. When it fails, the user and the group of before are active. */
   async setAsCurrentUser(user: Profile, activation: Activation = {}): Promise<void> {
-    await this.phoneUser.become(user, activation);
+    await this.phoneUser.inTurn(() => this.phoneUser.become(user, activation));
     if (!activation.keepSignIn && this.appGlobal.isUserLoggedIn()) await splashScreen.clearPrefs();
   }
 
