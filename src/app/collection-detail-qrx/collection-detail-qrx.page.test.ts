@@ -3,6 +3,7 @@ import type { QuorvelSdk } from '@sdk';
 import { EventTopics, RouterLinks, ShareItemType } from '@src/app/constants';
 import { ContentPlayerHandler } from '@src/services/content/player/content-player-handler';
 import { Events } from '@src/services/events.service';
+import { ScreensService } from '@src/services/user-groups/screens.service';
 import { button, control, heading, openScreen, see, seeNo, server, type Situation, type TestApp } from '@src/testing';
 import { platformUrl } from '@src/testing/server';
 import { fileSizeText } from '@src/util/file-size';
@@ -397,8 +398,9 @@ describe('downloading all', () => {
     await seeNo(button('Download'));
   });
 
-  test.each<[string, (app: TestApp) => Promise<void>]>([
+  test.each<[string, (app: TestApp) => Promise<unknown>]>([
     ['the page is left', (app) => app.goBack()],
+    ['the phone changes hands', (app) => app.inject(ScreensService).openForNewUser()],
     ['the app is closed', (app) => app.reload()],
   ])('that was ordered before the outline has come is not lost when %s', async (_, leave) => {
     const answerOrder = server.hold(ORDER);
