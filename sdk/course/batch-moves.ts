@@ -2,7 +2,9 @@ import { CourseAssessmentEntry, KeyValueStoreEntry } from '../db/schema';
 import type { DbService } from '../db/types';
 import type { ContentStatesSyncer, Update } from './content-states-syncer';
 import type { CourseCache } from './course-cache';
-import { type EnrolledCourse, LearningStatus } from './types';
+import { currentAmong } from './current-batch';
+import type { KnownCourses } from './known-courses';
+import type { EnrolledCourse } from './types';
 
 type Place = Pick<EnrolledCourse, 'courseId' | 'batchId'>;
 
@@ -11,6 +13,7 @@ export class BatchMoves {
   constructor(
     private readonly db: DbService,
     private readonly cache: CourseCache,
+    private readonly known: KnownCourses,
     private readonly updates: ContentStatesSyncer,
   ) {}
 
@@ -24,17 +27,17 @@ export class BatchMoves {
       [userId],
     );
     const [movedStates, movedAnswers] = [moves(states, courses), moves(answers, courses)];
-    for (const [update, batchId] of movedStates) await this.moveState(update, batchId, states);
+    for (const [update, batchId] of movedStates) await this.moveState(update, batchId);
     for (const [place, batchId] of movedAnswers) await this.moveAnswers(userId, place, batchId);
     return movedStates.length + movedAnswers.length > 0;
   }
 
   /** The new one is stored first: when the app is closed between the two steps, the next list has it done again. */
-  private async moveState(old: Update, batchId: string, waiting: Update[]) {
+  private async moveState(old: Update, batchId: string) {
     const update = { ...old, batchId, isRefused: undefined };
-    const isFurther = (each: Update) =>
-      each.batchId === batchId && each.contentId === old.contentId && (each.status ?? 0) > (old.status ?? 0);
-    if (!waiting.some(isFurther)) {
+    const known = await this.known.states(update);
+    // Who was in both batches may have done more there.
+    if (!known.some(({ contentId, status }) => contentId === old.contentId && status > (old.status ?? 0))) {
       await this.updates.add(update);
       await this.cache.apply(update);
     }
@@ -55,12 +58,12 @@ export class BatchMoves {
   }
 }
 
-/** Those that are in none of the user's batches, each with the batch of its course that hasn't ended. */
+/** Those that are in none of the user's batches, each with the batch of its course in which she learns now. */
 function moves<T extends Place>(places: T[], courses: EnrolledCourse[]): [T, string][] {
   return places.flatMap((place): [T, string][] => {
     const own = courses.filter(({ courseId }) => courseId === place.courseId);
     if (own.some(({ batchId }) => batchId === place.batchId)) return [];
-    const next = own.find(({ batch }) => batch?.status !== LearningStatus.COMPLETED);
+    const next = currentAmong(own);
     return next ? [[place, next.batchId]] : [];
   });
 }

@@ -7,6 +7,7 @@ import type { ClockOffset } from '../telemetry/clock-offset';
 import { serialQueue } from '../util/concurrency';
 import { toLocalIso } from '../util/dates';
 import { parseRecord } from '../util/parse-record';
+import { readEnrolments } from './read-batch';
 import {
   type ContentState,
   type ContentStateResponse,
@@ -32,9 +33,10 @@ const statesKey = ({ userId, courseId }: Omit<Enrolment, 'batchId'>) =>
   GET_CONTENT_STATE_KEY_PREFIX + userId + courseId;
 const isOf = (enrolment: Enrolment, { courseId, batchId }: EnrolledCourse) =>
   courseId === enrolment.courseId && batchId === enrolment.batchId;
-/** The user was taken out of the batch meanwhile. */
-const isLater = ({ enrolledDate }: EnrolledCourse, known: EnrolledCourse) =>
-  !!enrolledDate && !!known.enrolledDate && enrolledDate !== known.enrolledDate;
+const timeOf = (date: string) => new Date(date).getTime();
+/** The user was taken out of the batch meanwhile. An update of the platform may write the same time otherwise. */
+const isLater = ({ enrolledDate: date }: EnrolledCourse, { enrolledDate: known }: EnrolledCourse) =>
+  !!date && !!known && date !== known && timeOf(date) !== timeOf(known);
 /** A state of an earlier version of the app may name no batch, and counts for each. */
 const isOfBatch = (batchId: string, state: ContentState) => !state.batchId || state.batchId === batchId;
 
@@ -160,7 +162,8 @@ export class CourseCache {
 
   private async storedCourses(userId: string): Promise<StoredCourse[] | undefined> {
     const stored = parseRecord<Stored<CourseList>>(await this.store.getValue(coursesKey(userId)));
-    return stored && ((stored.result ?? stored).courses ?? []);
+    // A former version of the app has stored it as it came.
+    return stored && readEnrolments((stored.result ?? stored).courses ?? []);
   }
 
   private async statesOfCourse(course: Omit<Enrolment, 'batchId'>): Promise<StateList> {

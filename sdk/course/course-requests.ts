@@ -2,6 +2,7 @@ import { type Answer, tellPlatform } from '../api/ask-platform';
 import { type ApiService, HttpRequestType, NetworkError, Request, ResponseCode } from '../api/types';
 import type { SdkConfig } from '../config';
 import type { QuorvelTelemetry } from '../telemetry/types';
+import { readBatch, readEnrolments } from './read-batch';
 import {
   type ContentStateResponse,
   type CourseBatch,
@@ -43,7 +44,7 @@ export class CourseRequests {
 
   async readBatch(batchId: string): Promise<CourseBatch> {
     const request = this.asUser(HttpRequestType.GET, `/batch/read/${encodeURIComponent(batchId)}`);
-    return (await this.send<{ response: CourseBatch }>(request.build())).result.response;
+    return readBatch((await this.send<{ response: CourseBatch }>(request.build())).result.response);
   }
 
   /** Guests may ask, too. */
@@ -52,7 +53,7 @@ export class CourseRequests {
     const { result } = await this.send<{ response: { content: List<CourseBatch> } }>(
       post.withBody({ request }).build(),
     );
-    return result.response.content ?? [];
+    return (result.response.content ?? []).map(readBatch);
   }
 
   async listEnrolments(userId: string): Promise<Answer<{ courses: EnrolledCourse[] }>> {
@@ -60,7 +61,7 @@ export class CourseRequests {
     const body = await this.send<{ courses: List<EnrolledCourse> }>(this.asUser(HttpRequestType.GET, path).build());
     const courses = body.result?.courses === null ? [] : body.result?.courses;
     if (!Array.isArray(courses)) throw new Error('The answer holds no list of courses');
-    return { ...body, result: { ...body.result, courses } };
+    return { ...body, result: { ...body.result, courses: readEnrolments(courses) } };
   }
 
   async enrol({ batchId, courseId, userId }: Enrolment): Promise<void> {

@@ -227,6 +227,11 @@ export class CourseServiceImpl implements CourseService {
     return sending;
   }
 
+  /** Twice, since a sending that is under way may have begun before they moved. Never fails. */
+  private async sendMoved(): Promise<void> {
+    for (let time = 0; time < 2; time++) await this.sendWaiting(true).catch(() => undefined);
+  }
+
   private async sendAndFollow(userId: string): Promise<void> {
     await this.sendWaiting(true);
     if (!(await this.unsentOf(userId)).some(({ isRefused }) => isRefused)) return;
@@ -283,7 +288,7 @@ export class CourseServiceImpl implements CourseService {
       this.noteLastRead(courses).catch((error) => console.error('The last read contents were not stored', error));
       const haveMoved = await this.moves.follow(userId, (await this.cache.courses(userId)) ?? courses);
       // They were refused for the batch alone.
-      if (haveMoved) void this.sendWaiting(true);
+      if (haveMoved) void this.sendMoved();
     }
     return (await this.known.list(userId)) ?? courses;
   }

@@ -175,6 +175,20 @@ test('a list that a server writes as null is empty', async () => {
   expect(await firstValueFrom(sdk.courseService.getCourseBatches({ filters: { courseId } }))).toEqual([]);
 });
 
+test.each([
+  ['milliseconds', (day: string) => Date.parse(`${day}T12:00`), { startDate: '2020-01-31', endDate: '2999-12-01' }],
+  ['a time', (day: string) => `${day} 12:00:00:000`, { startDate: '2020-01-31', endDate: '2999-12-01' }],
+  ['what could be another day', (day: string) => day.split('-').reverse().join('-'), {}],
+])('a platform may write the days of a batch as %s, and its status as a text', async (_, write, days) => {
+  const batch = { status: '2', startDate: write('2020-01-31'), endDate: write('2999-12-01') };
+  const course = { userId, courseId, batchId, batch };
+  const body = { result: { courses: [null, { ...course, courseId: null }, course] } };
+  await fault({ path: '/api/course/v1/user/enrollment/list', device: sdk.deviceInfo.getDeviceID(), status: 200, body });
+  const read = { startDate: undefined, endDate: undefined, ...days, status: 2 };
+  expect(await courses(true)).toMatchObject([{ batchId, batch: read }]);
+  expect(await courses()).toMatchObject([{ batchId, batch: read }]);
+});
+
 test('each completed lesson counts once, also when updates overlap', async () => {
   await courses();
   await states();

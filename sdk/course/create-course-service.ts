@@ -20,13 +20,14 @@ export function createCourseService(c: Container): CourseService {
   const clock = c.get(tokens.CLOCK_OFFSET);
   const cache = new CourseCache(db, store, clock);
   const updates = new ContentStatesSyncer(db, store, cache, requests, new BackOff(auth));
+  const known = new KnownCourses(db, cache, updates);
   return new CourseServiceImpl(
     requests,
     cache,
-    new KnownCourses(db, cache, updates),
+    known,
     updates,
     new SyncAssessmentEventsHandler(db, requests, new BackOff(auth)),
-    new BatchMoves(db, cache, updates),
+    new BatchMoves(db, cache, known, updates),
     new CertificateDownload(requests, downloadManager, c.get(tokens.APP_INFO)),
     c.get(tokens.PROFILE_SERVICE),
     c.get(tokens.SHARED_PREFERENCES),

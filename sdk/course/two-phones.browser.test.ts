@@ -136,6 +136,19 @@ test('who was taken out of a batch and put into it again begins anew, in the lis
   expect((await courses(true)).find((each) => each.batchId === batchId)).toMatchObject({ progress: 0 });
 });
 
+test('who is in the same batch as before keeps her lessons, though an update of the platform writes dates otherwise', async () => {
+  await start('meera.joshi');
+  expect(await done(batchId, true)).toHaveLength(2);
+  const { result } = await otherPhone.listEnrolments(userId);
+  const courseList = result.courses.map(({ contentStatus: _, enrolledDate, ...each }) => {
+    return { ...each, enrolledDate: enrolledDate!.replace('T', ' ').replace('Z', '+0000') };
+  });
+  vi.spyOn(CourseRequests.prototype, 'listEnrolments').mockResolvedValueOnce({ result: { courses: courseList } });
+  await courses(true);
+  line.isCut = true;
+  expect(await done()).toHaveLength(2);
+});
+
 test('what waits for a batch that the organiser has taken the user out of counts in her new one', async () => {
   await start('deepa.menon');
   const trip = { userId, courseId: 'field-trip', status: 2 };
@@ -159,6 +172,29 @@ test('what waits for a batch that the organiser has taken the user out of counts
   await firstValueFrom(sdk.courseService.enrollCourse({ ...trip, batchId: 'field-trip-now' }));
   await expect.poll(onPlatform).toContain('field-trip-now 20');
   expect(await doneInTrip()).toEqual([['field-trip-now', 1]]);
+});
+
+test('of the batches of a course, what waits goes to the running one, and takes back nothing that was done there', async () => {
+  await start('deepa.menon');
+  const trip = { userId, courseId: 'field-trip' };
+  const learn = (batch: string, contentId: string, status: number) =>
+    firstValueFrom(sdk.courseService.updateContentState({ ...trip, batchId: batch, contentId, status }));
+  await move('', 'field-trip-next');
+  await move('', 'field-trip-endless');
+  await courses(true);
+  await learn('field-trip-endless', 'water-exam', 2);
+  line.isCut = true;
+  await learn('field-trip-now', 'water-exam', 1);
+  await learn('field-trip-now', 'why-stories', 2);
+  line.isCut = false;
+  await move('field-trip-now');
+  line.patches = [];
+  await courses(true);
+  await expect.poll(onPlatform).toEqual(expect.arrayContaining(['field-trip-next 0', 'field-trip-endless 40']));
+  const sent = line.patches
+    .flatMap(({ contents = [] }) => contents)
+    .filter((each) => each.batchId !== 'field-trip-now');
+  expect(sent).toMatchObject([{ batchId: 'field-trip-endless', contentId: 'why-stories', status: 2 }]);
 });
 
 test('a course that was joined here stays until a list has shown it, or the platform says otherwise', async () => {

@@ -49,6 +49,8 @@ it('says until when a course can be joined or finished, with the last day as a w
     service.getEnrolledCourseSectionHTMLData({ batch: { endDate }, completionPercentage: 40 } as never);
   expect(toJoin(day(0))).toContain('Last date to join');
   expect(toJoin(day(-1))).toContain("You can't join at present");
+  // The first of December, or the twelfth of January.
+  expect(toJoin('01-12-2999')).toContain('card-section-invisible');
   expect(toFinish(day(0))).toContain('Complete by');
   expect(toFinish(new Date(Date.now() - 1000).toISOString())).toContain('Ended on');
 });

@@ -12,6 +12,7 @@ import {
   type TelemetryObject,
 } from '@sdk';
 import { refusalOf } from '@sdk/api/refusal-of';
+import { readBatch } from '@sdk/course/read-batch';
 import { hasPassed } from '@sdk/util/dates';
 import { logFailure } from '@sdk/util/log-failure';
 import { parseRecord } from '@sdk/util/parse-record';
@@ -208,7 +209,8 @@ export class LocalCourseService {
   /** Until when a course can be joined, if it has just one batch. */
   getCourseSectionHTMLData(course: ContentData): string {
     const batches = course['batches'] as Partial<CourseBatch>[] | undefined;
-    return this.note(batches?.length === 1 ? batches[0]?.enrollmentEndDate : undefined, (day, isPast) =>
+    const onlyBatch = batches?.length === 1 && batches[0] ? readBatch(batches[0]) : undefined;
+    return this.note(onlyBatch?.enrollmentEndDate, (day, isPast) =>
       isPast ? this.texts.translateMessage('COURSE_ENDED') : this.texts.translateMessage('LAST_DATE_TO_JOIN', day),
     );
   }

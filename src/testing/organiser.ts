@@ -15,5 +15,6 @@ export const organiser = {
   },
 
   /** Takes the user out of one batch, and puts her into another one. */
-  move: ({ userId }: TestApp, batches: { from?: string; to?: string }) => order('enrolments', { userId, ...batches }),
+  move: ({ userId }: Pick<TestApp, 'userId'>, batches: { from?: string; to?: string }) =>
+    order('enrolments', { userId, ...batches }),
 };

@@ -1,5 +1,6 @@
 import { computed, DestroyRef, inject, signal } from '@angular/core';
 import { type CourseBatch, CourseEnrollmentType, type EnrolledCourse, LearningStatus } from '@sdk';
+import { currentAmong } from '@sdk/course/current-batch';
 import { RouterLinks } from '@src/app/constants';
 import { COURSE_SERVICE, PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
@@ -29,12 +30,12 @@ export class CourseEnrolment {
   private readonly lastReadBatch = signal<CourseBatch | undefined>(undefined);
   private readonly wasListRead = signal(false);
 
-  /** The user's entry for this course. Of several batches: the named one, else one that hasn't ended. */
+  /** The user's entry for this course. Of several batches: the named one, else that in which she learns now. */
   readonly record = computed(() => {
     const own = this.appGlobal.getEnrolledCourseList()?.filter(({ courseId }) => courseId === this.courseId) ?? [];
     return (
       own.find(({ batchId }) => batchId === this.batchId()) ??
-      own.find(({ batch }) => batch?.status !== COMPLETED) ??
+      currentAmong(own) ??
       (this.batchId() ? undefined : own.at(0))
     );
   });

@@ -355,6 +355,19 @@ describe('what an organiser changes', () => {
     expect(app.routes.at(-1)?.path).toBe(ROUTE);
   });
 
+  it('is followed: the user is also in a batch that is still to come', async () => {
+    const arrange = async (sdk: QuorvelSdk) => {
+      const [{ userId }] = await ownCourses(sdk);
+      for (const [from, to] of [
+        ['field-trip-now', 'field-trip-next'],
+        ['', 'field-trip-endless'],
+      ])
+        await organiser.move({ userId }, { from, to });
+    };
+    const app = await open('field-trip', { ...DEEPA, arrange });
+    await expect.poll(() => contextOf(app)).toMatchObject({ batchId: 'field-trip-endless', batchStatus: 1 });
+  });
+
   it('is followed: the user is in another batch, then in none, and is told what waits', async () => {
     const app = await open('field-trip', DEEPA);
     await see(percent(40));
