@@ -90,6 +90,12 @@ export class App {
     await this.page.goto(address);
   }
 
+  /** Letters twice as large, by the browser's own setting. */
+  async enlargeLetters(): Promise<void> {
+    const session = await this.page.context().newCDPSession(this.page);
+    await session.send('Page.setFontSizes', { fontSizes: { standard: 32 } });
+  }
+
   /** Starts in the library, past the first start: as a guest, or signed in as a copy of a sample account. */
   async startAs({ account, downloaded = [] }: { account?: string; downloaded?: string[] }): Promise<this> {
     await this.start();

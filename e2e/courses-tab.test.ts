@@ -37,3 +37,11 @@ test('a course whose batch has ended is found by the search, joined anew, and li
   await shell.shown();
   await expect(courses.myCourse(stories)).toHaveCount(2);
 });
+
+test('progress is seen in colours that the phone sets', async ({ signedIn, page }) => {
+  await page.emulateMedia({ forcedColors: 'active' });
+  await signedIn.courses.openTab();
+  const track = signedIn.courses.row(signedIn.text('COURSES_IN_PROGRESS')).getByRole('img', { name: '%' }).first();
+  const colourOf = (element: Element) => getComputedStyle(element).backgroundColor;
+  expect(await track.locator('div').evaluate(colourOf)).not.toBe(await track.evaluate(colourOf));
+});

@@ -193,8 +193,8 @@ test.describe('on the smallest screen with the largest letters', () => {
         );
         expect(widest).toBeLessThanOrEqual(320);
       };
+      await app.enlargeLetters();
       await app.start();
-      await page.addStyleTag({ content: ':root { font-size: 175% !important }' });
       await languageScreen.tap(name, language);
       await fits(languageScreen.button('CONTINUE'));
       await languageScreen.button('CONTINUE').click();

@@ -1,3 +1,4 @@
+import type { Locator } from '@playwright/test';
 import { prefer } from '../sdk/testing/situations';
 import { dictionary } from '../tools/texts.mjs';
 import type { App } from './app';
@@ -57,4 +58,30 @@ test('in Urdu every screen is the mirror of the English one', async ({ guest: en
   });
   await compare('the users', ({ users }) => users.open());
   await compare('the reports', ({ reports }) => reports.open());
+});
+
+test('a field shows the first letter whole, though it leans out of the line', async ({ app }) => {
+  await app.startAs({});
+  await app.withSdk(prefer, { quorvelselected_language_code: 'ur' });
+  app.language = 'ur';
+  /** In pixels, what is left beside the letter. */
+  const roomBeside = async (field: Locator) =>
+    field.evaluate(async (input) => {
+      await document.fonts.ready;
+      const { font, textIndent } = getComputedStyle(input);
+      const context = Object.assign(document.createElement('canvas').getContext('2d')!, { font });
+      Object.assign(context, { direction: 'rtl', textAlign: 'right' });
+      const { actualBoundingBoxRight: overhang } = context.measureText('کتاب');
+      if (overhang <= 0) throw new Error('The letter does not lean.');
+      return parseFloat(textIndent) - overhang;
+    });
+  await app.start();
+  await app.library.shown();
+  expect(await roomBeside(app.library.landmark)).toBeGreaterThanOrEqual(0);
+  await app.search.open();
+  expect(await roomBeside(app.search.landmark)).toBeGreaterThanOrEqual(0);
+  await app.users.open();
+  await app.users.button('GROUPS').click();
+  await app.users.submit('CREATE_NEW_GROUP');
+  expect(await roomBeside(app.groupForm.landmark)).toBeGreaterThanOrEqual(0);
 });

@@ -5,6 +5,7 @@ import { RouterLinks } from '@src/app/constants';
 import { button, control, heading, openScreen, see, seeNo, type Situation } from '@src/testing';
 import { firstValueFrom, throwError } from 'rxjs';
 import { expect, it, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { holdCalls, importPackage, lessons, reportFree } from './testing';
 
 const open = (arrange: Situation['arrange'] = lessons({ a: 1, b: 3, c: 2 })) =>
@@ -154,6 +155,21 @@ it('ends a selection by every way out, and opens no card meanwhile', async () =>
   }
   await expectList('b', 'a');
   expect(app.routes.map(({ path }) => path)).not.toContain(RouterLinks.CONTENT_DETAILS);
+});
+
+it('deletes by keys alone: the bar leaves the focus in the list, and Tab leads on to it', async () => {
+  await open(lessons({ a: 1, b: 2 }));
+  await see(box('a'));
+  (box('a').element() as HTMLElement).focus();
+  await userEvent.keyboard(' ');
+  await see(control('dialog', /selected/));
+  await expect.poll(() => document.activeElement).toBe(box('a').element());
+  const deletion = barButton('Delete').element();
+  for (let step = 0; step < 8 && document.activeElement !== deletion; step++) await userEvent.tab();
+  expect(document.activeElement).toBe(deletion);
+  await userEvent.keyboard('{Enter}');
+  await button('Remove').click();
+  await expectList('b');
 });
 
 it('counts the deleted, and a cancel spares those whose turn has not come', async () => {

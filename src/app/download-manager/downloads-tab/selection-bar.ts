@@ -1,4 +1,4 @@
-import { DestroyRef, effect, inject, type Signal, untracked } from '@angular/core';
+import { DestroyRef, DOCUMENT, effect, inject, type Signal, untracked } from '@angular/core';
 import { serialQueue } from '@sdk/util/concurrency';
 import {
   QvGenericPopoverComponent,
@@ -18,13 +18,15 @@ const BESIDE_THE_LIST = {
   backdropDismiss: false,
   focusTrap: false,
   keyboardClose: false,
-  htmlAttributes: { 'aria-modal': 'false' },
+  // The negative index that it would have keeps the Tab key out of it.
+  htmlAttributes: { 'aria-modal': 'false', tabindex: null },
 };
 
 export type BarAnswer = 'cancel' | 'delete' | 'back';
 
 /** The bar at the bottom of the downloads. It is there for as long as `selection` has a value. Create it with its owner. */
 export class SelectionBar {
+  private readonly document = inject(DOCUMENT);
   private readonly texts = inject(TextService);
   private readonly events = inject(Events);
   private readonly popovers = inject(PopoverService);
@@ -70,7 +72,12 @@ export class SelectionBar {
         { btntext: this.texts.translateMessage('DELETE'), btnClass: 'popover-color' },
       ],
     };
+    const focused = this.document.activeElement;
     const bar = (this.bar = await this.popovers.showPopover(QvGenericPopoverComponent, inputs, BESIDE_THE_LIST));
+    // Each overlay takes it away first.
+    if (this.document.activeElement === this.document.body && focused instanceof HTMLElement) {
+      focused.focus({ preventScroll: true });
+    }
     // It has missed what was ticked before it could listen.
     this.publish();
     void bar.closed.then((result) => {
