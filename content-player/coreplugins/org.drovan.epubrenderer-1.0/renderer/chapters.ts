@@ -28,6 +28,7 @@ export function prepareChapters(book: Book): void {
   // Real books list chapters that they don't hold, and some leave all of them out of the reading order.
   const there = spineItems.filter((section) => isThere(book, section));
   const inOrder = there.filter(({ linear }) => linear);
+  let picturesChecked: Promise<void> | undefined;
   for (const section of spineItems) {
     section.linear = (inOrder.length ? inOrder : there).includes(section);
     // The library has settled this by the book's own reading order.
@@ -40,6 +41,7 @@ export function prepareChapters(book: Book): void {
       // Without a size, the library would cut off what is bigger than the screen.
       const hasSize = root.querySelector('meta[name="viewport"][content*="height"]');
       section.properties = mayBeFixed && hasSize ? [FIXED] : [];
+      await (picturesChecked ??= dropEndlessPictures(book));
       await linkFiles(root, section, book);
       dropEndlessDrawings(root);
       return root;
@@ -50,12 +52,22 @@ export function prepareChapters(book: Book): void {
   hooks.content.register(tidyChapter);
 }
 
-/** They would keep the whole app from answering. */
+/** Drawings without an end would keep the whole app from answering. */
+async function dropEndlessPictures(book: Book): Promise<void> {
+  await book.replacementsReady;
+  const { urls = [], replacementUrls = [] } = book.resources ?? {};
+  for (const [i, name] of urls.entries()) {
+    const address = /\.svg$/i.test(name) && replacementUrls[i];
+    if (address && isEndless(await (await fetch(address)).text())) replacementUrls[i] = null;
+  }
+}
+
+/** The same for those that stand in the text, or are the chapter. */
 function dropEndlessDrawings(chapter: Element): void {
-  const drawings = [...chapter.querySelectorAll('svg')];
+  const drawings = chapter.matches('svg') ? [chapter] : [...chapter.querySelectorAll('svg')];
   if (!isEndless(drawings.map(({ outerHTML }) => outerHTML).join(''))) return;
   console.error('A drawing of the chapter has no end.');
-  for (const drawing of drawings) drawing.remove();
+  for (const drawing of drawings) drawing.replaceChildren();
 }
 
 /** Whether a chapter that was loaded is one page of its own size. */

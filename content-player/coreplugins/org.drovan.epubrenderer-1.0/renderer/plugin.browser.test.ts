@@ -58,10 +58,17 @@ test('a drawing that unfolds without end does not keep the reader from turning t
     (id, i, ids) => `<pattern id="${id}">${`<path fill="url(#${ids[i + 1]})"/>`.repeat(10)}</pattern>`,
   );
   const drawing = `<svg xmlns="http://www.w3.org/2000/svg" height="50">${patterns.join('')}<rect fill="url(#a)"/></svg>`;
-  const app = await play({ content: book(chapter(`${drawing}<p>A text</p>`), pages(1)) });
+  const content = bookOf([
+    { name: '0.xhtml', text: chapter(`${drawing}<img src="1.svg"/><p>A text</p>`) },
+    { name: '1.svg', type: 'image/svg+xml', text: drawing },
+  ]);
+  const app = await play({ content });
   await until(() => label(app)).toBe('1 of 2');
-  expect(app.document.querySelector('iframe')?.contentDocument?.querySelector('svg')).toBeNull();
+  const shown = () => app.document.querySelector('iframe')!.contentDocument!;
+  expect([shown().querySelector('pattern'), shown().images[0].naturalWidth]).toEqual([null, 0]);
+  // The same drawing as a chapter.
   await turn(app, 'Next', '2 of 2');
+  expect(shown().querySelector('pattern')).toBeNull();
 });
 
 test('pages are numbered through the chapters that there are, and the last one ends the book', async () => {
