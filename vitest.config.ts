@@ -44,6 +44,8 @@ export default defineConfig({
     testTimeout: timeout,
     hookTimeout: timeout,
     browser: { connectTimeout: 180_000 },
+    // On a phone, what still waits ends with the app. In a test it goes on after that, and finds Angular's injector gone.
+    onUnhandledError: ({ message }) => !message.startsWith('NG0205:'),
     expect: { poll: { timeout: patience } },
     projects: [
       {
