@@ -18,8 +18,8 @@ const SHEETS = /<(?:[\w.-]+:)?style\b[^>]*>([^]*?)<\/(?:[\w.-]+:)?style/gi;
 const RULES = /([^{}]*)\{([^{}]*)\}/g;
 /** A word that stands for tags or for a name would hide them, and so would a style sheet inside an address. */
 const HIDING = /<!ENTITY\s[^<>"']*["'](?:#|[^"']*[<&])|data:text\/css/i;
-/** A drawing inside an address. */
-const EMBEDDED = /data:image\/svg\+xml([^,"']*),([^"')\s]*)/gi;
+/** What stands before a drawing inside an address. */
+const EMBEDDED = /(["'(])\s*data:image\/svg\+xml([^,"']*),/gi;
 
 interface Part {
   /** What it holds, and the names of what it draws once more. */
@@ -58,10 +58,7 @@ function countParts(drawing: string): number {
       ? [tag, ...[...attributes.matchAll(WORDS)].flatMap(([, value]) => value.split(/\s+/))]
       : [];
     const look = [attributes, ...rules.filter(({ fits }) => fits(words)).map(({ body }) => body)].join(';');
-    const embedded = [...look.matchAll(EMBEDDED)].map(([, type, data]) => ({
-      links: [],
-      size: countParts(decoded(type, data)),
-    }));
+    const embedded = embeddedIn(look).map((drawn) => ({ links: [], size: countParts(drawn) }));
     const part: Part = {
       links: [...namesIn(look, REFERENCES), ...embedded, ...(outer.passedOn ? [outer.passedOn] : [])],
     };
@@ -127,20 +124,27 @@ function plain(text: string): string {
   const sign = (code: number) => (code > 0 && code <= 0x10ffff ? String.fromCodePoint(code) : '');
   return text
     .replace(/&(?:quot|apos);/g, "'")
+    .replace(/&lt;/g, '<')
+    .replace(/&gt;/g, '>')
     .replace(/&#(?:x([\da-f]+)|(\d+));/gi, (_, hex?: string, decimal?: string) =>
       sign(hex ? parseInt(hex, 16) : Number(decimal)),
     )
     .replace(/\\([\da-f]{1,6})\s?/gi, (_, hex: string) => sign(parseInt(hex, 16)));
 }
 
-function decoded(type: string, data: string): string {
-  const text = unescaped(data);
-  try {
-    return /;base64/i.test(type) ? atob(text) : text;
-  } catch {
-    // The browser shows nothing of it.
-    return '';
-  }
+/** The drawings inside addresses, which end with the quotation mark or bracket that they began with. */
+function embeddedIn(look: string): string[] {
+  return [...look.matchAll(EMBEDDED)].map(({ 0: head, 1: mark, 2: type, index }) => {
+    const [data] = look.slice(index + head.length).split(mark === '(' ? ')' : mark, 1);
+    // As browsers do, which leave a "%" alone that is just that.
+    const text = data.replace(/%([\da-f]{2})/gi, (_, hex: string) => String.fromCharCode(parseInt(hex, 16)));
+    try {
+      return /;base64/i.test(type) ? atob(text) : text;
+    } catch {
+      // The browser shows nothing of it.
+      return '';
+    }
+  });
 }
 
 function unescaped(name: string): string {

@@ -18,6 +18,13 @@ test.each([
     `<image href="data:image/svg+xml,${encodeURIComponent(nested((level) => `<use href="#${level}"/>`))}"/>`,
     true,
   ],
+  [
+    'one there that is written out, with quotation marks',
+    `<image href="data:image/svg+xml,&lt;svg width='100%'>${nested((level) => `<use href='#${level}'/>`)
+      .replaceAll('"', "'")
+      .replaceAll('<', '&lt;')}"/>`,
+    true,
+  ],
   ['a small one there', `<image href="data:image/svg+xml;base64,${btoa('<svg><path id="a"/></svg>')}"/>`, false],
   [
     'patterns of patterns, by a style sheet',
