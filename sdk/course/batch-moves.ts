@@ -1,7 +1,6 @@
 import { CourseAssessmentEntry, KeyValueStoreEntry } from '../db/schema';
 import type { DbService } from '../db/types';
 import type { ContentStatesSyncer, Update } from './content-states-syncer';
-import type { CourseCache } from './course-cache';
 import { currentAmong } from './current-batch';
 import type { KnownCourses } from './known-courses';
 import type { EnrolledCourse } from './types';
@@ -12,7 +11,6 @@ type Place = Pick<EnrolledCourse, 'courseId' | 'batchId'>;
 export class BatchMoves {
   constructor(
     private readonly db: DbService,
-    private readonly cache: CourseCache,
     private readonly known: KnownCourses,
     private readonly updates: ContentStatesSyncer,
   ) {}
@@ -37,10 +35,8 @@ export class BatchMoves {
     const update = { ...old, batchId, isRefused: undefined };
     const known = await this.known.states(update);
     // Who was in both batches may have done more there.
-    if (!known.some(({ contentId, status }) => contentId === old.contentId && status > (old.status ?? 0))) {
-      await this.updates.add(update);
-      await this.cache.apply(update);
-    }
+    const isFurther = known.some(({ contentId, status }) => contentId === old.contentId && status > (old.status ?? 0));
+    if (!isFurther) await this.updates.add(update);
     await this.db.delete({
       table: KeyValueStoreEntry.TABLE_NAME,
       selection: 'key GLOB ? AND value = ?',

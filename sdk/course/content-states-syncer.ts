@@ -87,7 +87,7 @@ export class ContentStatesSyncer {
       const verdicts = await this.requests.updateContentStates(portion[0].userId, portion);
       const isTaken = ({ contentId }: Update) => (verdicts[contentId] ?? FAILED) !== FAILED;
       const taken = portion.filter(isTaken);
-      for (const update of taken) if (update.isRefused) await this.cache.apply(update);
+      await this.cache.noteTaken(taken);
       await this.remove(taken);
       return portion.filter((update) => !isTaken(update));
     });
@@ -96,7 +96,6 @@ export class ContentStatesSyncer {
   }
 
   private async noteRefusal(update: Update): Promise<void> {
-    await this.cache.takeBack(update);
     await this.db.executeMany(`UPDATE ${KeyValueStoreEntry.TABLE_NAME} SET value = ? WHERE key = ? AND value = ?`, [
       [JSON.stringify({ ...update, isRefused: true }), keyOf(update), JSON.stringify(update)],
     ]);

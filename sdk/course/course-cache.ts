@@ -31,8 +31,8 @@ type Stored<Result> = Partial<Answer<Result> & Result>;
 const coursesKey = (userId: string) => GET_ENROLLED_COURSE_KEY_PREFIX + userId;
 const statesKey = ({ userId, courseId }: Omit<Enrolment, 'batchId'>) =>
   GET_CONTENT_STATE_KEY_PREFIX + userId + courseId;
-const isOf = (enrolment: Enrolment, { courseId, batchId }: EnrolledCourse) =>
-  courseId === enrolment.courseId && batchId === enrolment.batchId;
+const isOf = (enrolment: Enrolment, { userId, courseId, batchId }: Enrolment) =>
+  userId === enrolment.userId && courseId === enrolment.courseId && batchId === enrolment.batchId;
 const timeOf = (date: string) => new Date(date).getTime();
 /** The user was taken out of the batch meanwhile. An update of the platform may write the same time otherwise. */
 const isLater = ({ enrolledDate: date }: EnrolledCourse, { enrolledDate: known }: EnrolledCourse) =>
@@ -43,6 +43,8 @@ const isOfBatch = (batchId: string, state: ContentState) => !state.batchId || st
 /** The device's copy of each user's courses and of the states of their contents. Changes run one after the other. */
 export class CourseCache {
   private readonly inTurn = serialQueue();
+  /** Since the app was started, in this order. */
+  private readonly taken: UpdateContentStateRequest[] = [];
 
   constructor(
     private readonly db: DbService,
@@ -96,42 +98,43 @@ export class CourseCache {
     });
   }
 
-  /** The states of other batches stay beside them. */
-  putStates({ batchId, ...course }: Enrolment, answer: Answer<ContentStateResponse>): Promise<boolean> {
+  /**
+   * Has the platform tell the states of a batch; those of other batches stay beside them. What it takes while it answers may
+   * be missing there, and still counts. False when there is no answer.
+   */
+  async refreshStates(
+    enrolment: Enrolment,
+    ask: () => Promise<Answer<ContentStateResponse> | undefined>,
+  ): Promise<boolean> {
+    const before = this.taken.length;
+    const answer = await ask();
+    if (!answer) return false;
+    const { contentList: told } = answer.result;
+    // Something on the way has answered: an empty list of some servers is null.
+    if (told === undefined) return true;
     return this.inTurn(async () => {
+      const { batchId, ...course } = enrolment;
       const { contentList, batchIds = [] } = await this.statesOfCourse(course);
       const others = contentList.filter((state) => !isOfBatch(batchId, state));
-      const { contentList: told } = answer.result;
-      // Something on the way has answered: an empty list of some servers is null.
-      if (told === undefined) return false;
-      const own = (told ?? []).filter((state) => isOfBatch(batchId, state));
+      const own = (told ?? []).filter((state) => isOfBatch(batchId, state)).map((state) => ({ ...state, batchId }));
+      const since = this.taken.slice(before).filter((update) => isOf(enrolment, update));
       const result: StateList = {
         ...answer.result,
-        contentList: [...others, ...own.map((state) => ({ ...state, batchId }))],
+        contentList: [...others, ...since.reduce(withFurther, own)],
         batchIds: [...new Set([...batchIds, batchId])],
       };
       return this.write(statesKey(course), { ...answer, result });
     });
   }
 
-  /** Shows an update before the server knows of it, and when it has taken it. True when a stored state has changed. */
-  apply(update: UpdateContentStateRequest): Promise<boolean> {
+  /** Notes what the platform has taken. */
+  noteTaken(updates: UpdateContentStateRequest[]): Promise<void> {
     return this.inTurn(async () => {
-      const { contentId, status } = update;
-      const states = await this.states(update);
-      if (states.some((state) => state.contentId === contentId && state.status === status)) return false;
-      const { contentList, batchIds = [] } = await this.statesOfCourse(update);
-      return this.write(statesKey(update), { contentList: withUpdate(contentList, update), batchIds });
-    });
-  }
-
-  /** After an update that was shown was refused. */
-  takeBack(update: UpdateContentStateRequest): Promise<void> {
-    return this.inTurn(async () => {
-      const { contentList, batchIds = [] } = await this.statesOfCourse(update);
-      const isShown = ({ contentId, batchId, status }: ContentState) =>
-        contentId === update.contentId && batchId === update.batchId && status === update.status;
-      await this.write(statesKey(update), { contentList: contentList.filter((state) => !isShown(state)), batchIds });
+      this.taken.push(...updates);
+      for (const update of updates) {
+        const { contentList, batchIds = [] } = await this.statesOfCourse(update);
+        await this.write(statesKey(update), { contentList: withFurther(contentList, update), batchIds });
+      }
     });
   }
 
@@ -181,14 +184,14 @@ function toStateList(text: string | undefined): StateList {
   return { contentList, batchIds };
 }
 
-/** The states with that of the update at the end, in the place of an earlier one of its content and batch. */
-export function withUpdate(states: ContentState[], update: UpdateContentStateRequest): ContentState[] {
+/** The states with the update in the place of an earlier one of its content and batch, unless that is as far. */
+export function withFurther(states: ContentState[], update: UpdateContentStateRequest): ContentState[] {
   const { userId, courseId, contentId, batchId, result, grade, score, progress } = update;
-  const status = update.status ?? LearningStatus.NOT_STARTED;
-  return [
-    ...states.filter((state) => state.contentId !== contentId || !isOfBatch(batchId, state)),
-    { id: userId, courseId, contentId, batchId, result, grade, score, status, progress },
-  ];
+  const { status = LearningStatus.NOT_STARTED } = update;
+  const isSame = (state: ContentState) => state.contentId === contentId && isOfBatch(batchId, state);
+  if (states.some((state) => isSame(state) && state.status >= status)) return states;
+  const others = states.filter((state) => !isSame(state));
+  return [...others, { id: userId, courseId, contentId, batchId, result, grade, score, status, progress }];
 }
 
 /** Without a connection nobody tells the phone that a batch has begun. */

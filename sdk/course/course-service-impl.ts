@@ -129,10 +129,10 @@ export class CourseServiceImpl implements CourseService {
   updateContentState(request: UpdateContentStateRequest): Observable<boolean> {
     return defer(async () => {
       // The device comes first: a bad line can hold the request for a minute, and the app may be closed meanwhile.
+      const known = await this.known.states(request);
       await this.updates.add(request);
-      const hasChanged = await this.cache.apply(request);
       await soon(this.deliver(request));
-      return hasChanged;
+      return !known.some(({ contentId, status }) => contentId === request.contentId && status === request.status);
     });
   }
 
@@ -152,9 +152,8 @@ export class CourseServiceImpl implements CourseService {
       const enrolment = { userId, batchId, courseId: courseIds[0] };
       if (request.returnRefreshedContentStates || !(await this.cache.hasStates(enrolment))) {
         try {
-          const answer = await this.requests.readContentStates(request);
-          if (!answer) return undefined;
-          await this.cache.putStates(enrolment, answer);
+          const ask = () => this.requests.readContentStates(request);
+          if (!(await this.cache.refreshStates(enrolment, ask))) return undefined;
         } catch (error) {
           // What the device knows has to do.
           if (refusalOf(error) === NOT_ENROLLED) await this.followOrganiser(enrolment);

@@ -254,6 +254,30 @@ test('on a line that hangs progress shows at once, outlasts a fresh read and is 
   expect(line.states()).toEqual(['grandmother 1', 'grandmother 2']);
 });
 
+test('what the platform takes while it tells the states counts, though they were read before', async () => {
+  line.isCut = true;
+  await update('grandmother', 2);
+  line.isCut = false;
+  let release!: () => void;
+  const held = new Promise<void>((resolve) => (release = resolve));
+  const isRead = vi.fn();
+  const send = vi.mocked(fetch).getMockImplementation()!;
+  vi.mocked(fetch).mockImplementation(async (input, init) => {
+    const reply = await send(input, init);
+    if (!String(input).endsWith('/state/read')) return reply;
+    isRead();
+    await held;
+    return reply;
+  });
+  const reading = states(true);
+  await vi.waitFor(() => expect(isRead).toHaveBeenCalled());
+  await sync();
+  expect(await queued()).toEqual([]);
+  release();
+  expect(await reading).toContain('grandmother 2');
+  expect(await states()).toContain('grandmother 2');
+});
+
 test('refused updates are tried less and less often, and hold back neither new ones nor a returning connection', async () => {
   await update('lesson', 2, { courseId: 'not-joined', batchId: 'not-joined' });
   vi.useFakeTimers({ toFake: ['Date'] });

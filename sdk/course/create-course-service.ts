@@ -27,7 +27,7 @@ export function createCourseService(c: Container): CourseService {
     known,
     updates,
     new SyncAssessmentEventsHandler(db, requests, new BackOff(auth)),
-    new BatchMoves(db, cache, known, updates),
+    new BatchMoves(db, known, updates),
     new CertificateDownload(requests, downloadManager, c.get(tokens.APP_INFO)),
     c.get(tokens.PROFILE_SERVICE),
     c.get(tokens.SHARED_PREFERENCES),

@@ -3,7 +3,7 @@ import type { DbService } from '../db/types';
 import { groupBy } from '../util/group-by';
 import { parseList, parseRecord } from '../util/parse-record';
 import type { ContentStatesSyncer, Update } from './content-states-syncer';
-import { type CourseCache, withUpdate } from './course-cache';
+import { type CourseCache, withFurther } from './course-cache';
 import { doneOf, howFar, howFarAsTold } from './how-far';
 import {
   type ContentState,
@@ -108,8 +108,3 @@ const mayCount = ({ isRefused }: Update, { batch }: ToldCourse) =>
   !isRefused || batch?.status !== LearningStatus.COMPLETED;
 
 const countedIn = (course: EnrolledCourse) => (course.contentStatus ? doneOf(toldBy(course)) : undefined);
-
-function withFurther(states: ContentState[], update: UpdateContentStateRequest): ContentState[] {
-  const known = states.find(({ contentId }) => contentId === update.contentId)?.status ?? LearningStatus.NOT_STARTED;
-  return (update.status ?? LearningStatus.NOT_STARTED) > known ? withUpdate(states, update) : states;
-}
