@@ -1,4 +1,5 @@
 import { defineConfig } from '@playwright/test';
+import './tests/time-zone';
 import { launchOptions } from './tools/setup.mjs';
 
 /** `PORT=4300 npm run e2e` walks through the app that runs there. Without it one is started, and says at which address. */

@@ -3,6 +3,7 @@ import { resolve } from 'node:path';
 import angular from '@analogjs/vite-plugin-angular';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
+import './tests/time-zone';
 import { launchOptions } from './tools/setup.mjs';
 import { alias, allow, appFiles, packages, playerFiles, unbundled } from './tools/vite-options.mjs';
 
