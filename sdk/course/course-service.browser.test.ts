@@ -176,8 +176,8 @@ test('a list that a server writes as null is empty', async () => {
 });
 
 test.each([
-  ['milliseconds', (day: string) => Date.parse(`${day}T12:00`), { startDate: '2020-01-31', endDate: '2999-12-01' }],
-  ['a time', (day: string) => `${day} 12:00:00:000`, { startDate: '2020-01-31', endDate: '2999-12-01' }],
+  ['milliseconds', (day: string) => Date.parse(`${day}T00:00`), { startDate: '2020-01-31', endDate: '2999-12-01' }],
+  ['a time', (day: string) => `${day} 00:00:00:000`, { startDate: '2020-01-31', endDate: '2999-12-01' }],
   ['what could be another day', (day: string) => day.split('-').reverse().join('-'), {}],
 ])('a platform may write the days of a batch as %s, and its status as a text', async (_, write, days) => {
   const batch = { status: '2', startDate: write('2020-01-31'), endDate: write('2999-12-01') };
