@@ -103,8 +103,6 @@ async function begin({ launch, userName, bookmark }: ToGuest & { type: 'start' }
 
   player.onmessage = ({ data }: MessageEvent<ToGuest>) => {
     if (data.type === 'event') {
-      // As in the player: who goes on from an answer's verdict leaves the question's evaluator behind.
-      if (data.name === 'actionNavigateSkip') api.unRegisterEval();
       EventBus.dispatch(data.name, data.target as never);
     } else if (data.type === 'back') {
       EventBus.dispatch(BACK);

@@ -130,7 +130,7 @@ test('a lesson plays when its elements have their classes, whatever else is miss
         ['org.sample.look', '1.2'],
         ['org.sample.ask', '1.1'],
       ],
-      { 'org.sample.ask': ask },
+      { 'org.sample.ask': ask, 'org.sample.draw': { note: 'A bigger cloud?' } },
     ),
     [`${draw}/manifest.json`]: '{ "id": "org.sample.draw", "ver": "1.0", "editor": { "main": "editor/plugin.js" } }',
     [`${torn}/manifest.json`]: '{ "id": ',
@@ -158,6 +158,36 @@ test('a plugin that works without an element is loaded too', async ({ page }) =>
     [`${folder}/plugin.js`]: greet,
   });
   await expect(frame.frameLocator('#gameArea iframe').getByText('Hello!')).toBeVisible();
+});
+
+test('a plugin judges every question of the type that it has registered as it was loaded', async ({ page }) => {
+  const folder = 'content-plugins/org.sample.spell-1.0';
+  const spell = `org.drovan.contentrenderer.registerPlguin('org.sample.spell', Plugin.extend({}));
+    DrovanRendererAPI.registerEval('spell', {
+      evaluate: ({ title, model }) => ({ pass: model.word === title, score: '1', res: [model] }),
+      reset: () => undefined,
+    })`;
+  const words = ['rain', 'river', 'sea'];
+  const all = words.map((title) => ({ identifier: title, title, type: 'spell' }));
+  const __cdata = { shuffle: false, item_sets: [{ id: 'all', count: 3 }], items: { all } };
+  const { frame, events } = await stream(page, {
+    'index.json': JSON.stringify({
+      ...{ id: 'theme', startStage: 's', 'plugin-manifest': { plugin: { id: 'org.sample.spell', ver: '1.0' } } },
+      controller: { name: 'words', type: 'items', id: 'words', __cdata },
+      stage: { ...stage, iterate: 'words', var: 'item', input: { id: 'word', model: 'item.word', w: 50, h: 20 } },
+    }),
+    [`${folder}/manifest.json`]: '{ "id": "org.sample.spell", "ver": "1.0", "renderer": { "main": "plugin.js" } }',
+    [`${folder}/plugin.js`]: spell,
+  });
+  const field = frame.frameLocator('#gameArea iframe').getByRole('textbox');
+  for (const word of words) {
+    await expect(field).toHaveValue('');
+    await field.fill(word);
+    await frame.getByRole('button', { name: 'Submit' }).click();
+    await frame.getByRole('dialog').getByRole('button', { name: 'Next' }).click();
+  }
+  await expect(frame.getByRole('region', { name: 'End of the content' })).toContainText(/SCORE\s*3 \/ 3/i);
+  expect((await events('ASSESS')).map(({ edata }) => edata['resvalues'])).toEqual(words.map((word) => [{ word }]));
 });
 
 for (const [when, answers, progress] of [

@@ -21,8 +21,8 @@ class Context {
   game: Game = { id: '', ver: '' };
   /** The parameters that all lessons of the page share. */
   readonly _params: Record<string, unknown> = Object.create(null);
-  /** Evaluators that plugins brought, by item type in lower case. */
-  registerEval: Record<string, unknown> = Object.create(null);
+  /** Evaluators that plugins brought, by item type in lower case. Those of the shown page lie over those that stay. */
+  registerEval: Record<string, unknown> = Object.create(Object.create(null));
   currentContentId?: string;
   currentContentMimeType?: string;
   previousContentId?: string;

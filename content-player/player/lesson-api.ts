@@ -65,10 +65,15 @@ export const lessonApi = {
     pluginManager.invokeRenderer(type, data, parent, parent?.ownStage ?? stage(), theme()),
   setRenderer: (renderer?: LessonRenderer) => void (Renderer.value = renderer),
   getRenderer: () => Renderer.value,
-  registerEval: (type: string, evaluator: unknown) => void (GlobalContext.registerEval[type.toLowerCase()] = evaluator),
+  /** What a plugin registers as it is loaded stays; what the units of a question register is for their page. */
+  registerEval(type: string, evaluator: unknown): void {
+    const ofPage = GlobalContext.registerEval;
+    (stage() ? ofPage : Object.getPrototypeOf(ofPage))[type.toLowerCase()] = evaluator;
+  },
   unRegisterEval(type?: string): void {
-    if (type) delete GlobalContext.registerEval[type.toLowerCase()];
-    else GlobalContext.registerEval = Object.create(null);
+    const ofPage = GlobalContext.registerEval;
+    if (!type) GlobalContext.registerEval = Object.create(Object.create(null));
+    else for (const evaluators of [ofPage, Object.getPrototypeOf(ofPage)]) delete evaluators[type.toLowerCase()];
   },
 
   render,

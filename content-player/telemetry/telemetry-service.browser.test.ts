@@ -133,6 +133,7 @@ describe('events', () => {
     [{ pass: 'Yes' }, 'Yes', 1],
     [{ pass: true }, 'Yes', 0],
     [{ pass: false, score: 0.5 }, 'No', 0.5],
+    [{ pass: true, score: '0.5' as never }, 'Yes', 0.5],
   ])('reports the result %o', async (result, pass, score) => {
     const { service, sent } = await started();
     service.assessEnd(service.assess('q1', 'Science', 'EASY', { maxscore: 2 }), { ...result, qdesc: 'x'.repeat(300) });

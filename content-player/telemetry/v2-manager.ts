@@ -45,7 +45,7 @@ export class TelemetryV2Manager implements T.TelemetryManager {
 
   assess(qid: string, _subject?: string, _qlevel?: string, data?: T.AssessData): TelemetryEvent | void {
     if (!qid) return console.error(NO_QUESTION);
-    return this.record('OE_ASSESS', { qid, maxscore: data && (data.maxscore || 1), params: [] }).start();
+    return this.record('OE_ASSESS', { qid, maxscore: data && (data.maxscore ?? 1), params: [] }).start();
   }
 
   assessEnd(handle: TelemetryEvent, result: T.AssessResult): TelemetryEvent {

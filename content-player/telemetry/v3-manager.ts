@@ -84,7 +84,8 @@ export class TelemetryV3Manager implements T.TelemetryManager {
     const { qid, maxscore, params } = handle.event.edata.eks;
     const item = {
       id: qid,
-      maxscore,
+      // Plugins hand on what a question's author wrote, and that may be a text.
+      maxscore: maxscore == null ? undefined : Number(maxscore) || 0,
       type: result.type,
       exlength: 0,
       params: result.params ?? params ?? [],
@@ -98,7 +99,7 @@ export class TelemetryV3Manager implements T.TelemetryManager {
       item,
       index: result.qindex || result.index || 0,
       pass: hasPassed(result),
-      score: result.score || (result.pass === 'Yes' ? 1 : 0),
+      score: Number(result.score) || (result.pass === 'Yes' ? 1 : 0),
       resvalues: result.res ?? result.resvalues ?? [],
       duration: secondsSince(handle.startTime),
     };

@@ -7,8 +7,9 @@ import { showToaster } from '../../player/toast';
 import { TelemetryService } from '../../telemetry/telemetry-service';
 import { dataOf, listOf, numberOf } from '../document/attributes';
 import type { ControllerRecord } from '../document/types';
-import { evaluatorFor, typeOfItem } from '../evaluators/evaluators';
+import { evaluatorFor, judge, maxScoreOf, typeOfItem } from '../evaluators/evaluators';
 import type { EvaluationResult, Item, ItemResponse } from '../evaluators/item';
+import { asSpelled } from '../evaluators/spelling';
 import { reportFault } from '../faults';
 import { currentStage } from '../running';
 import { Controller, type Entry, type FeedbackMessage } from './controller';
@@ -36,6 +37,12 @@ export const ItemDataGenerator = {
     readControllerFile(baseDir, `${type}/${id}.json`, (data) => select(data, controller));
   },
 };
+
+/** The same answers, in the one way in which texts are compared. */
+const spelled = (answers: Record<string, unknown>) =>
+  Object.fromEntries(
+    Object.entries(answers).map(([name, value]) => [name, typeof value === 'string' ? asSpelled(value) : value]),
+  );
 
 const nonEmpty = (text: unknown) => (typeof text === 'string' && text.trim() ? text : undefined);
 
@@ -91,9 +98,9 @@ export class ItemController extends Controller {
     const item = this.getModel();
     let result: EvaluationResult | undefined;
     try {
-      result = item && evaluatorFor(item)?.evaluate(item);
+      result = item && judge(item);
       if (!item || !result) throw new Error(`A question of type "${item?.type}" gave no result.`);
-      item.score = result.score;
+      item.score = numberOf(result.score, 0);
       this.closeAssessment(item, result);
     } catch (error) {
       reportFailedEvaluation(error, item);
@@ -105,10 +112,10 @@ export class ItemController extends Controller {
   /** The misconceptions that the item's author ties to exactly this answer. */
   getMMC(item: Item, result: EvaluationResult): unknown[] | undefined {
     try {
-      const given = Object.assign({}, ...listOf(result.res));
+      const given = spelled(Object.assign({}, ...listOf(result.res)));
       const responses = listOf(dataOf(item.responses || undefined) as ItemResponse[] | undefined);
       if (item.responses) item.responses = responses;
-      return responses.findLast(({ values }) => values && compareObject(values, given))?.mmc ?? [];
+      return responses.findLast(({ values }) => values && compareObject(spelled(values), given))?.mmc ?? [];
     } catch (error) {
       reportFailedEvaluation(error, item);
       return undefined;
@@ -130,7 +137,7 @@ export class ItemController extends Controller {
     this.assessStartEvent = undefined;
     try {
       const id = nonEmpty(item.identifier) ?? qid.trim();
-      const data = { maxscore: numberOf(item.max_score) };
+      const data = { maxscore: maxScoreOf(item) };
       this.assessStartEvent = TelemetryService.assess(id, this._data?.subject, item.qlevel, data);
       this.assessStartEvent.start();
     } catch (error) {

@@ -1,12 +1,16 @@
 import { numberOf } from '../document/attributes';
 import { PluginManager } from '../plugin-manager';
-import type { SceneNode, ScenePointerEvent } from '../scene';
+import { middleOf, type SceneNode, type ScenePointerEvent } from '../scene';
+import type { Box } from './box';
 import type { Plugin } from './element';
+
+type Holder = SceneNode['parent'];
 
 /** Lets a node follow the pointer. With a target, it snaps to it or returns to where it came from. */
 export function makeDraggable(node: SceneNode, snapTo?: string): void {
   let grip = { x: 0, y: 0 };
   node.cursor = 'pointer';
+  if (snapTo) letSnap(node, snapTo);
   const inParent = ({ stageX, stageY }: ScenePointerEvent) => node.parent?.globalToLocal(stageX, stageY) ?? node;
   node.on('mousedown', (event) => {
     const { x, y } = inParent(event);
@@ -18,9 +22,6 @@ export function makeDraggable(node: SceneNode, snapTo?: string): void {
     node.x = x + grip.x;
     node.y = y + grip.y;
   });
-  if (!snapTo) return;
-  offerPlace(node, snapTo);
-  node.on('pressup', () => drop(node, PluginManager.getPluginObject<Plugin>(snapTo)));
 }
 
 /** For a node that returns to where it came from when it is let go elsewhere. */
@@ -30,21 +31,67 @@ export function offerPlace(node: SceneNode, snapTo: string): void {
   Object.assign(node.spoken, { places: () => [target()], place: () => (isHome() ? undefined : target()) });
 }
 
-function drop(node: SceneNode, target?: Plugin): void {
-  if (!target || !isOver(node, target)) {
-    node.x = node.origX;
-    node.y = node.origY;
-    return;
-  }
-  const { x, y, w, h } = target.dimensions();
+/** Whether a node is seen to lie on an element. Half of it may hang over each edge. */
+export function isOver(node: SceneNode, target: Plugin): boolean {
+  const bounds = node.hitArea?.bounds ?? node.getBounds() ?? { x: 0, y: 0, width: node.width, height: node.height };
+  const { x, y } = middleOf(bounds);
+  const middle = node.localToGlobal(x, y);
+  const point = holderOf(target)?.globalToLocal(middle.x, middle.y) ?? middle;
+  const box = boxNow(target);
+  const isInBox = point.x >= box.x && point.x <= box.x + box.w && point.y >= box.y && point.y <= box.y + box.h;
+  // A circle is drawn around the corner of its box.
+  return isInBox || !!target._self?.covers(middle);
+}
+
+/** The two may lie in different groups. */
+function letSnap(node: SceneNode, snapTo: string): void {
+  offerPlace(node, snapTo);
+  const target = () => PluginManager.getPluginObject<Plugin>(snapTo);
+  let home: Holder;
+  node.on('mousedown', () => {
+    home ??= node.parent;
+    const place = target();
+    // On its way from one group to another it lies above both.
+    if (place && holderOf(place) !== home) hang(node, place.ownStage?._self);
+  });
+  node.on('pressup', () => {
+    const place = target();
+    if (place && isOver(node, place)) {
+      hang(node, holderOf(place));
+      snap(node, place);
+    } else {
+      hang(node, home);
+      Object.assign(node, { x: node.origX, y: node.origY });
+    }
+  });
+}
+
+function snap(node: SceneNode, target: Plugin): void {
+  const { x, y, w, h } = boxNow(target);
   const [snapX, snapY] = [numberOf(target._data.snapX), numberOf(target._data.snapY)];
   if (snapX) node.x = x + (w * snapX) / 100;
   if (snapY) node.y = y + (h * snapY) / 100;
 }
 
-/** Half of the node may hang over each edge. */
-function isOver(node: SceneNode, target: Plugin): boolean {
-  const { x, y, w, h } = target.dimensions();
-  const [centreX, centreY] = [node.x + node.width / 2, node.y + node.height / 2];
-  return centreX >= x && centreX <= x + w && centreY >= y && centreY <= y + h;
+/** Puts a node into another container. On the canvas it stays where it is. */
+function hang(node: SceneNode, holder: Holder): void {
+  const { parent } = node;
+  if (!parent || !holder || parent === holder) return;
+  const inHolder = (x: number, y: number) => {
+    const point = parent.localToGlobal(x, y);
+    return holder.globalToLocal(point.x, point.y);
+  };
+  const [now, home] = [inHolder(node.x, node.y), inHolder(node.origX, node.origY)];
+  holder.addChild(node);
+  Object.assign(node, now, { origX: home.x, origY: home.y });
+  node.moveToTop();
+}
+
+const holderOf = ({ _self, _parent }: Plugin) => (_self?.parent ?? _parent._self) as Holder;
+
+/** An element's box, where it has moved to since it was built. */
+function boxNow(element: Plugin): Box {
+  const { _self: node } = element;
+  const { x, y, w, h } = element.dimensions();
+  return node ? { x: x + node.x - node.origX, y: y + node.y - node.origY, w, h } : { x, y, w, h };
 }

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { oneStage, PATIENCE, picture, playLesson, stageXml, themeXml } from '../../testing/lesson';
-import type { ContainerNode } from '../scene';
+import type { ContainerNode, Point } from '../scene';
 import { sizeIn } from './box';
 import type { Plugin } from './element';
 
@@ -49,6 +49,45 @@ it('snaps what is dropped on its target, and sends the rest back', async () => {
   expect([lid.x, lid.y]).toEqual([64, 36]);
   lesson.drag('lid', { x: 52, y: 60 });
   expect([lid.x, lid.y]).toEqual([384, expect.closeTo(198)]);
+});
+
+const card = `<g id="card" x="10" y="10" w="20" h="20" stroke="#0f0" stroke-width="9" enableDrag="true" snapTo="box">
+  <shape type="rect" w="100" h="100" fill="#f00"/></g>`;
+const box = '<shape id="box" type="rect" x="50" y="50" w="40" h="40" fill="#00f" snapX="25" snapY="25"/>';
+const group = (inner: string) => `<g x="10" y="20" w="80" h="80">${inner}</g>`;
+
+it.each([
+  ['out of its group', group(card) + box],
+  ['into a group', card + group(box)],
+  ['from group to group', group(card) + group(box)],
+])('a card is dropped where it is seen to lie: %s, and takes its frame along', async (_, inner) => {
+  const lesson = await playLesson(oneStage(inner));
+  const corner = (id: string) => lesson.element(id)._self.localToGlobal(0, 0);
+  const colours = ({ x, y }: Point) =>
+    [0, 10].map((inside) =>
+      lesson
+        .pixel({ x: (x + inside) / 6.4, y: (y + inside) / 3.6 })
+        .slice(0, 3)
+        .indexOf(255),
+    );
+  const home = corner('card');
+  const { x, y } = corner('box');
+  const { w, h } = lesson.element('box').dimensions();
+  const snapped = { x: x + w / 4, y: y + h / 4 };
+  for (let round = 0; round < 2; round++) {
+    lesson.drag('card', { x: (x + w / 2) / 6.4, y: (y + h / 2) / 3.6 });
+    expect(corner('card')).toEqual({ x: expect.closeTo(snapped.x), y: expect.closeTo(snapped.y) });
+    expect([colours(snapped), colours(home)]).toEqual([
+      [1, 0],
+      [-1, -1],
+    ]);
+    lesson.drag('card', { x: 95, y: 3 });
+    expect(corner('card')).toEqual({ x: expect.closeTo(home.x), y: expect.closeTo(home.y) });
+    expect(colours(home)).toEqual([1, 0]);
+  }
+  await lesson.focusOn('Pick up: card');
+  lesson.press('Enter', 'Enter');
+  expect(corner('card')).toEqual({ x: expect.closeTo(snapped.x), y: expect.closeTo(snapped.y) });
 });
 
 it('builds element types from outside, and reports one that fails', async () => {

@@ -142,7 +142,7 @@ export class Plugin<
     const pen = { stroke: data.stroke, strokeWidth: numberOf(data['stroke-width'], 1) };
     if (node instanceof ShapeNode) return void node.draw(outline, pen);
     this.borderShape?.destroy();
-    this.borderShape = new ShapeNode().draw(outline, pen);
+    node.frame = this.borderShape = new ShapeNode().draw(outline, pen);
     const alpha = numberOf(data['stroke-opacity'], 1);
     Object.assign(this.borderShape, { x: node.x, y: node.y, alpha, 'z-index': node['z-index'] });
     this._parent?.container?.addChild(this.borderShape);

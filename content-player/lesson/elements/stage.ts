@@ -7,6 +7,7 @@ import type { Action } from '../actions/action';
 import { ControllerManager, type Controller } from '../controllers';
 import { flagOf, listOf, textOf } from '../document/attributes';
 import type { ControllerRecord, ParamRecord, StageRecord } from '../document/types';
+import { forgetUnits } from '../evaluators/evaluators';
 import type { EvaluationResult } from '../evaluators/item';
 import { plainCondition } from '../expressions/expressions';
 import { readPath } from '../expressions/paths';
@@ -98,6 +99,7 @@ export class StagePlugin extends Plugin<StageRecord, ContainerNode> {
     this.onLeave(() => this.stopWaiting());
 
     this.iterate(data);
+    forgetUnits();
     for (const key of Object.keys(data)) {
       if (key === 'controller') for (const controller of listOf(data.controller)) this.addController(controller);
       if (key === 'param') for (const param of listOf(data.param)) this.setParamValue(param);
@@ -203,7 +205,9 @@ export class StagePlugin extends Plugin<StageRecord, ContainerNode> {
 
   isStageStateChanged(isChanged: boolean): void {
     this._isStageStateChanged = isChanged;
-    if (isChanged) this._currentState.isEvaluated = false;
+    if (!isChanged) return;
+    this._currentState.isEvaluated = false;
+    OverlayManager.handleSubmit();
   }
 
   noteQuestion(id: string, isAnswered: boolean): void {
@@ -270,7 +274,8 @@ export class StagePlugin extends Plugin<StageRecord, ContainerNode> {
     this._isStageStateChanged = false;
     // Nobody knows how the answer was. The next tap leads on.
     if (!result && this.isBroken) return;
-    if (!flagOf(controller._data?.showImmediateFeedback, true)) return OverlayManager.skipAndNavigateNext();
+    const showsVerdict = !result?.isSurvey && flagOf(controller._data?.showImmediateFeedback, true);
+    if (!showsVerdict) return OverlayManager.skipAndNavigateNext();
 
     const isValid = !!result?.pass;
     const event = isValid ? action.success : action.failure;

@@ -22,7 +22,7 @@ export interface ItemOption {
   answer?: Flag;
   /** Of a choice, whether it is chosen; of a right option, the left position that it was placed on. */
   selected?: Flag;
-  score?: number;
+  score?: Numeric;
   index?: Numeric;
 }
 
@@ -45,7 +45,7 @@ export interface Item {
   max_score?: Numeric;
   /** What the learner has typed, by field. */
   model?: Record<string, unknown>;
-  answer?: Record<string, { value?: unknown; score?: number } | undefined>;
+  answer?: Record<string, { value?: unknown; score?: Numeric } | undefined>;
   options?: ItemOption[];
   lhs_options?: ItemOption[];
   rhs_options?: ItemOption[];
@@ -65,6 +65,8 @@ export interface EvaluationResult {
   /** A record of one field for each answer given. */
   res: Record<string, unknown>[];
   feedback?: unknown;
+  /** Nothing was right or wrong, so there is no verdict to show. */
+  isSurvey?: boolean;
 }
 
 export interface Evaluator {

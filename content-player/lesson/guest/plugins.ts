@@ -81,9 +81,15 @@ export function pluginsOf(theme: ThemeRecord, isOwn: Names['isOwn']): LessonPlug
   };
 }
 
-/** Whether any of these plugins has something for a lesson's page. Many are only there for its author. */
-export async function haveRenderer(plugins: BroughtPlugin[], folder: string): Promise<boolean> {
+/**
+ * Those of a lesson's plugins that its page can't do without. Many are only there for its author: what such a one has left
+ * on a stage isn't drawn, so nothing is missing.
+ */
+export async function pluginsToPlay({ needed, named }: LessonPlugins, folder: string): Promise<string[]> {
   const repo = Object.assign(new iRepo(), { basePath: `${folder}/content-plugins` });
-  const manifests = await Promise.all(plugins.map(({ id, ver }) => manifestIn(repo, id, folderVersion(ver))));
-  return manifests.some((manifest) => manifest?.renderer);
+  const manifests = await Promise.all(named.map(({ id, ver }) => manifestIn(repo, id, folderVersion(ver))));
+  return [...new Set(named.map(({ id }) => id))].filter((id) => {
+    const found = manifests.filter((manifest, index) => manifest && named[index].id === id);
+    return found.length ? found.some((manifest) => manifest?.renderer) : needed.includes(id);
+  });
 }

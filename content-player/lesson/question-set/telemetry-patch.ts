@@ -70,7 +70,7 @@ function assessmentOf(logger: Logger, result: Result) {
 export function generateTelemetryData(this: Logger, result: Result, { params, resvalues }: Tuple) {
   const [item] = Object.values(this._qData.questionnaire?.items ?? {}).at(-1) ?? [];
   const { title, description = '' } = item ?? this._qConfig.metadata;
-  const score = item ? (result.pass === 0 ? 0 : item.max_score) : Number(result.score.toFixed(2));
+  const score = item ? (result.pass === 0 ? 0 : item.max_score) : Number(Number(result.score.toString()).toFixed(2));
   return {
     eventVer: '3.1',
     pass: result.eval,

@@ -2,7 +2,18 @@ export { ContainerNode } from './container';
 export { Director } from './director';
 export { getEase } from './easing';
 export { getDirection, getTransitionEffect, type TransitionEffect } from './effects';
-export { circle, ellipse, lines, polygon, rect, roundRect, type Figure, type Point, type Rect } from './figures';
+export {
+  circle,
+  ellipse,
+  lines,
+  middleOf,
+  polygon,
+  rect,
+  roundRect,
+  type Figure,
+  type Point,
+  type Rect,
+} from './figures';
 export { isPointerType, POINTER_TYPES, SceneNode, type PointerType, type ScenePointerEvent, type Shadow } from './node';
 export { PageElementNode } from './page-element';
 export { isPicture, PictureNode, type Picture } from './picture';

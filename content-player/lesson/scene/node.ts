@@ -99,6 +99,7 @@ export abstract class SceneNode extends Emitter<NodeEvents> {
         },
         set(this: SceneNode, value: number) {
           if (!Number.isFinite(value) || value === this.drawn[attribute]()) return;
+          if (this.frame && (field === 'x' || field === 'y')) this.frame[field] += value - this[field];
           this.drawn[attribute](field === 'alpha' ? Math.min(Math.max(value, 0), 1) : value);
           this.changed();
         },
@@ -126,6 +127,8 @@ export abstract class SceneNode extends Emitter<NodeEvents> {
   mouseEnabled = true;
   /** Kept by the container. */
   parent?: Parent;
+  /** An outline beside the node, which goes wherever the node goes. */
+  frame?: SceneNode;
   isDestroyed = false;
 
   /** Konva's node. Only this folder uses it. */
@@ -217,6 +220,7 @@ export abstract class SceneNode extends Emitter<NodeEvents> {
 
   moveToTop(): void {
     this.parent?.addChild(this);
+    if (this.frame) this.parent?.addChild(this.frame);
   }
 
   remove(): void {

@@ -3,7 +3,6 @@ import { EventBus } from '../../../core/event-bus';
 import type { Scene, StateWord } from '../../../core/events';
 import * as state from '../../../core/state';
 import { AppLables } from '../../../core/texts';
-import { lessonApi } from '../../../player/lesson-api';
 import { TelemetryService } from '../../../telemetry/telemetry-service';
 
 /** Which controls the overlay shows, and what a tap on each does. */
@@ -104,7 +103,6 @@ export class OverlayController {
 
   moveToNextStage(): void {
     this.hidePopup();
-    lessonApi.unRegisterEval();
     EventBus.dispatch('actionNavigateSkip', 'next');
     EventBus.dispatch('skipClick');
   }

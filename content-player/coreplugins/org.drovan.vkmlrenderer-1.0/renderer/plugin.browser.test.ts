@@ -63,9 +63,10 @@ it('plays markup and JSON alike, from the first stage to the end page', async ()
 
 it('needs no second origin when its plugins are only for its author', async () => {
   const folder = 'content-plugins/org.sample.draw-1.0';
+  const notes = '<org.sample.draw ver="1.0" note="A bigger sun?"/>';
   const inTheme = `<plugin-manifest><plugin id="org.sample.draw" ver="1"/></plugin-manifest>
     <manifest><media id="sun" src="${folder}/editor/assets/sun.svg" type="image"/></manifest>`;
-  const lesson = await playLesson(oneStage('<image asset="sun" x="10" y="10" w="20" h="30"/>', inTheme), {
+  const lesson = await playLesson(oneStage(`${notes}<image asset="sun" x="10" y="10" w="20" h="30"/>`, inTheme), {
     files: {
       [`${folder}/manifest.json`]: { id: 'org.sample.draw', ver: '1.0', editor: { main: 'editor/plugin.js' } },
       [`${folder}/editor/assets/sun.svg`]: picture('#fa0'),

@@ -6,7 +6,7 @@ import { preloadControllerFiles } from '../../../lesson/controllers';
 import { themeOf } from '../../../lesson/document/files';
 import type { ThemeRecord } from '../../../lesson/document/types';
 import { GuestLesson } from '../../../lesson/guest/guest-lesson';
-import { haveRenderer, pluginsOf } from '../../../lesson/guest/plugins';
+import { pluginsOf, pluginsToPlay } from '../../../lesson/guest/plugins';
 import { declareFonts, loadFontsFor } from '../../../lesson/media/fonts';
 import { installRenderer, RunningLesson } from '../../../lesson/renderer';
 import { BaseLauncher } from '../../../player/base-launcher';
@@ -70,13 +70,14 @@ export default class LessonLauncher extends BaseLauncher {
     const [data] = await Promise.all([readDocument(folder, lesson.signal), pause(0)]);
     lesson.signal.throwIfAborted();
     const isHere = (id: string) => pluginManager.packaged.has(id) || pluginManager.isPluginDefined(id);
-    const { needed, named } = pluginsOf(data, isHere);
+    const plugins = pluginsOf(data, isHere);
+    const toPlay = await pluginsToPlay(plugins, folder);
+    lesson.signal.throwIfAborted();
+    if (!isGuest && toPlay.length)
+      return this.playAsGuest(new GuestLesson(data, folder, plugins.named, (cause) => this.refuse(cause)));
     // On a guest's page all plugins have been loaded that the package has.
-    if (isGuest && needed.length) throw new Error(`No plugin has brought ${needed.join(', ')}.`);
-    if (!isGuest && (needed.length || (await haveRenderer(named, folder)))) {
-      lesson.signal.throwIfAborted();
-      return this.playAsGuest(new GuestLesson(data, folder, named, (cause) => this.refuse(cause)));
-    }
+    const missing = plugins.needed.filter((id) => toPlay.includes(id));
+    if (missing.length) throw new Error(`No plugin has brought ${missing.join(', ')}.`);
     const files = await Promise.race([preloadControllerFiles(data, folder), pause(MAX_READ_TIME)]);
     await Promise.race([loadFontsFor([data, files]), pause(MAX_FONT_TIME)]);
     lesson.signal.throwIfAborted();

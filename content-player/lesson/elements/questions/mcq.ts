@@ -1,5 +1,6 @@
 import { EventBus } from '../../../core/event-bus';
-import { flagOf, listOf, numberOf } from '../../document/attributes';
+import { numberOf } from '../../document/attributes';
+import { MCQEvaluator, typeOfItem } from '../../evaluators/evaluators';
 import type { OptionPlugin } from './option';
 import { Question, type QuestionRecord } from './question';
 
@@ -30,8 +31,10 @@ export class MCQPlugin extends Question<ChoiceRecord> {
   /** The question's `shadow` is meant for its options. */
   override addShadow(): void {}
 
+  /** In a survey, where nothing is right, the type tells. */
   isMultiSelect(): boolean {
-    return listOf(this.item.options).filter(({ answer }) => flagOf(answer)).length > 1;
+    const { length } = MCQEvaluator.expected(this.item);
+    return length ? length > 1 : typeOfItem(this.item) === 'mmcq';
   }
 
   /** Whether the option is chosen afterwards. */

@@ -1,5 +1,6 @@
 import { flagOf, numberOf } from '../../document/attributes';
 import type { Flag } from '../../document/types';
+import { isOver } from '../drag';
 import type { OptionPlugin } from './option';
 import { Question, type QuestionRecord } from './question';
 
@@ -38,7 +39,7 @@ export class MTFPlugin extends Question<MatchRecord> {
   /** Matches an option that was let go with the first one under it, and answers that one. */
   land(option: OptionPlugin): OptionPlugin | undefined {
     const candidates = this._force ? [this.getLhsOption(option._modelValue.answer)] : this._lhs_options;
-    const left = candidates.find((candidate) => candidate && option.isOver(candidate));
+    const left = candidates.find((candidate) => candidate && isOver(option._self, candidate));
     if (!left) return undefined;
     for (const other of left._multiple ? [] : this._rhs_options) {
       if (other !== option && this.matchOf(other) === left) this.sendBack(other);

@@ -4,7 +4,6 @@ import { EventManager } from '../../actions/event-manager';
 import { flagOf, numberOf, textOf } from '../../document/attributes';
 import type { BoxRecord, ElementRecord, Flag, Numeric } from '../../document/types';
 import type { ItemOption, OptionValue } from '../../evaluators/item';
-import { OverlayManager } from '../../overlay-manager';
 import { PluginManager } from '../../plugin-manager';
 import { rect, type ContainerNode, type Point, type ScenePointerEvent } from '../../scene';
 import { actionsOf, eventsOf, fixAsset } from '../declared-events';
@@ -114,7 +113,6 @@ export class OptionPlugin extends Plugin<OptionRecord, ContainerNode> {
     this._self.spoken.isChosen = () => this.hasShadow();
     this._self.on('click', (pointer) => {
       const isSelected = question.selectOption(this);
-      OverlayManager.handleSubmit();
       EventBus.dispatch('optionSelected', this._value);
       const res = [{ option: this._value.resvalue }];
       this.report('CHOOSE', question, pointer, { ...this.outcome(isSelected), res, optionTag: 'MCQ' });
@@ -151,13 +149,6 @@ export class OptionPlugin extends Plugin<OptionRecord, ContainerNode> {
     else this.removeShadow();
   }
 
-  /** Half of it may hang over each edge. */
-  isOver(left: OptionPlugin): boolean {
-    const [box, { w, h }] = [left.dimensions(), this.dimensions()];
-    const [x, y] = [this._self.x + w / 2, this._self.y + h / 2];
-    return x >= box.x && x <= box.x + box.w && y >= box.y && y <= box.y + box.h;
-  }
-
   /** On an axis without a snap point it stays where it is. */
   snapTo(left: OptionPlugin): void {
     const { x, y, w, h } = left.dimensions();
@@ -183,7 +174,6 @@ export class OptionPlugin extends Plugin<OptionRecord, ContainerNode> {
     const left = question.land(this);
     if (!left && wasMatched) question.sendBack(this);
     else if (!left) this.goHome();
-    OverlayManager.handleSubmit();
     this.removeShadow();
     EventBus.dispatch('optionDrop', this._value);
     this.report('DROP', question, pointer, {

@@ -59,6 +59,7 @@ const reports = (lesson: LessonPlay, type: string) =>
 test.each([
   ['one', choice(true, false, false), ['A', 'B', '', 'C']],
   ['several', choice(true, false, true), ['A', 'AB', 'A', 'AC']],
+  ['none', { ...choice(false, false, false), type: 'MMCQ' }, ['A', 'AB', 'A', 'AC']],
 ])('taps on a choice with %s right, and the answer on coming back', async (_, item, expected) => {
   const lesson = await quiz(item);
   expect(lesson.stage.isReadyToEvaluate()).toBe(false);
@@ -215,6 +216,50 @@ test.each(['ftb', 'ftb by path'])(
     expect(field().checkVisibility()).toBe(true);
   },
 );
+
+function type(lesson: LessonPlay, value: string): void {
+  const field = lesson.document.querySelector('input')!;
+  field.value = value;
+  field.dispatchEvent(new Event('input'));
+}
+
+test('a survey is taken without a verdict, and costs no marks', async () => {
+  const lesson = await quiz({ ...choice(false, false), max_score: 1 });
+  for (const id of ['A', 'B']) {
+    lesson.touch(id);
+    await lesson.turn('SUBMIT');
+  }
+  const answers = lesson.events('ASSESS').map(({ edata }) => edata);
+  expect(answers).toMatchObject(
+    ['A', 'B'].map((id) => ({ item: { maxscore: 0 }, score: 0, resvalues: [{ [id]: 'true' }] })),
+  );
+  expect(lesson.text()).not.toMatch(/fail|again/i);
+});
+
+test('a plugin judges its own type from the first letter on, and another only on its page', async () => {
+  const lesson = await quiz({ type: 'Spell', template: 'ftb' });
+  const judge = { evaluate: ({ model }: Item) => ({ pass: true, score: '0.5', res: [model] }), reset: () => undefined };
+  lesson.api('registerEval', 'SPELL', judge);
+  expect(lesson.button('SUBMIT')?.disabled).toBe(true);
+  type(lesson, 'rain');
+  await expect.poll(() => lesson.button('SUBMIT')?.disabled, PATIENCE).toBe(false);
+  await lesson.tap('SUBMIT');
+  await lesson.turn(() => lesson.tap(/^next$/i));
+  type(lesson, 'cloud');
+  await lesson.tap('SUBMIT');
+  const answers = () => lesson.events('ASSESS').map(({ edata }) => [edata['score'], edata['resvalues']]);
+  await expect.poll(answers, PATIENCE).toEqual([
+    [0.5, [{ ans: 'rain' }]],
+    [0.5, [{ ans: 'cloud' }]],
+  ]);
+
+  const other = await quiz(choice(true, false));
+  other.api('registerEval', 'mcq', { ...judge, evaluate: () => ({ pass: false, score: 0, res: [] }) });
+  expect(passes(other)).toBe(false);
+  await skip(other);
+  other.touch('A');
+  expect(passes(other)).toBe(true);
+});
 
 test('what is typed into a field of no question comes back as it was typed', async () => {
   const field = '<param name="next" value="s2"/><input id="depth" w="50" h="10"/>';

@@ -19,7 +19,7 @@ org.drovan.contentrenderer.registerPlguin(
 
     judge({ answer }) {
       const ordered = (words) => (this._question.config.evalUnordered ? [...words].sort() : words);
-      const plain = (words) => ordered(words.map((word) => word.toLowerCase())).join('\n');
+      const plain = (words) => ordered(words.map((word) => word.normalize().toLowerCase())).join('\n');
       return { eval: plain(this.typed()) === plain(answer), values: this.typed().map((key) => ({ key })) };
     },
   }),
