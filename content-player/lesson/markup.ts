@@ -1,5 +1,28 @@
 import { isEndless } from '@platform/player/drawing';
 import DOMPurify from 'dompurify';
+import { addressOf } from './media/load-by-stage';
+import { currentTheme } from './running';
+
+const purifier = DOMPurify(window);
+purifier.addHook('uponSanitizeAttribute', ({ localName }, attribute) => {
+  const { attrName: name, attrValue: value } = attribute;
+  if (/^(src|poster)$/.test(name) || (localName === 'image' && /^(xlink:)?href$/.test(name)))
+    attribute.attrValue = inLesson(value);
+  if (name === 'style') attribute.attrValue = styleOf(value);
+});
+
+/** An address in a lesson's page text, which would count from the player's page. */
+function inLesson(address: string): string {
+  const isWhole = /^\s*(#|\/\/|[a-z][\w+.-]*:)/i.test(address);
+  return isWhole ? address : (addressOf(address.trim(), currentTheme()?._basePath ?? '') ?? '');
+}
+
+/** A lesson's inline style, with its pictures. */
+export const styleOf = (style: string): string =>
+  style.replace(
+    /\burl\(\s*(["']?)(.*?)\1\s*\)/gi,
+    (_, mark: string, address: string) => `url(${mark}${inLesson(address)}${mark})`,
+  );
 
 /**
  * A lesson's markup as nodes. This frame reaches the user's account, so nothing in it may run, take the frame to
@@ -8,7 +31,7 @@ import DOMPurify from 'dompurify';
 export function markupOf(markup: string): DocumentFragment {
   // A popover would lie above the whole page, the way out included.
   const rules = { RETURN_DOM_FRAGMENT: true as const, FORBID_TAGS: ['style', 'form'], FORBID_ATTR: ['popover'] };
-  const fragment = DOMPurify.sanitize(markup, rules) ?? new DocumentFragment();
+  const fragment = purifier.sanitize(markup, rules) ?? new DocumentFragment();
   for (const element of fragment.querySelectorAll('[id]')) if (isPlayersId(element.id)) element.removeAttribute('id');
   refuseEndless(fragment);
   return fragment;

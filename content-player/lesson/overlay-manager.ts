@@ -162,8 +162,13 @@ class Overlay {
       if (!currentStage()) return;
       this.logNavigationTelInteract('previous');
       if (this.canGoBack()) this.defaultNavigation('previous', this.getNavigateTo('previous'));
-      else if (currentTheme()?._data.startStage === lessonStageId()) contentExitCall();
+      else this.leaveFromStart();
     });
+  }
+
+  /** Before the first stage there is only the way out; before any other without a way back, nothing. */
+  leaveFromStart(): void {
+    if (currentTheme()?._data.startStage === lessonStageId()) contentExitCall();
   }
 
   getNavigateTo(direction: Direction): string | undefined {

@@ -1,4 +1,27 @@
 /**
+ * The text of a lesson's document. Markup names its encoding itself; one with two bytes a sign shows by its first bytes.
+ * All else is UTF-8.
+ */
+export function decodeDocument(file: ArrayBuffer): string {
+  const start = String.fromCharCode(...new Uint8Array(file.slice(0, 200)));
+  if (/^(\xff\xfe|[^\0]\0)/.test(start)) return new TextDecoder('utf-16le').decode(file);
+  if (/^(\xfe\xff|\0[^\0])/.test(start)) return new TextDecoder('utf-16be').decode(file);
+  const [, declared] = /^\s*<\?xml[^>]*\sencoding\s*=\s*["']([^"']+)/.exec(start) ?? [];
+  return decoderOf(declared).decode(file);
+}
+
+function decoderOf(declared = 'utf-8'): TextDecoder {
+  try {
+    const decoder = new TextDecoder(declared);
+    // Some tools name the encoding in which they hold a text, not the one in which they write it.
+    if (!decoder.encoding.startsWith('utf-16')) return decoder;
+  } catch (error) {
+    console.warn('The encoding of a lesson is unknown', error);
+  }
+  return new TextDecoder();
+}
+
+/**
  * A lesson's markup as records, `{ theme: … }`. Attributes and child elements become fields, a child that repeats a
  * list; character content stands under `__text`, CDATA under `__cdata`. Throws when the markup is not well formed.
  */
@@ -20,14 +43,15 @@ function toRecord(element: Element): Record<string, unknown> {
   }
   for (const [tag, children] of childrenByTag) fields.set(tag, children.length === 1 ? children[0] : children);
 
-  const text = characters(element, Node.TEXT_NODE).trim();
   const cdata = characters(element, Node.CDATA_SECTION_NODE);
-  if (text) fields.set('__text', text);
-  if (cdata) fields.set('__cdata', cdata);
+  const text = characters(element, Node.TEXT_NODE, Node.CDATA_SECTION_NODE).trim();
+  // A text may hold a sign or two as CDATA.
+  if (characters(element, Node.TEXT_NODE).trim()) fields.set('__text', text);
+  else if (cdata) fields.set('__cdata', cdata);
   // Unlike an assignment, this makes an ordinary field even of "__proto__".
   return Object.fromEntries(fields);
 }
 
-function characters(element: Element, nodeType: number): string {
-  return [...element.childNodes].map((node) => (node.nodeType === nodeType ? node.nodeValue : '')).join('');
+function characters(element: Element, ...types: number[]): string {
+  return [...element.childNodes].map((node) => (types.includes(node.nodeType) ? node.nodeValue : '')).join('');
 }

@@ -1,6 +1,6 @@
 import { HttpClient } from '@angular/common/http';
 import { inject, Injectable } from '@angular/core';
-import { readLessonXml } from '@platform/player/lesson-xml';
+import { decodeDocument, readLessonXml } from '@platform/player/lesson-xml';
 import type { PlayerAction, PlayerActions } from '@platform/player/types';
 import type { ContentFeedback, RelevantContentRequest } from '@sdk';
 import { CONTENT_FEEDBACK_SERVICE, CONTENT_SERVICE, PROFILE_SERVICE, TELEMETRY_SERVICE } from '@src/config/sdk-tokens';
@@ -57,7 +57,7 @@ export class CanvasPlayerService {
   /** The lesson document in the markup file at an address. */
   async xmlToJSon(path: string): Promise<object> {
     try {
-      return readLessonXml(await firstValueFrom(this.http.get(path, { responseType: 'text' })));
+      return readLessonXml(await this.readText(path));
     } catch (cause) {
       throw new Error('Unable to convert', { cause });
     }
@@ -66,10 +66,15 @@ export class CanvasPlayerService {
   /** The lesson document in the JSON file at an address. */
   async readJSON(path: string): Promise<object> {
     try {
-      return await firstValueFrom(this.http.get<object>(path));
+      return JSON.parse(await this.readText(path)) as object;
     } catch (cause) {
       throw new Error('Unable to read JSON', { cause });
     }
+  }
+
+  /** Not read as text by the browser, which would take every encoding for the usual one. */
+  private async readText(path: string): Promise<string> {
+    return decodeDocument(await firstValueFrom(this.http.get(path, { responseType: 'arraybuffer' })));
   }
 
   private store(event: string): void {

@@ -106,5 +106,27 @@ it('carries out commands on their targets', async () => {
   lesson.run({ command: 'startPelma' });
   expect(lesson.closed).toBe(false);
   await expect.poll(() => lesson.closed, PATIENCE).toBe(true);
-  expect(lesson.events('END').map(({ edata }) => edata['summary'])).toEqual([[{ progress: 50 }]]);
+  expect(lesson.events('END').map(({ edata }) => edata['summary'])).toEqual([[{ progress: 100 }]]);
+});
+
+it("a stage's own arrow back does what the player's does, and its way home reports what was seen", async () => {
+  const back = square(
+    'back',
+    '',
+    '<event type="click"><action command="transitionTo" asset="theme" param="previous"/></event>',
+  );
+  const home = square('home', 'x="50"', '<event type="click"><action command="startPelma"/></event>');
+  const stages = ['s1', 's2', 's3', 's4', 's5'].map((id) =>
+    stageXml(id, `<param name="next" value="s2"/>${back}${home}`),
+  );
+  const lesson = await playLesson(themeXml(stages.join('')));
+  const asked = () => lesson.calls.filter(({ name }) => name === 'showExitConfirmPopup').length;
+  lesson.touch('back');
+  expect([asked(), lesson.stage._id]).toEqual([1, 's1']);
+  await lesson.turn('Next');
+  lesson.touch('back');
+  expect([asked(), lesson.theme._currentStage]).toEqual([1, 's2']);
+  lesson.touch('home');
+  await expect.poll(() => lesson.closed, PATIENCE).toBe(true);
+  expect(lesson.events('END').map(({ edata }) => edata['summary'])).toEqual([[{ progress: 40 }]]);
 });

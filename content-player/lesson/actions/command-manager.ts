@@ -7,7 +7,6 @@ import { numberOf, textOf } from '../document/attributes';
 import { burst } from '../burst';
 import type { Plugin } from '../elements/element';
 import { plainCondition } from '../expressions/expressions';
-import { AssetManager } from '../media/asset-manager';
 import { PluginManager } from '../plugin-manager';
 import { currentStage, currentTheme } from '../running';
 import type { Action } from './action';
@@ -78,7 +77,6 @@ function resolveTarget(action: Action, { ownStage: stage, _id }: Plugin): void {
   if (action['asset_param']) action.asset = textOf(stage.getParam(textOf(action['asset_param'])));
   else if (action.asset_model) action.asset = textOf(stage.getModelValue(action.asset_model));
   else action.asset ||= _id;
-  if (action['asset_param'] || action.asset_model) AssetManager.needSound(action.asset);
 }
 
 export const CommandManager = new Commands();

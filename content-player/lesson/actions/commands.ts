@@ -8,6 +8,8 @@ import { packageName, packageNameKastrel, startApp } from '../../player/page-fun
 import { TelemetryService } from '../../telemetry/telemetry-service';
 import { ControllerManager } from '../controllers';
 import { flagOf, textOf } from '../document/attributes';
+import { Plugin } from '../elements/element';
+import { AssetManager } from '../media/asset-manager';
 import { AudioManager } from '../media/audio-manager';
 import { RecorderManager } from '../media/recorder-manager';
 import type { Action } from './action';
@@ -31,11 +33,15 @@ const CUSTOM_OPERATIONS = [
   'transitionTo', 'evaluate', 'reload', 'restart', 'setParamValue', 'setPluginParamValue',
 ];
 
-/** An `asset` that names no element is a sound of the manifest. */
+/** An `asset` that names no element is a sound of the manifest, also when a thing that makes none has the same name. */
 const onTargetOrSound =
   (operation: 'play' | 'pause' | 'stop' | 'togglePlay'): Run =>
-  (action, command) =>
-    command.getPluginObject() ? command.callTarget(operation) : AudioManager[operation](action);
+  (action, command) => {
+    const target = command.getPluginObject();
+    const isMute = !target || target[operation] === Plugin.prototype[operation];
+    if (target && !(isMute && AssetManager.needSound(textOf(action.asset)))) command.callTarget(operation);
+    else AudioManager[operation](action);
+  };
 
 /** What each command does. A text names the operation of its target. */
 const COMMANDS: Record<string, string | Run> = {
@@ -120,7 +126,8 @@ function set(_action: Action, command: Command): void {
 function leavePlayer(): void {
   const id = TelemetryService.getGameId();
   if (id === packageName || id === packageNameKastrel) return exitApp();
-  TelemetryService.end();
+  // Only the launcher knows how much was really seen.
+  EventBus.dispatch('renderer:telemetry:end');
   setTimeout(() => exitApp(), EXIT_DELAY);
 }
 

@@ -5,8 +5,9 @@ import { pageElement, pressByKeys } from '../../player/view';
 import { TelemetryService } from '../../telemetry/telemetry-service';
 import { flagOf, listOf, textOf } from '../document/attributes';
 import type { ElementRecord, EventRecord } from '../document/types';
-import { eventsOf } from '../elements/declared-events';
+import { actionsOf, eventsOf } from '../elements/declared-events';
 import type { Plugin } from '../elements/element';
+import { AssetManager } from '../media/asset-manager';
 import { PluginManager } from '../plugin-manager';
 import { isPointerType, PageElementNode, type PointerType, type SceneNode, type ScenePointerEvent } from '../scene';
 import type { Action } from './action';
@@ -41,6 +42,7 @@ class Events {
   /** The event's condition is read now, and never again. */
   registerEvent(event: EventRecord, element: Plugin): void {
     if (textOf(event['ev-if']) && !element.conditionValue(event['ev-if'])) return;
+    for (const { asset, audio } of actionsOf([event])) AssetManager.needSound(textOf(audio || asset));
     const type = textOf(event.type);
     element.events.push(type);
     if (!isPointerType(type)) return void element.on(type, () => this.handleActions(event, element));

@@ -1,5 +1,5 @@
 import { listOf } from '../document/attributes';
-import { lessonFile } from '../document/files';
+import { lessonFile, textIn } from '../document/files';
 import type { ThemeRecord } from '../document/types';
 
 /** The files of the running lesson that have arrived, by address. */
@@ -14,7 +14,7 @@ async function fetchFile(baseDir: string, path: string): Promise<unknown> {
     if (!address) throw new Error("It lies outside the lesson's folder.");
     const response = await fetch(address, { signal });
     if (!response.ok) throw new Error(`Status ${response.status}`);
-    const data: unknown = await response.json();
+    const data: unknown = JSON.parse(await textIn(response));
     signal.throwIfAborted();
     arrived.set(address, data);
     return data;

@@ -1,6 +1,5 @@
 import { listOf, textOf } from '../document/attributes';
 import type { ActionRecord, ElementRecord, EventRecord } from '../document/types';
-import { AssetManager } from '../media/asset-manager';
 import type { StagePlugin } from './stage';
 
 /** An element's events, in whichever of the two forms it declares them. */
@@ -13,6 +12,5 @@ export const actionsOf = (events: EventRecord[]): ActionRecord[] => events.flatM
 export function fixAsset(action: ActionRecord, stage: StagePlugin): void {
   if (!action.asset_model) return;
   action.asset = textOf(stage.getModelValue(action.asset_model));
-  AssetManager.needSound(action.asset);
   delete action.asset_model;
 }

@@ -1,6 +1,6 @@
 import { textOf } from '../document/attributes';
 import type { ElementRecord } from '../document/types';
-import { markupOf } from '../markup';
+import { markupOf, styleOf } from '../markup';
 import type { PageElementNode } from '../scene';
 import { HTMLPlugin } from './element';
 import { placeOnPage, triggerEvent, wireMarkup } from './page-nodes';
@@ -16,7 +16,7 @@ export class DivPlugin extends HTMLPlugin<DivRecord, PageElementNode> {
   override initPlugin(data: DivRecord): void {
     this._div = document.createElement('div');
     this._div.dir = 'auto';
-    this._div.style.cssText = textOf(data.style);
+    this._div.style.cssText = styleOf(textOf(data.style));
     this._div.append(markupOf(textOf(data.__cdata)));
     this._self = placeOnPage(this._div, textOf(data.id), this.relativeDims());
     this.registerEvents();

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { oneStage, PATIENCE, picture, playLesson, type LessonPlay } from '../../testing/lesson';
+import { FOLDER, oneStage, PATIENCE, picture, playLesson, type LessonPlay } from '../../testing/lesson';
 import type { ContainerNode, SpriteNode, TextNode } from '../scene';
 import type { Plugin } from './element';
 
@@ -77,6 +77,24 @@ test('pictures are aligned by their scaled size, also late ones, and a refresh p
   lesson.run({ command: 'refresh', asset: 'both' });
   expect(lesson.pixel('both')).toEqual(BLUE);
   expect(lesson.text()).not.toContain('failed');
+});
+
+test.each([
+  ['no size', ''],
+  ['a size in percent', 'width="100%" height="100%"'],
+  ['a width alone', 'width="4000"'],
+])('a drawing with %s shows whole, in its proportions', async (_, size) => {
+  const drawing = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 4000 2000" ${size}>
+    <path fill="red" d="M0 0h2000v2000h-2000z"/><path fill="blue" d="M2000 0h2000v2000h-2000z"/></svg>`;
+  const media = `<manifest><media id="flag" src="flag.svg" type="image"/>
+    <media id="sheet" src="flag.svg" type="spritesheet"><frames width="2000" height="2000"/><animations end="1"/></media></manifest>`;
+  const lesson = await playLesson(
+    oneStage('<image asset="flag" w="50"/><sprite asset="sheet" start="end" x="50" w="50" h="50"/>', media),
+    { files: { 'flag.svg': new Blob([drawing], { type: 'image/svg+xml' }) } },
+  );
+  const row = (y: number) => [1, 24, 26, 49, 51, 99].map((x) => lesson.pixel({ x, y }));
+  await expect.poll(() => row(43)).toEqual([RED, RED, BLUE, BLUE, BLUE, BLUE]);
+  expect(row(46).slice(0, 4)).toEqual([NOTHING, NOTHING, NOTHING, NOTHING]);
 });
 
 test('a sprite fills its box, toggles, and names its sheet once however often it is built', async () => {
@@ -231,6 +249,27 @@ test('keys press what markup and elements of the page answer to a tap', async ()
     lesson.press('Enter');
   }
   expect(lesson.stage.params).toMatchObject({ hit: 'yes', block: 'yes' });
+});
+
+test('pictures in page text are looked for in the lesson', async () => {
+  const lesson = await show(`<div id="box" style="background: url(back.png)"><![CDATA[<img src="/assets/a b.png">
+    <img src="https://example.org/b.png"><img src="../../up.png"><video src="c.mp4" poster="'c'.png"></video>
+    <p style="background: url('d.png')">D</p><svg><image href="e.png"/><path fill="url(#f)"/></svg>]]></div>`);
+  const box = lesson.document.querySelector<HTMLElement>('#box')!;
+  const addresses = [
+    ...`${box.outerHTML}`.matchAll(/(?:src|poster|href)="(.*?)"|url\((?:&quot;|['"])?(.*?)(?:&quot;|['"])?\)/g),
+  ];
+  expect(addresses.map(([, attribute, style]) => attribute ?? style)).toEqual([
+    `${FOLDER}/back.png`,
+    `${FOLDER}/assets/a%20b.png`,
+    'https://example.org/b.png',
+    '',
+    `${FOLDER}/c.mp4`,
+    `${FOLDER}/'c'.png`,
+    `${FOLDER}/d.png`,
+    `${FOLDER}/e.png`,
+    '#f',
+  ]);
 });
 
 test('markup runs in the direction of its words', async () => {

@@ -2,7 +2,7 @@ import { textOf } from '../document/attributes';
 import type { ElementRecord } from '../document/types';
 import type { ContainerNode } from '../scene';
 import { Plugin } from './element';
-import { containerFor, refreshChildren } from './group';
+import { groupFor, refreshChildren } from './group';
 
 interface EmbedRecord extends ElementRecord {
   /** The controller whose current item names the template. */
@@ -20,9 +20,7 @@ export class EmbedPlugin extends Plugin<EmbedRecord, ContainerNode | undefined> 
     const template = id && this._theme._templateMap[id];
     if (!template) return;
     for (const [attribute, value] of Object.entries(variables)) this.bind(attribute, textOf(value));
-    data.w ??= 100;
-    data.h ??= 100;
-    this._self = containerFor(this);
+    this._self = groupFor(this);
     // Elements write into their records, and the next question needs the template as it was.
     this.invokeChildren(structuredClone(template));
   }

@@ -14,6 +14,13 @@ export function containerFor(element: Plugin): ContainerNode {
   return Object.assign(new ContainerNode(), { x, y });
 }
 
+/** The same for a stage or a group, which fills its parent unless it is told its size. */
+export function groupFor(element: Plugin): ContainerNode {
+  element._data.w ??= 100;
+  element._data.h ??= 100;
+  return containerFor(element);
+}
+
 export function refreshChildren({ _childIds }: Plugin): void {
   for (const id of [..._childIds]) PluginManager.getPluginObject<Plugin>(id)?.refresh();
 }
@@ -24,7 +31,7 @@ export class ContainerPlugin extends Plugin<GroupRecord, ContainerNode> {
   override _isContainer = true;
 
   override initPlugin(data: GroupRecord): void {
-    this._self = containerFor(this);
+    this._self = groupFor(this);
     const { w, h } = this.dimensions();
     if (flagOf(data.hitArea)) this._self.hitArea = rect(0, 0, w, h);
     this.invokeChildren(data);

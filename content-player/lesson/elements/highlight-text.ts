@@ -1,7 +1,6 @@
 import type { Action } from '../actions/action';
 import { numberOf, textOf } from '../document/attributes';
 import { markupOf } from '../markup';
-import { AssetManager } from '../media/asset-manager';
 import { AudioManager, type SoundRecord } from '../media/audio-manager';
 import { spacingOf, Ticker, type PageElementNode } from '../scene';
 import { HTMLPlugin, uniqueId } from './element';
@@ -17,6 +16,26 @@ interface HighlightTextRecord extends TextRecord {
 
 /** Without a sound, the last word is lit this long. */
 const LAST_WORD_MS = 500;
+
+const TAG = /<(\/?)[a-z](?:"[^"]*"|'[^']*'|[^'"<>])*>/gi;
+/** A tag belongs to its word, with all spaces in it. Between two spaces lies an empty piece. */
+const PIECE = new RegExp(`(?:${TAG.source}|[^ ])+|(?<=^| )(?= |$)`, 'gi');
+/** Signs of tags that each word repeats. No real text has more. */
+const MOST_REPEATED = 500;
+const IS_EMPTY = /^<(br|hr|img|wbr)\b|\/>$/i;
+
+/** The words of a text and what is between them. A tag around several words stands around each. */
+function piecesOf(text: string): string[] {
+  const open: string[] = [];
+  return [...text.matchAll(PIECE)].map(([piece]) => {
+    const around = piece.trim() && open.join('');
+    for (const [tag, isEnd] of piece.matchAll(TAG)) {
+      if (isEnd) open.pop();
+      else if (!IS_EMPTY.test(tag)) open.push(open.join('').length + tag.length > MOST_REPEATED ? '' : tag);
+    }
+    return around + piece;
+  });
+}
 
 /** A text whose words light up one after another, with a voice or by the clock. */
 export class HighlightTextPlugin extends HTMLPlugin<HighlightTextRecord, PageElementNode> {
@@ -37,8 +56,7 @@ export class HighlightTextPlugin extends HTMLPlugin<HighlightTextRecord, PageEle
     const text = wordsOf(this);
     const block = (this._div = Object.assign(document.createElement('div'), { dir: 'auto' }));
     Object.assign(block.style, this.styleOf(data, text));
-    for (const piece of text.replace(/\r\n|\r|\n/g, ' \n ').split(' ')) block.append(this.spanFor(piece), ' ');
-    wireMarkup(block);
+    for (const piece of piecesOf(text.replace(/\r\n|\r|\n/g, ' \n '))) block.append(this.spanFor(piece), ' ');
     this._self = placeOnPage(block, data.id, this.relativeDims());
     const timings = textOf(data.timings).trim();
     if (timings) this._timings = timings.split(',').map((time) => Math.round(numberOf(time, NaN)));
@@ -104,6 +122,7 @@ export class HighlightTextPlugin extends HTMLPlugin<HighlightTextRecord, PageEle
     else {
       span.id = `${this._stage._data.id}-text-${this._data.id}-word-${this.words.length}`;
       span.append(/[<&]/.test(piece) ? markupOf(piece) : piece);
+      wireMarkup(span);
       this.words.push(span);
     }
     return span;
@@ -114,9 +133,7 @@ export class HighlightTextPlugin extends HTMLPlugin<HighlightTextRecord, PageEle
   }
 
   private followVoice(action: Action, done: () => void): void {
-    AssetManager.needSound(textOf(this._data.audio));
     const record = AudioManager.play({ ...this.forSound(action), cb: done });
-    if (!record.object) throw new Error(`The sound "${this._data.audio}" cannot be played.`);
     this._audioInstance = record;
     this.follow(() => {
       // Others can stop the sound too.

@@ -5,7 +5,7 @@ import { PluginManager } from '../plugin-manager';
 import type { ContainerNode } from '../scene';
 import { actionsOf, eventsOf, fixAsset } from './declared-events';
 import { Plugin } from './element';
-import { containerFor, type GroupRecord } from './group';
+import { groupFor, type GroupRecord } from './group';
 
 export interface LayoutRecord extends ElementRecord {
   /** The model path of a list. */
@@ -25,7 +25,7 @@ export class LayoutPlugin<Data extends LayoutRecord = LayoutRecord> extends Plug
   _iterateModel = '';
 
   override initPlugin(data: Data): void {
-    this._self = containerFor(this);
+    this._self = groupFor(this);
     const count = numberOf(data.count);
     if (!data.iterate && count === undefined) return console.warn('LayoutPlugin require iterate or count', data);
     this._cellsCount = Math.min(count ?? 0, MOST_AT_ONCE);

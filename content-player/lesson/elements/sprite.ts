@@ -2,8 +2,9 @@ import { isRecord } from '../../core/config';
 import type { Action } from '../actions/action';
 import { numberOf, textOf } from '../document/attributes';
 import type { ElementRecord, MediaRecord } from '../document/types';
-import { isPicture, SpriteNode, type Picture } from '../scene';
+import { SpriteNode, type Picture } from '../scene';
 import { Plugin } from './element';
+import { withPicture } from './image';
 
 interface SpriteRecord extends ElementRecord {
   /** The animation that plays at once. */
@@ -16,12 +17,12 @@ export class SpritePlugin extends Plugin<SpriteRecord, SpriteNode | undefined> {
 
   override initPlugin(data: SpriteRecord): void {
     const sheet = this._theme.getAsset(textOf(data.asset)) as MediaRecord | undefined;
-    const image = isRecord(sheet) && sheet.frames && this.imageOf(sheet);
-    if (!image) return console.error('Sprite sheet definition or image not found.');
-    sheet.images = [image];
+    if (!isRecord(sheet) || !sheet.frames) return console.error('Sprite sheet definition or image not found.');
     const { x, y, w, h } = this.relativeDims();
     const [scaleX, scaleY] = [w / numberOf(sheet.frames?.width, w), h / numberOf(sheet.frames?.height, h)];
-    this._self = Object.assign(new SpriteNode(image, sheet), { x, y, scaleX, scaleY });
+    this._self = Object.assign(new SpriteNode(undefined, sheet), { x, y, scaleX, scaleY });
+    // No stage waits for the sheets, so this one may still be on its way.
+    withPicture(this, `${sheet.id}_image`, (picture) => this.showSheet(sheet, picture));
     if (data.start) this._self.play(data.start);
   }
 
@@ -44,10 +45,9 @@ export class SpritePlugin extends Plugin<SpriteRecord, SpriteNode | undefined> {
     this._self?.stop();
   }
 
-  /** No stage waits for the sheets, so the first one may be built while its sheet is on the way. */
-  private imageOf({ id, src }: MediaRecord): Picture | undefined {
-    const loaded = this._theme.getAsset(`${id}_image`);
-    if (isPicture(loaded)) return loaded;
-    return src ? Object.assign(new Image(), { src }) : undefined;
+  private showSheet(sheet: MediaRecord, picture?: Picture): void {
+    if (!picture) return console.error('Sprite sheet definition or image not found.');
+    sheet.images = [picture];
+    if (this._self) this._self.image = picture;
   }
 }

@@ -15,8 +15,9 @@ import { isPresent, memberOf } from '../expressions/values';
 import { AssetManager } from '../media/asset-manager';
 import { OverlayManager } from '../overlay-manager';
 import { PluginManager } from '../plugin-manager';
-import { ContainerNode } from '../scene';
+import type { ContainerNode } from '../scene';
 import { Plugin } from './element';
+import { groupFor } from './group';
 import { shiftForKeyboard } from './keyboard-shift';
 import { noteQuestion, shareOfQuestions, type AskedQuestions } from './progress';
 
@@ -90,8 +91,7 @@ export class StagePlugin extends Plugin<StageRecord, ContainerNode> {
 
   override initPlugin(data: StageRecord): void {
     this._theme.stageInMaking = this;
-    const { x, y } = this.relativeDims();
-    this._self = Object.assign(new ContainerNode(), { x, y });
+    this._self = groupFor(this);
     this._id = this.id = data.id;
     this._stageInstanceId = `${data.id}__${randomId().slice(0, 9)}`;
     this.canvasWidth = this._theme.dimensions().w;

@@ -2,7 +2,6 @@ import { EventBus } from '../../core/event-bus';
 import { nextParamValue } from '../../core/global-context';
 import { content, getCurrentStageId, nowInSeconds, PLAYER_STAGE_START_TIME } from '../../core/state';
 import { logErrorEvent } from '../../player/errors';
-import { contentExitCall } from '../../player/exit';
 import { checkStage, logContentProgress } from '../../player/page-functions';
 import { hideToast } from '../../player/toast';
 import { pageElement, removeHtmlElements } from '../../player/view';
@@ -65,6 +64,8 @@ export class ThemePlugin extends Plugin<ThemeRecord, Scene> {
   loadingPanel!: LoadingPanel;
   /** The ids of the shown stage's fields. */
   readonly inputs: string[] = [];
+  /** The ids of its films. */
+  readonly htmlElements: string[] = [];
   /** The learner has gone past the last stage. */
   isFinished = false;
   private startTimer?: ReturnType<typeof setTimeout>;
@@ -178,8 +179,7 @@ export class ThemePlugin extends Plugin<ThemeRecord, Scene> {
     const items = stage?._stageController;
     const staysOnStage = (type === 'next' && items?.hasNext()) || (type === 'previous' && items?.hasPrevious());
     const stageId = staysOnStage ? textOf(stage?._data.id) : this.targetOf(action);
-    // Before the first stage there is only the way out.
-    if (type === 'previous' && action.value && !stageId) return contentExitCall();
+    if (type === 'previous' && !stageId) return OverlayManager.leaveFromStart();
 
     this.saveStageState();
     this._isSceneChanging = type !== 'skip';
@@ -199,6 +199,7 @@ export class ThemePlugin extends Plugin<ThemeRecord, Scene> {
   replaceStage(stageId: string | undefined, action: Action): void {
     this.halt();
     removeHtmlElements();
+    this.htmlElements.length = 0;
     this._animationEffect = action;
     if (stageId) this.invokeStage(stageId);
     else OverlayManager.moveToEndPage();

@@ -54,6 +54,7 @@ export class VideoPlugin extends Plugin<VideoRecord, ContainerNode | undefined> 
       preload: 'auto',
     });
     this.film = this._self.addChild(placeOnPage(this.video, data.asset, { ...this.dimensions(), x: 0, y: 0 }));
+    this._theme.htmlElements.push(this.video.id);
     this.video.classList.toggle(IN_CORNER, this.reachesCorner());
     this.delay = numberOf(data.delay);
     this.listen();

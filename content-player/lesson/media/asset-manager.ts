@@ -40,9 +40,9 @@ class Assets {
     else console.info('asset not loaded because AssetManager not initialised or failed to initialize.');
   }
 
-  /** Makes a sound playable that the current stage does not name itself. */
-  needSound(assetId: string): void {
-    this.strategy?.needSound(assetId);
+  /** Makes a sound playable that the current stage does not name itself. Answers whether the lesson has one of this id. */
+  needSound(assetId: string): boolean {
+    return !!this.strategy?.needSound(assetId);
   }
 
   stopStageAudio(stageId: string): void {

@@ -1,6 +1,7 @@
 import { lessonStageId, muted } from '../../core/state';
 import type { Action } from '../actions/action';
 import { EventManager } from '../actions/event-manager';
+import { Ticker } from '../scene';
 import { AssetManager } from './asset-manager';
 import { Sound, type SoundInstance } from './sound';
 
@@ -9,6 +10,9 @@ export interface SoundRecord {
   /** The id is the record's key. */
   _data?: { id: string };
 }
+
+/** Milliseconds. A sound that fails and is to begin again at its end would keep the phone busy. */
+const AFTER_FAILURE = 500;
 
 const isOver = ({ playState }: SoundInstance) => playState !== 'playing' && playState !== 'initialised';
 
@@ -32,12 +36,16 @@ class LessonAudio {
     return `${stageId}:${asset}`;
   }
 
-  /** Starts, resumes or restarts. A refused sound gives an empty record, and never completes. */
+  /** Starts, resumes or restarts. What waits for a sound goes on without one that can't be heard. */
   play(action?: Action, given?: SoundRecord): SoundRecord {
-    if (!action?.asset || isNotLoaded(action.asset)) {
+    const done = () => action?.cb?.({ status: 'success' });
+    const skip = () => setTimeout(() => Ticker.unlessHeld(done), AFTER_FAILURE);
+    if (!action?.asset) {
       console.warn('Asset is not given to play.', action);
+      skip();
       return {};
     }
+    AssetManager.needSound(action.asset);
     const record = given ?? this.recordOf(action);
     const sound = record.object ?? this.createSound(record, action, action.asset);
     sound.volume = 1;
@@ -48,11 +56,11 @@ class LessonAudio {
     if (sound.playState === 'failed') {
       this.instances.delete(this.uniqueId(action));
       console.info(`Audio with 'id :${action.asset}' is not found..`);
+      skip();
       return record;
     }
     this.report(action, 'PLAY');
-    const { cb } = action;
-    if (cb) sound.onComplete(() => cb({ status: 'success' }));
+    sound.onComplete((state) => (state === 'finished' ? done() : skip()));
     return record;
   }
 
@@ -131,9 +139,5 @@ class LessonAudio {
     EventManager.processAppTelemetry({ ...action, asset: this.uniqueId(action) }, 'LISTEN', undefined, { subtype });
   }
 }
-
-/** The lesson declares it, but no stage near this one asks for it. */
-const isNotLoaded = (asset: string) =>
-  !Sound.has(asset) && typeof AssetManager.getAsset(lessonStageId(), asset) === 'string';
 
 export const AudioManager = new LessonAudio();

@@ -100,7 +100,7 @@ export class LoadByStageStrategy {
     const loaders = [this.loaders[stageId], this.commonLoader, this.templateLoader];
     const loaded = loaders.map((loader) => loader?.getResult(assetId)).find(Boolean) ?? this.spriteSheetMap[assetId];
     if (loaded) return loaded;
-    const src = (this.assetMap[assetId] ?? this.commonAssets.find(({ id }) => id === assetId))?.src;
+    const src = this.fileOf(assetId)?.src;
     if (src) {
       console.info(`Asset not found. Returning - ${src}`);
       return src;
@@ -116,18 +116,24 @@ export class LoadByStageStrategy {
   loadAsset(stageId: string, id?: string, src?: string, callback?: () => void): void {
     if (!id || !src) return console.warn(`Asset can't be loaded: AssetId - ${id},  Path - ${src}`);
     const loader = (this.loaders[stageId] ??= this.createLoader([], 'AssetLoader - asset preload error', true));
-    loader.add([{ ...this.assetMap[id], id, src }]);
+    loader.add([{ ...this.fileOf(id), id, src }]);
     if (callback) loader.whenLoaded(callback);
   }
 
-  /** Loads a sound for the current stage, whose record does not name it: its data does, or an element deep inside. */
-  needSound(assetId: string): void {
-    const media = this.assetMap[assetId];
+  /**
+   * Loads a sound for the current stage, whose record does not name it: its data does, an action, or an element deep
+   * inside. Answers whether the lesson has it.
+   */
+  needSound(assetId: string): boolean {
+    const media = this.files[assetId];
+    if (!media || !isSound(media)) return false;
     const needed = this.stageManifests[lessonStageId()];
-    if (!media || !needed || !isSound(media)) return;
-    if ([needed, this.commonAssets, this.templateAssets].some((files) => files.includes(media))) return;
-    needed.push(media);
-    this.loadAsset(lessonStageId(), assetId, media.src);
+    const isNeeded = [needed, this.commonAssets, this.templateAssets].some((files) => files?.includes(media));
+    if (needed && !isNeeded) {
+      needed.push(media);
+      this.loadAsset(lessonStageId(), media.id, media.src);
+    }
+    return true;
   }
 
   /** Has the loading panel follow the loader of the current stage. */
@@ -162,6 +168,10 @@ export class LoadByStageStrategy {
     this.stageManifests = byId();
   }
 
+  private fileOf(assetId: string): MediaRecord | undefined {
+    return this.assetMap[assetId] ?? this.commonAssets.find(({ id }) => id === assetId);
+  }
+
   /** Gives a media record its full address, in place, and files it. */
   private enter(media: MediaRecord, basePath: string): void {
     media.src &&= addressOf(textOf(media.src), basePath);
@@ -171,7 +181,10 @@ export class LoadByStageStrategy {
     this.files[id] = file;
     if (type === 'spritesheet') this.spriteSheetMap[id] = readSheet(media);
     else if (type !== 'json') this.assetMap[id] = media;
-    if (type === 'audiosprite' && media.data) media.data.audioSprite = listOf(media.data.audioSprite);
+    if (type === 'audiosprite' && media.data) {
+      media.data.audioSprite = listOf(media.data.audioSprite);
+      for (const part of media.data.audioSprite) this.files[part.id] ??= media;
+    }
     if (!this.assetMap[id] || flagOf(media.preload)) this.commonAssets.push(file);
   }
 
@@ -197,7 +210,7 @@ export class LoadByStageStrategy {
 }
 
 /** Nothing for a path that leads out of the lesson's folder. */
-function addressOf(src: string, basePath: string): string | undefined {
+export function addressOf(src: string, basePath: string): string | undefined {
   if (/^https?:\/\//i.test(src)) return src;
   const folder = ((isbrowserpreview && globalConfig.value.host) || basePath).replace(/\/+$/, '');
   const address = lessonFile(folder, src.startsWith(`${folder}/`) ? src.slice(folder.length) : src);

@@ -1,3 +1,4 @@
+import { textIn } from '../document/files';
 import type { MediaRecord } from '../document/types';
 import { Emitter } from '../emitter';
 import type { Picture } from '../scene';
@@ -93,7 +94,7 @@ function loaderOf(media: MediaRecord, holdsPixels: boolean): Load {
     return async (file, signal, onProgress) => open(await download(file, signal, onProgress), signal);
   }
   if (isSound(media)) return (file, signal) => Sound.load(file, signal);
-  if (kind === 'json') return async (...request) => JSON.parse(await (await download(...request)).text());
+  if (kind === 'json') return async (...request) => JSON.parse(await textIn(await download(...request)));
   return async () => undefined;
 }
 
@@ -108,11 +109,26 @@ async function bitmapOf(file: Blob, signal: AbortSignal): Promise<Picture> {
 }
 
 async function imageOf(file: Blob, signal: AbortSignal): Promise<Picture> {
+  const picture = file.type.startsWith('image/svg') ? await sized(file) : file;
   signal.throwIfAborted();
-  const image = Object.assign(new Image(), { src: URL.createObjectURL(file) });
+  const image = Object.assign(new Image(), { src: URL.createObjectURL(picture) });
   signal.addEventListener('abort', () => URL.revokeObjectURL(image.src));
   await image.decode();
   return image;
+}
+
+/** A drawing that fits any place has no size of its own, and a canvas would show an enlarged corner of it. */
+async function sized(file: Blob): Promise<Blob> {
+  const drawing = new DOMParser().parseFromString(await textIn(file), 'image/svg+xml').documentElement;
+  if (!(drawing instanceof SVGSVGElement)) return file;
+  const { width: across, height: down } = drawing.viewBox.baseVal;
+  const [width, height] = [drawing.width, drawing.height].map(({ baseVal: length }) =>
+    length.unitType === length.SVG_LENGTHTYPE_PERCENTAGE ? 0 : length.value,
+  );
+  if ((width && height) || !across || !down) return file;
+  drawing.setAttribute('width', `${width || (height ? (height * across) / down : across)}`);
+  drawing.setAttribute('height', `${height || (width ? (width * down) / across : down)}`);
+  return new Blob([new XMLSerializer().serializeToString(drawing)], { type: file.type });
 }
 
 async function download(...[{ src = '' }, signal, onProgress]: Parameters<Load>): Promise<Blob> {

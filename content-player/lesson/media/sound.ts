@@ -24,13 +24,13 @@ export class SoundInstance {
   paused = false;
   private readonly audio = new Audio();
   private clip?: Clip;
-  private completions: (() => void)[] = [];
+  private completions: ((state: PlayState) => void)[] = [];
   private clipTimer?: ReturnType<typeof setTimeout>;
 
   /** `findClip` is asked at every start: the file may have been let go and loaded again since the last one. */
   constructor(private readonly findClip: () => Clip | undefined) {
     this.audio.onended = () => this.complete();
-    this.audio.onerror = () => this.end('failed');
+    this.audio.onerror = () => this.complete('failed');
     this.audio.onplaying = () => this.watchClip();
   }
 
@@ -77,10 +77,10 @@ export class SoundInstance {
   resume(): void {
     this.paused = false;
     this.audio.play().catch((error: Error) => {
-      // Paused or stopped before it had begun.
-      if (error.name === 'AbortError') return;
-      console.warn('The sound cannot be played', error);
-      this.end('failed');
+      console.warn('The sound does not play', error);
+      // Else it was stopped before it had begun, or its file has failed, of which the element tells itself.
+      if (error.name !== 'NotAllowedError') return;
+      this.complete('failed');
     });
   }
 
@@ -88,14 +88,14 @@ export class SoundInstance {
     this.end('finished');
   }
 
-  /** Calls once when this playback reaches its end; never when it is stopped before. */
-  onComplete(listener: () => void): void {
+  /** Calls once when this playback reaches its end, or fails on the way; never when it is stopped before. */
+  onComplete(listener: (state: PlayState) => void): void {
     this.completions.push(listener);
   }
 
   /** The file is going: a playback goes on from another copy of it, or ends. */
   loseSource(): void {
-    if (!this.findClip()) return this.end('interrupted');
+    if (!this.findClip()) return this.complete('interrupted');
     const { currentTime } = this.audio;
     const wasPaused = this.paused;
     this.play();
@@ -119,10 +119,10 @@ export class SoundInstance {
     else this.complete();
   }
 
-  private complete(): void {
+  private complete(state: PlayState = 'finished'): void {
     const listeners = this.completions;
-    this.stop();
-    for (const listener of listeners) listener();
+    this.end(state);
+    for (const listener of listeners) listener(state);
   }
 
   private end(state: PlayState): void {
@@ -138,10 +138,6 @@ export class SoundInstance {
 class SoundModule {
   /** The loaders of two stages may hold the same id; the newest clip is played. */
   private readonly clips = new Map<string, Clip[]>();
-
-  has(id: string): boolean {
-    return this.clips.has(id);
-  }
 
   /** Makes a file playable from its address. Answers the function that lets go of it. */
   register(media: MediaRecord, source = new SoundSource(media.src ?? '')): () => void {

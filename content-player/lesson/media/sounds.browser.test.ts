@@ -16,6 +16,7 @@ const MEDIA = `<manifest><media id="short" src="short.wav" type="audio"/><media 
   <media id="lost" src="lost.wav" type="audio"/><media id="unasked" src="short.wav" type="audio"/>
   <media id="numbers" src="long.wav" type="audiosprite"><data><audioSprite id="two" startTime="5000" duration="150"/></data></media>
   <media id="chime" src="${location.origin}/content-player/assets/sounds/goodjob.mp3" type="audio"/>
+  <media id="bells" src="${location.origin}/content-player/assets/sounds/goodjob.mp3" type="audiosprite"><data><audioSprite id="ding" startTime="0"/></data></media>
   <media id="film" src="${location.origin}/sample-platform/files/drip.mp4" type="video"/></manifest>`;
 const WORDS = `<controller name="word" type="data" id="word"><![CDATA[{"say":"chime","all":[{"say":"chime"}]}]]></controller>`;
 const SOUNDS = ['short', 'long', 'lost', 'numbers'].map((id) => `<audio asset="${id}"/>`).join('');
@@ -65,15 +66,15 @@ test('a sound resumes after a pause, begins again after a stop, follows the soun
   expect(sounds().map(({ paused }) => paused)).toEqual([true]);
 });
 
-test('only what was played to its end lets the next action run', async () => {
+test('the next action waits for the end of a sound, and goes on without one that cannot be heard', async () => {
   const { lesson, sounds } = await listen();
   playCounted(lesson, 'short', 'stopped');
   lesson.run({ command: 'stop', asset: 'short', sound: 'true' });
-  for (const asset of ['lost', 'unasked', 'unknown', 'short', 'short', 'two']) playCounted(lesson, asset);
+  for (const asset of ['lost', 'unknown', 'short', 'short', 'two']) playCounted(lesson, asset);
   expect(sounds().map(({ currentTime }) => currentTime)).toEqual([0, 5]);
   await expect
     .poll(() => ({ ...lesson.stage.params }))
-    .toEqual({ next: 's2', stage: expect.anything(), short: 2, two: 1 });
+    .toEqual({ next: 's2', stage: expect.anything(), lost: 1, unknown: 1, short: 2, two: 1 });
   expect(sounds()[1].paused).toBe(true);
   expect(reported(lesson)).toContain('STOP_ALL short');
 });
@@ -87,6 +88,10 @@ test.each([
   ['an element in a cell', inCell('<audio asset="chime"/>'), { asset: 'chime' }],
   ['a text in a cell', inCell('<htext id="line" timings="0" audio="chime">one</htext>'), { asset: 'line' }],
   ['an action for a text', '<htext id="line" timings="0">one</htext>', { asset: 'line', audio: 'chime' }],
+  ['an action', '', { asset: 'chime' }],
+  ['an action beside a thing of its name', '<shape id="chime"/>', { asset: 'chime' }],
+  ['an action by a part of its file', '', { asset: 'ding' }],
+  ['an element with an id of its own', '<audio id="bell" asset="chime"/>', { asset: 'bell' }],
 ])('a sound that only %s names is played to its end', async (_, inner, action) => {
   const { lesson, sounds } = await listen(inner);
   if (Object.keys(action).length) lesson.run({ command: 'play', ...action });
@@ -131,18 +136,32 @@ test.each([
   await expect.poll(lit).toEqual(['s1-text-line-word-1']);
 });
 
-test.each(['', 'audio="short"'])('a reading (%s) reports its end once', async (voice) => {
-  const { lesson } = await listen(`<htext id="line" timings="0,100" ${voice}>one two</htext>`);
-  playCounted(lesson, 'line');
-  await expect.poll(() => lesson.stage.params['line']).toBe(1);
-  expect(lesson.document.querySelector('.pc-ht-word[style*=background]')).toBeNull();
+test('tags in a reading belong to its words, and a tap on them fires their event', async () => {
+  const { lesson } =
+    await listen(`<htext id="line" timings="0,100"><![CDATA[2 > 1 <b data-event="say it">big  red</b> <i>drop</i>]]></htext>
+    <event type="say it"><action ${count('said')}/></event>`);
+  const words = [...lesson.document.querySelectorAll<HTMLElement>('.pc-ht-word[id]')];
+  expect(words.map(({ textContent }) => textContent)).toEqual(['2', '>', '1', 'big', 'red', 'drop']);
+  for (const word of words) (word.firstElementChild as HTMLElement | null)?.click();
+  expect(lesson.stage.params['said']).toBe(2);
 });
+
+test.each(['', 'audio="short"', 'audio="lost"', 'audio="unknown"'])(
+  'a reading (%s) reports its end once',
+  async (voice) => {
+    const { lesson } = await listen(`<htext id="line" timings="0,100" ${voice}>one two</htext>`);
+    playCounted(lesson, 'line');
+    await expect.poll(() => lesson.stage.params['line']).toBe(1);
+    expect(lesson.document.querySelector('.pc-ht-word[style*=background]')).toBeNull();
+  },
+);
 
 test('a film starts unreported, offers a replay at its end, and goes with its stage', async () => {
   const { lesson } = await listen('<video id="v" asset="film" type="video/mp4" x="10" y="10" w="50" h="50"/>');
   const video = lesson.document.querySelector('video')!;
   await expect.poll(() => video.currentTime).toBeGreaterThan(0);
   expect(video.getBoundingClientRect()).toMatchObject({ x: 64, y: 36, width: 320, height: 180 });
+  expect(lesson.theme.htmlElements).toEqual(['film']);
   video.currentTime = video.duration;
   await expect.poll(() => video.style.opacity).toBe('0.4');
   lesson.document.querySelector<HTMLElement>('#replay_film')!.click();
@@ -153,6 +172,7 @@ test('a film starts unreported, offers a replay at its end, and goes with its st
   expect(video.muted).toBe(true);
   await lesson.turn('Next');
   expect([video.isConnected, video.src, lesson.document.querySelector('#replay_film')]).toEqual([false, '', null]);
+  expect(lesson.theme.htmlElements).toEqual([]);
 });
 
 test.each([

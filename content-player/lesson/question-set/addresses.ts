@@ -1,5 +1,6 @@
 import { isStreamingContent } from '../../core/state';
 import { isbrowserpreview } from '../../host/page';
+import { addressOfPath } from '../document/files';
 import { DrovanRendererAPI } from '../../player/renderer-api';
 import { pluginManager, resolvePluginResource } from '../../player/plugins/plugin-manager';
 
@@ -30,8 +31,8 @@ export function validateUrl(url?: string): string | undefined {
 
 function getAssetUrl(url = ''): string | undefined {
   if (isbrowserpreview) return validateUrl(url);
-  if (isStreamingContent()) return url ? validateUrl(baseUrl() + url.slice(1)) : undefined;
-  return validateUrl(baseUrl() + url);
+  if (isStreamingContent()) return url ? validateUrl(baseUrl() + addressOfPath(url.slice(1))) : undefined;
+  return validateUrl(baseUrl() + addressOfPath(url));
 }
 
 function getIcon(this: Unit, path: string, pluginId: string, pluginVer: string): string | undefined {

@@ -36,6 +36,7 @@ test("a unit's pictures are looked for in the lesson's folder", async () => {
   const { lesson, patch, logger } = await withQuestionSet('mcq', '1.1');
   patch.handleAssetUrl();
   expect(logger._plugin.getAssetUrl('/assets/rain.png')).toBe(`${FOLDER}/assets/rain.png`);
+  expect(logger._plugin.getAssetUrl('/assets/no#1.png')).toBe(`${FOLDER}/assets/no%231.png`);
   expect(logger._plugin.getAudioIcon('ear.png')).toBe(
     `${FOLDER}/content-plugins/org.drovan.questionunit.mcq-1.1/ear.png`,
   );

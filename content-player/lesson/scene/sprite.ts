@@ -52,7 +52,7 @@ export class SpriteNode extends PictureNode {
   private stopTicking?: () => void;
 
   constructor(
-    image: Picture,
+    image: Picture | undefined,
     private readonly sheet: SpriteSheet,
   ) {
     super(image);
@@ -102,7 +102,7 @@ export class SpriteNode extends PictureNode {
   }
 
   protected override copy(): SpriteNode {
-    return Object.assign(new SpriteNode(this.image!, this.sheet), { currentFrame: this.currentFrame });
+    return Object.assign(new SpriteNode(this.image, this.sheet), { currentFrame: this.currentFrame });
   }
 
   private begin(name: string, progress = 0): boolean {

@@ -3,7 +3,7 @@ import { content, globalConfig, Renderer } from '../../../core/state';
 import { AppLables } from '../../../core/texts';
 import { isGuest, isInApp } from '../../../host/page';
 import { preloadControllerFiles } from '../../../lesson/controllers';
-import { themeOf } from '../../../lesson/document/files';
+import { textIn, themeOf } from '../../../lesson/document/files';
 import type { ThemeRecord } from '../../../lesson/document/types';
 import { GuestLesson } from '../../../lesson/guest/guest-lesson';
 import { pluginsOf, pluginsToPlay } from '../../../lesson/guest/plugins';
@@ -107,7 +107,7 @@ async function readDocument(folder: string, lesson: AbortSignal): Promise<ThemeR
   const read = async (name: string) => {
     const response = await fetch(`${folder}/${name}`, { signal });
     if (!response.ok) throw new Error(`${name} cannot be read: ${response.status}`);
-    return themeOf(await response.text());
+    return themeOf(await textIn(response));
   };
   // The app hands over a record only for a lesson without markup: asking for that would be a request that fails.
   const hasNoMarkup = !!body && typeof body === 'object' && Object.keys(body).length > 0;
