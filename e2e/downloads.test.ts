@@ -6,14 +6,18 @@ import { untilKept } from './kept';
 
 const VOLUME = 'file:///device/internal/files/';
 
-/** Orders lessons whose packages come at this speed. Each gets a version, and so an address, that no other test has. */
+/**
+ * Orders contents whose packages come at this speed; at 0 the server takes the request and says nothing. Each gets a version,
+ * and so an address, that no other test has.
+ */
 async function order(app: App, speeds: Record<string, number>): Promise<void> {
   const device = await app.deviceId();
   for (const [id, bytesPerSecond] of Object.entries(speeds)) {
     const pkgVersion = 1000 + Math.floor(Math.random() * 1e6);
     await app.page.request.post('/_test/versions', { data: { device, id, pkgVersion } });
     const path = `/packages/${id}/${pkgVersion}/`;
-    await app.page.request.post('/_test/faults', { data: { path, bytesPerSecond, times: 10 } });
+    const fault = bytesPerSecond ? { bytesPerSecond } : { delay: 600_000 };
+    await app.page.request.post('/_test/faults', { data: { path, ...fault, times: 10 } });
     const contentImportArray = [{ contentId: id, isChildContent: false, destinationFolder: VOLUME }];
     await app.ask((sdk, request) => sdk.contentService.importContent(request), {
       contentImportArray,
@@ -75,6 +79,14 @@ test('downloads are followed through a lost connection, and only the ticked ones
   await downloads.selectionBar.getByRole('button', { name: guest.text('DELETE') }).click();
   await downloads.button('REMOVE').click();
   await expect(downloads.cards).toHaveText([/compass/i]);
+});
+
+test('a book and a lesson whose servers say nothing hold up no other download', async ({ guest }) => {
+  await order(guest, { science6: 0, compass: 0 });
+  await guest.library.open('Numbers and Shapes Mathematics Class 8');
+  await guest.textbook.downloadAll();
+  const mark = guest.textbook.lesson('squares').getByRole('img', { name: 'on this phone' });
+  await expect(mark).toBeVisible({ timeout: 60_000 });
 });
 
 test('a book moves to the SD card, and nothing is lost when the app ends on the way back', async ({

@@ -16,10 +16,7 @@ export const FrameworkKeys = {
   KEY_ACTIVE_CHANNEL_ID: 'channelId',
   KEY_ACTIVE_CHANNEL_ACTIVE_FRAMEWORK_ID: 'quorvelcurrent_framework_id',
 } as const;
-export const DownloadKeys = {
-  KEY_TO_DOWNLOAD_LIST: 'to_download_list',
-  KEY_BEGUN_DOWNLOADS: 'begun_downloads',
-} as const;
+export const DownloadKeys = { KEY_TO_DOWNLOAD_LIST: 'to_download_list' } as const;
 export const ContentKeys = {
   KEY_IS_UPDATE_SIZE_ON_DEVICE_SUCCESSFUL: 'is_update_size_on_device_successful',
   KEY_CONTENT_DELETE_REQUEST_LIST: 'content_delete_request_list',

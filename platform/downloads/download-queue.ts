@@ -8,6 +8,7 @@ import { SpeedMeter } from './speed-meter';
 import { transfer, type TransferEnd } from './transfer';
 import { DownloadState, type DownloadEntry, type DownloadManager, type DownloadOrder, type SpeedLog } from './types';
 
+/** Those that are held up by their servers don't count. */
 const AT_ONCE = 3;
 const FIRST_PAUSE = 300;
 const LONGEST_PAUSE = 60_000;
@@ -33,8 +34,8 @@ export class DownloadQueue implements DownloadManager {
   async enqueue({ uri, subPath }: DownloadOrder): Promise<string> {
     await this.read();
     if (!/^https?:\/\//i.test(uri)) throw new Error(`This address can't be downloaded: ${uri}`);
-    const localUri = `file:///${locateInside(files.downloadDirectory, subPath)}`;
-    const known = [...this.downloads.values()].find((download) => download.localUri === localUri);
+    const localUri = uriOf(subPath);
+    const known = this.findAt(localUri);
     // A second order for a file in the making doesn't begin anew; a complete one is compared with the server's.
     const download = known && withoutQuery(known.uri) === withoutQuery(uri) ? known : this.add(uri, localUri);
     download.uri = uri;
@@ -50,8 +51,14 @@ export class DownloadQueue implements DownloadManager {
     await this.read();
     const download = this.downloads.get(id);
     if (!download) return undefined;
-    const { bytesDownloadedSoFar, totalSizeBytes, status, localUri, reason, isOutOfSpace, isRefused } = download;
-    return { id, bytesDownloadedSoFar, totalSizeBytes, status, localUri, reason, isOutOfSpace, isRefused };
+    const { bytesDownloadedSoFar, totalSizeBytes, status, localUri, reason, ...causes } = download;
+    const { isOutOfSpace, isRefused, isHeldUp } = causes;
+    return { id, bytesDownloadedSoFar, totalSizeBytes, status, localUri, reason, isOutOfSpace, isRefused, isHeldUp };
+  }
+
+  async findId(subPath: string): Promise<string | undefined> {
+    await this.read();
+    return this.findAt(uriOf(subPath))?.id;
   }
 
   async remove(id: string): Promise<number> {
@@ -75,6 +82,10 @@ export class DownloadQueue implements DownloadManager {
     return this.speeds.take();
   }
 
+  private findAt(localUri: string): Download | undefined {
+    return [...this.downloads.values()].find((download) => download.localUri === localUri);
+  }
+
   private add(uri: string, localUri: string): Download {
     const id = crypto.randomUUID();
     const download = { id, uri, localUri, bytesDownloadedSoFar: 0, totalSizeBytes: -1, status: DownloadState.Pending };
@@ -93,7 +104,7 @@ export class DownloadQueue implements DownloadManager {
 
   private startNext(): void {
     for (const download of this.downloads.values()) {
-      if (this.runs.size >= AT_ONCE) return;
+      if ([...this.runs.keys()].filter((id) => !this.downloads.get(id)?.isHeldUp).length >= AT_ONCE) return;
       if (download.status === DownloadState.Pending && !this.runs.has(download.id)) this.start(download);
     }
   }
@@ -118,6 +129,7 @@ export class DownloadQueue implements DownloadManager {
       const { bytesDownloadedSoFar: received, version } = download;
       if (setbacks.add({ end, hasBegunAnew, received, version }))
         return this.finish(download, { ...end, is: 'failed' });
+      if (end.isServerFailure || end.isBusy) this.letOthersPass(download);
       download.status = DownloadState.Paused;
       download.reason = end.reason;
       if (received > before) pause = FIRST_PAUSE;
@@ -140,18 +152,26 @@ export class DownloadQueue implements DownloadManager {
         if (heardAt) this.speeds.add(progress.received - download.bytesDownloadedSoFar, now - heardAt);
         else hasBegunAnew = progress.received === 0;
         heardAt = now;
+        if (progress.received > download.bytesDownloadedSoFar) download.isHeldUp = false;
         download.bytesDownloadedSoFar = progress.received;
         download.totalSizeBytes = progress.total;
         if (progress.version === download.version) return;
         download.version = progress.version;
         this.saveQuietly();
       },
+      () => this.letOthersPass(download),
       stop,
     );
     return { end, hasBegunAnew };
   }
 
+  private letOthersPass(download: Download): void {
+    download.isHeldUp = true;
+    this.startNext();
+  }
+
   private finish(download: Download, end: TransferEnd): void {
+    download.isHeldUp = false;
     download.status = end.is === 'done' ? DownloadState.Successful : DownloadState.Failed;
     download.reason = end.is === 'done' ? undefined : end.reason;
     download.isOutOfSpace = end.is !== 'done' && end.isFull;
@@ -167,7 +187,7 @@ export class DownloadQueue implements DownloadManager {
       .then((text) => {
         for (const download of JSON.parse(text) as Download[]) {
           const hasEnded = [DownloadState.Successful, DownloadState.Failed].includes(download.status);
-          if (!hasEnded) download.status = DownloadState.Pending;
+          if (!hasEnded) Object.assign(download, { status: DownloadState.Pending, isHeldUp: false });
           this.downloads.set(download.id, download);
         }
         this.startNext();
@@ -201,6 +221,8 @@ export class DownloadQueue implements DownloadManager {
 }
 
 const store = () => openPreferences('downloads');
+
+const uriOf = (subPath: string) => `file:///${locateInside(files.downloadDirectory, subPath)}`;
 
 /** Signatures in an address change; the file behind it is the same. */
 const withoutQuery = (uri: string) => uri.split('?')[0];

@@ -202,6 +202,20 @@ test('a download whose server is gone, though the line works, fails, so that oth
   await downloadManager.remove(id);
 });
 
+test('servers that take the request and say nothing hold up only their own downloads', async () => {
+  const silent = [];
+  for (let count = 0; count < 3; count++) {
+    const { order } = await offer({ delay: 60_000 });
+    silent.push({ ...order, id: await downloadManager.enqueue(order) });
+  }
+  const { order } = await offer();
+  await until(await downloadManager.enqueue(order), done);
+  for (const { id, subPath } of silent) {
+    expect(await downloadManager.findId(subPath)).toBe(id);
+    expect(await downloadManager.remove(id)).toBe(1);
+  }
+});
+
 test('waits while there is no connection and goes on when it returns', async () => {
   const onLine = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
   const { order } = await offer({ status: 503 });

@@ -4,8 +4,10 @@ import type { TransferEnd } from './transfer';
 const VAIN_ATTEMPTS = 3;
 /** So many attempts in a row without a reply from a server that runs: the browser keeps them back. */
 const WITHHELD_REPLIES = 5;
-/** So many failures of the server in a row, within some 40 seconds: others may wait for this download to end. */
+/** So many failures of the server in a row, within some 40 seconds if it answers at once: it can't deliver this file. */
 const SERVER_FAILURES = 8;
+/** So many in a row, within some 5 minutes, when it has also said that it is busy: it doesn't mean to deliver it. */
+const TROUBLES = 12;
 
 /** An attempt that was cut short. */
 interface Setback {
@@ -23,14 +25,24 @@ export class Setbacks {
   private vain = 0;
   private withheld = 0;
   private serverFailures = 0;
+  private troubles = 0;
 
   /** Answers whether there are too many now. */
   add({ end, hasBegunAnew, received, version }: Setback): boolean {
-    if (received > this.furthest) [this.furthest, this.vain] = [received, 0];
+    const isFurther = received > this.furthest;
+    if (isFurther) [this.furthest, this.vain] = [received, 0];
     // Before its first byte, a file that could be gone on with has lost nothing.
     else if (hasBegunAnew && (this.furthest || !version)) this.vain++;
     this.withheld = end.isWithheld ? this.withheld + 1 : 0;
-    this.serverFailures = end.isServerFailure ? this.serverFailures + 1 : 0;
-    return this.vain >= VAIN_ATTEMPTS || this.withheld >= WITHHELD_REPLIES || this.serverFailures >= SERVER_FAILURES;
+    const { isServerFailure, isBusy } = end;
+    if (isFurther || !(isServerFailure || isBusy)) this.serverFailures = this.troubles = 0;
+    else this.troubles++;
+    if (isServerFailure && !isFurther) this.serverFailures++;
+    return (
+      this.vain >= VAIN_ATTEMPTS ||
+      this.withheld >= WITHHELD_REPLIES ||
+      this.serverFailures >= SERVER_FAILURES ||
+      this.troubles >= TROUBLES
+    );
   }
 }

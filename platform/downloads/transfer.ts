@@ -24,23 +24,28 @@ export type TransferEnd =
       isRefused?: boolean;
       /** No reply came although the server runs: perhaps the browser keeps its replies from the app. */
       isWithheld?: boolean;
-      /** The server can't deliver this file, though it isn't busy. */
+      /** The server can't deliver this file, or says nothing, though it isn't busy and the line works. */
       isServerFailure?: boolean;
+      /** The server asks to be tried again later. */
+      isBusy?: boolean;
     };
 
-export type TransferMessage = { progress: TransferProgress } | { end: TransferEnd };
+/** "silence": for some seconds nothing has come from this server, though the line works. */
+export type TransferMessage = { progress: TransferProgress } | { end: TransferEnd } | 'silence';
 
 /** Runs one attempt in a worker of its own. An abort ends it as soon as its file is closed. */
 export function transfer(
   order: TransferOrder,
   onProgress: (progress: TransferProgress) => void,
+  onSilence: () => void,
   stop: AbortSignal,
 ): Promise<TransferEnd> {
   const worker = new Worker(new URL('./transfer.worker', import.meta.url), { type: 'module' });
   const halt = () => worker.postMessage('stop');
   return new Promise<TransferEnd>((resolve) => {
     worker.onmessage = ({ data }: MessageEvent<TransferMessage>) => {
-      if ('progress' in data) onProgress(data.progress);
+      if (data === 'silence') onSilence();
+      else if ('progress' in data) onProgress(data.progress);
       else resolve(data.end);
     };
     worker.onerror = (event) => resolve({ is: 'interrupted', reason: event.message || 'the download could not start' });

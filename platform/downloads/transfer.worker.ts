@@ -17,6 +17,8 @@ import { runsElsewhere } from '../http/withheld';
 import type { TransferEnd, TransferMessage, TransferOrder } from './transfer';
 
 const PATIENCE = 30_000;
+/** After so long, others need not wait for this server. */
+const PATIENCE_OF_OTHERS = 5000;
 const REPORT_EVERY = 500;
 
 /** A server that answers so asks to be tried again later, whatever the file. */
@@ -25,6 +27,9 @@ const BUSY = [408, 425, 429, 503];
 /** A refusal that another attempt won't change. */
 class Refusal extends Error {}
 
+/** The server wants to be left alone for a while. */
+class Busy extends Error {}
+
 /** The server runs, but can't deliver this file. */
 class ServerFailure extends Error {}
 
@@ -32,14 +37,30 @@ class ServerFailure extends Error {}
 class Withheld extends Error {}
 
 let silence: SilenceTimer;
+let nextCheck: ReturnType<typeof setTimeout>;
+/** Nothing comes, though the app's own server answers. */
+let isServerSilent = false;
 
 onmessage = async ({ data }: MessageEvent<TransferOrder | 'stop'>) => {
   if (data === 'stop') return silence.end();
   silence = new SilenceTimer(PATIENCE);
+  awaitSilence();
   post({ end: await attempt(data) });
 };
 
 const post = (message: TransferMessage) => postMessage(message);
+
+function awaitSilence(): void {
+  isServerSilent = false;
+  clearTimeout(nextCheck);
+  const check = (nextCheck = setTimeout(async () => {
+    const isLineOpen = await hasLine();
+    // Something may have come meanwhile.
+    if (!isLineOpen || check !== nextCheck) return;
+    isServerSilent = true;
+    post('silence');
+  }, PATIENCE_OF_OTHERS));
+}
 
 async function attempt(order: TransferOrder): Promise<TransferEnd> {
   try {
@@ -65,7 +86,8 @@ async function attempt(order: TransferOrder): Promise<TransferEnd> {
       isFull,
       isRefused,
       isWithheld: error instanceof Withheld,
-      isServerFailure: error instanceof ServerFailure,
+      isServerFailure: error instanceof ServerFailure || (silence.signal.aborted && isServerSilent),
+      isBusy: error instanceof Busy,
     };
   }
 }
@@ -151,7 +173,7 @@ function versionOf({ headers }: Response): string | undefined {
 
 function refusal(status: number): Error {
   const failure = `The server failed with ${status}.`;
-  if (BUSY.includes(status)) return new Error(failure);
+  if (BUSY.includes(status)) return new Busy(failure);
   if (status >= 500) return new ServerFailure(failure);
   const isMissing = status === 404 || status === 410;
   return new Refusal(isMissing ? "The file isn't on the server." : `The server refused with ${status}.`);
@@ -168,6 +190,7 @@ async function write(reply: Response, file: SyncFile, start: number): Promise<vo
   try {
     for await (const chunk of chunksOf(reply)) {
       silence.heard();
+      awaitSilence();
       received = writeAt(file, chunk, received);
       if (performance.now() - reportedAt < REPORT_EVERY) continue;
       reportedAt = performance.now();

@@ -31,6 +31,8 @@ export interface DownloadEntry {
   isOutOfSpace?: boolean;
   /** It has failed because the server refuses this address, which may have run out. */
   isRefused?: boolean;
+  /** Its server is silent, busy or broken, though the line works: others need not wait for it. */
+  isHeldUp?: boolean;
 }
 
 /** Kilobytes downloaded, and how many of them at which speed ("32" to "4096" kB/s), since the last asking. */
@@ -44,6 +46,8 @@ export interface DownloadManager {
   /** Ordering a file again that isn't complete yet goes on with it, under the same id, also when its address is signed anew. */
   enqueue(order: DownloadOrder): Promise<string>;
   query(id: string): Promise<DownloadEntry | undefined>;
+  /** Answers the id of the download that was ordered for this place, also before a restart. */
+  findId(subPath: string): Promise<string | undefined>;
   /** Ends the download and deletes its file. Answers how many were removed. */
   remove(id: string): Promise<number>;
   fetchSpeedLog(): Promise<SpeedLog>;

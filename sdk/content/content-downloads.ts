@@ -46,11 +46,20 @@ export class ContentDownloads implements DownloadCompleteDelegate {
     // was no room in it.
     await firstValueFrom(this.downloads.download(orders));
     try {
-      return await this.findPackages(orders, lookUp);
+      const answers = await this.findPackages(orders, lookUp);
+      if (!answers.length) await this.requireSearch(contentImportArray, contentStatusArray);
+      return answers;
     } catch (error) {
       await withReserve(() => this.endLookUp(orders, []));
       throw error;
     }
+  }
+
+  /** A search that doesn't even find the book of the lessons has failed: they may still be offered. */
+  private async requireSearch([lesson]: ContentImport[], statuses: string[]): Promise<void> {
+    const collection = lesson?.collection;
+    if (!collection || (await this.search.findByIds([collection], statuses)).length) return;
+    throw new Error(`The search finds neither ${collection} nor its contents.`);
   }
 
   /** Asks for the packages of what was ordered in a former session, as soon as there is a connection. */
@@ -66,7 +75,7 @@ export class ContentDownloads implements DownloadCompleteDelegate {
 
   /** Takes in a package from elsewhere. */
   importVkar(request: VkarImportRequest): Promise<ContentImportResponse[]> {
-    return this.queuedParts.followFile(() => this.importer.importVkar(request));
+    return this.queuedParts.followPackage(() => this.importer.importVkar(request));
   }
 
   /** Brings the pictures that outlines have left for later. */
@@ -94,7 +103,7 @@ export class ContentDownloads implements DownloadCompleteDelegate {
         const order = { identifier, isChildContent, destinationFolder, correlationData, rollUp };
         const takeIn = () => this.importer.importVkar({ ...order, sourceFilePath: downloadedFilePath }, downloadId);
         const isBook = request.contentMeta?.mimeType === MimeType.COLLECTION;
-        await (isBook ? this.queuedParts.followChange(takeIn) : takeIn());
+        await (isBook ? this.queuedParts.followPackage(takeIn) : takeIn());
       } catch (error) {
         console.error(`The package of ${identifier} could not be imported`, error);
       }
@@ -115,6 +124,10 @@ export class ContentDownloads implements DownloadCompleteDelegate {
       map(([content]) => content && addressOf(content)),
       retry({ count: 5, delay: (_, attempt) => timer(1000 * 2 ** attempt) }),
     );
+  }
+
+  findPresent(identifiers: string[]): Promise<ReadonlySet<string>> {
+    return this.queuedParts.findStored(identifiers);
   }
 
   cancel(identifier: string): Observable<undefined> {

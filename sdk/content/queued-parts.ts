@@ -1,5 +1,5 @@
 import { firstValueFrom } from 'rxjs';
-import { fetchByIdentifier, fetchFromDB, findHeld } from '../content-upkeep/content-rows';
+import { fetchByIdentifier, fetchFromDB, fetchFromDBForAll, findHeld } from '../content-upkeep/content-rows';
 import { withReserve } from '../content-upkeep/reserve';
 import type { DbService } from '../db/types';
 import type { DownloadRequest, DownloadService } from '../download/types';
@@ -28,31 +28,31 @@ export class QueuedParts {
     await withReserve(() => firstValueFrom(this.downloads.cancelEach(unwanted)));
   }
 
-  /** Around the import of a book: lessons that its new version lacks are not fetched any more. */
-  async followChange<T>(change: () => Promise<T>): Promise<T> {
-    const before = await this.heldOf(await this.find());
+  /** Around the import of a package: lessons that it has brought, or that the new version of their book lacks, are not fetched. */
+  async followPackage<T>(change: () => Promise<T>): Promise<T> {
+    const held = await this.heldOf(await this.find());
+    const present = new Set(await this.findPresent());
     const result = await change();
-    const after = await this.heldOf([...before]);
-    const dropped = [...before].filter((identifier) => !after.has(identifier));
-    if (dropped.length) await firstValueFrom(this.downloads.cancelEach(dropped));
-    return result;
-  }
-
-  /** Around the import of a file: the lessons that it has brought need not be fetched any more. */
-  async followFile<T>(change: () => Promise<T>): Promise<T> {
-    const before = new Set(await this.findPresent());
-    const result = await this.followChange(change);
-    const brought = (await this.findPresent()).filter((identifier) => !before.has(identifier));
-    const stop = () => firstValueFrom(this.downloads.cancelEach(brought));
-    // The file is taken in, whatever becomes of this.
-    if (brought.length)
-      await withReserve(stop).catch((error) => console.error('What a file has brought is fetched, too', error));
+    const isStillHeld = await this.heldOf([...held]);
+    const dropped = [...held].filter((identifier) => !isStillHeld.has(identifier));
+    const brought = (await this.findPresent()).filter((identifier) => !present.has(identifier));
+    const stop = () => firstValueFrom(this.downloads.cancelEach([...dropped, ...brought]));
+    // The package is taken in, whatever becomes of this.
+    if (dropped.length || brought.length)
+      await withReserve(stop).catch((error) => console.error('Lessons that are not needed are fetched', error));
     return result;
   }
 
   /** Those of the contents that a download on the device has among its parts; the download `except` doesn't count. */
   heldOf(identifiers: string[], except?: string): Promise<Set<string>> {
     return findHeld(this.db, identifiers, except);
+  }
+
+  /** Those of the contents whose files are on the device. */
+  async findStored(identifiers: string[]): Promise<Set<string>> {
+    const rows = await fetchFromDBForAll(this.db, identifiers);
+    const stored = rows.filter(({ content_state }) => SdkContentUtil.isAvailableLocally(content_state));
+    return new Set(stored.map(({ identifier }) => identifier));
   }
 
   /** Those that the device has in the version that is ordered, or in a later one. */

@@ -115,6 +115,29 @@ test('what a file has brought is not fetched as well, unless the platform has a 
   await isOver();
 });
 
+test('the lessons that a book brings in its package are not fetched once more', async () => {
+  const [name, lessons] = [`${device.name}.vkar`, ['sums', 'shapes']];
+  const base64 = btoa(String.fromCharCode(...book('whole', lessons)));
+  const post = (path: string, body: object) => fetch(server + path, { method: 'POST', body: JSON.stringify(body) });
+  await post('/_test/packages', { name, base64 });
+  const whole = { mimeType: MimeType.COLLECTION, downloadUrl: `${server}/_test/packages/${name}` };
+  const missing = { mimeType: MimeType.HTML, downloadUrl: `${server}/_test/packages/gone.vkar` };
+  const content = ['whole', ...lessons].map((identifier) => ({
+    ...{ identifier, pkgVersion: 1 },
+    ...(identifier === 'whole' ? whole : missing),
+  }));
+  const search = { path: '/api/content/v1/search', device: device.name, status: 200, times: 9 };
+  await post('/_test/faults', { ...search, body: { result: { content } } });
+
+  const orders = content.map(({ identifier }) => ({
+    ...{ contentId: identifier, destinationFolder: device.home, isChildContent: identifier !== 'whole' },
+    collection: identifier === 'whole' ? undefined : 'whole',
+  }));
+  await firstValueFrom(device.contents.importContent({ contentImportArray: orders, contentStatusArray: ['Live'] }));
+  await isOver();
+  expect(await stored()).toEqual(expect.arrayContaining(['shapes 1 Parent', 'sums 1 Parent', 'whole 1 Default']));
+});
+
 test('all downloads can be cancelled while a package is being taken in, which is on the device then', async () => {
   const release = await holdArrival('counting');
   await order(['shapes', 'number-line']);

@@ -21,19 +21,25 @@ const request = (identifier: string, more: Partial<DownloadRequest> = {}): Downl
 const toWatch: Subscription[] = [];
 
 /** The service on a device whose download manager is played: a download's id is the address, and it stands as set in `states`. */
-function start(preferences = new MemoryPreferences()) {
+function start(preferences = new MemoryPreferences(), device = new Map<string, string>()) {
   const log: string[] = [];
   const states: Record<string, Partial<DownloadEntry> | Error> = {};
   vi.spyOn(downloadManager, 'enqueue').mockImplementation(async ({ uri, subPath }: DownloadOrder) => {
     if (subPath.includes('refused')) throw new Error('refused');
-    return uri.slice('https://files.example/'.length, -'.vkar'.length);
+    const id = uri.slice('https://files.example/'.length, -'.vkar'.length);
+    device.set(subPath, id);
+    return id;
   });
+  vi.spyOn(downloadManager, 'findId').mockImplementation(async (subPath) => device.get(subPath));
   vi.spyOn(downloadManager, 'query').mockImplementation(async (id) => {
     const state = states[id] ?? { bytesDownloadedSoFar: 0, totalSizeBytes: -1, status: DownloadState.Pending };
     if (state instanceof Error) throw state;
     return state as DownloadEntry;
   });
-  vi.spyOn(downloadManager, 'remove').mockImplementation(async (id) => log.push(`removed ${id}`));
+  vi.spyOn(downloadManager, 'remove').mockImplementation(async (id) => {
+    for (const [subPath, each] of device) if (each === id) device.delete(subPath);
+    return log.push(`removed ${id}`);
+  });
   const eventsBus = new EventsBusServiceImpl({ eventsBusConfig: { debugMode: false } } as SdkConfig);
   const note = ({ type, payload }: EventsBusEvent) => {
     const progress = payload as { identifier: string; progress: number; status: number } | undefined;
@@ -50,6 +56,7 @@ function start(preferences = new MemoryPreferences()) {
     service,
     states,
     preferences,
+    device,
     /** What has happened since the last call, after so many seconds. */
     async after(seconds = 0) {
       await vi.advanceTimersByTimeAsync(seconds * 1000);
@@ -116,7 +123,7 @@ test('an outline waits for other outlines alone, and leaves what runs beside it 
   const { service, states, add, cancel, after, queue } = start();
   service.registerOnDownloadCompleteDelegate({ onDownloadCompletion: (done) => service.cancel(done, false) });
   const outline = { isOutline: true };
-  await add(request('film'), request('lesson', { isChildContent: true }));
+  await add(request('film'), request('lesson', { isChildContent: true, rollUp: { l1: 'other' } }));
   states['film'] = { bytesDownloadedSoFar: 1, totalSizeBytes: 4, status: DownloadState.Running };
   expect(await after(1)).toEqual(['START', 'Initiate film', 'film 25 2']);
   await add(request('book', outline), request('other', outline));
@@ -254,6 +261,67 @@ test('what others want, too, is fetched for them alone when a book is cancelled'
   ]);
 });
 
+test.each(['is cancelled', 'fails', 'was not taken in', 'is unknown to the server'])(
+  'a book that %s takes the lessons along that were ordered for it alone',
+  async (end) => {
+    const { service, states, add, cancel, after, queue } = start();
+    service.registerOnDownloadCompleteDelegate({
+      onDownloadCompletion: (done) => service.cancel(done, false),
+      findPresent: async () => new Set(['stored']),
+    });
+    const open = { downloadUrl: '', lookUp: { contentStatusArray: [] } };
+    await add(
+      request('book', end === 'is unknown to the server' ? open : { isOutline: true }),
+      request('only here', { collections: ['book'] }),
+      request('not looked up', { ...open, collections: ['book'] }),
+      request('shared', { collections: ['book', 'stored'] }),
+      request('wanted itself', { collections: ['book', 'wanted itself'] }),
+    );
+    await after(1);
+    if (end === 'is unknown to the server') await firstValueFrom(service.endLookUp(['book'], []));
+    if (end === 'is cancelled') await cancel('book');
+    if (end === 'was not taken in') states['book'] = { status: DownloadState.Successful };
+    if (end === 'fails') states['book'] = new Error('lost');
+    await after(1);
+    expect(await queue()).toEqual(['shared', 'wanted itself']);
+  },
+);
+
+test('the lessons of a book that is on the device come although its update fails', async () => {
+  const { service, states, add, after, queue } = start();
+  service.registerOnDownloadCompleteDelegate({
+    onDownloadCompletion: () => EMPTY,
+    findPresent: async () => new Set(['book']),
+  });
+  states['book'] = new Error('lost');
+  await add(request('book', { isOutline: true }), request('lesson', { isChildContent: true, collections: ['book'] }));
+  await after(2);
+  expect(await queue()).toEqual(['lesson']);
+});
+
+test('what is held up by its server lets others pass, and goes on when that answers', async () => {
+  const { service, states, add, after, queue } = start();
+  service.registerOnDownloadCompleteDelegate({ onDownloadCompletion: (done) => service.cancel(done, false) });
+  const heldUp = { bytesDownloadedSoFar: 0, totalSizeBytes: -1, status: DownloadState.Running, isHeldUp: true };
+  Object.assign(states, { 'silent book': heldUp, 'silent lesson': heldUp });
+  const ofBook = (book: string) => ({ isChildContent: true, collections: [book] });
+  await add(
+    request('silent book', { isOutline: true }),
+    request('its lesson', ofBook('silent book')),
+    request('book', { isOutline: true }),
+    request('silent lesson', ofBook('stored')),
+    request('lesson', ofBook('stored')),
+    request('last', ofBook('stored')),
+  );
+  await after(2);
+  const begun = () => vi.mocked(downloadManager.enqueue).mock.calls.map(([{ title }]) => title.replace('.vkar', ''));
+  expect(begun()).toEqual(['silent lesson', 'silent book', 'book', 'lesson']);
+  for (const id of ['silent book', 'silent lesson']) states[id] = { status: DownloadState.Successful };
+  await after(2);
+  expect(await queue()).toEqual(['its lesson', 'book', 'lesson', 'last']);
+  expect(begun()).toHaveLength(4);
+});
+
 test('on a full storage a download leaves the queue as soon as that can be written, and the next begins', async () => {
   const { preferences, add, cancel, after, queue } = start();
   await add(request('a'), request('b'));
@@ -263,7 +331,7 @@ test('on a full storage a download leaves the queue as soon as that can be writt
   await after(5);
   expect(await queue()).toEqual(['a', 'b']);
   write.mockRestore();
-  expect(await after(1)).toEqual(['removed a', 'START', 'Initiate b']);
+  expect(await after(1)).toEqual(['START', 'Initiate b']);
   expect(await queue()).toEqual(['b']);
 
   // Ordered again before it has left, it stays.
@@ -283,12 +351,12 @@ test('the next start goes on with the queue', async () => {
 });
 
 test('what the device goes on with after a restart, out of its turn, ends when it is cancelled', async () => {
-  const { service, preferences, add, after } = start();
+  const { service, preferences, device, add, after } = start();
   await add(request('book', { downloadUrl: '', lookUp: { contentStatusArray: [] } }), request('film'));
   expect(await after()).toEqual(['START', 'Initiate film']);
   await firstValueFrom(service.endLookUp(['book'], [request('book')]));
   toWatch.splice(0).forEach((subscription) => subscription.unsubscribe());
-  const next = start(preferences);
+  const next = start(preferences, device);
   expect(await next.after()).toEqual(['START', 'Initiate book']);
   await next.cancel('film', false);
   expect(await next.after()).toEqual(['removed film']);

@@ -22,10 +22,12 @@ import { EventNamespace, type EventsBusEvent, type EventsBusService } from '../e
 import { DownloadKeys } from '../preference-keys';
 import { SharedPreferencesSetCollection } from '../preferences/shared-preferences-set-collection';
 import type { SharedPreferences } from '../preferences/types';
-import { InteractSubType, InteractType, type SdkTelemetryService } from '../telemetry/types';
+import { InteractSubType, type SdkTelemetryService } from '../telemetry/types';
 import { serialQueue } from '../util/concurrency';
-import { BegunDownloads } from './begun-downloads';
+import { logFailure } from '../util/log-failure';
+import { BookParts, booksIn } from './book-parts';
 import { DownloadLane, type RunningDownload } from './download-lane';
+import { DownloadTelemetry } from './download-telemetry';
 import {
   type DownloadCancelRequest,
   type DownloadCompleteDelegate,
@@ -41,13 +43,17 @@ import {
 const POLL_INTERVAL = 1000;
 /** An outline takes no longer than that, and the page of its book waits for the news. */
 const OUTLINE_POLL_INTERVAL = 250;
+/** So many packages, and so many outlines, run at most. All but one of them are held up by their servers. */
+const LANES = 4;
 
 export class DownloadServiceImpl implements DownloadService {
   private readonly queue: SharedPreferencesSetCollection<DownloadRequest>;
   /** Whoever opens a book waits for its outline, which is small: it must not wait for the films of another. */
-  private readonly lanes = [new DownloadLane(false), new DownloadLane(true)];
-  private readonly begun: BegunDownloads;
+  private readonly lanes = [false, true].flatMap((isForOutlines) =>
+    Array.from({ length: LANES }, () => new DownloadLane(isForOutlines)),
+  );
   private readonly completed = new Map<string, DownloadRequest>();
+  private readonly telemetry: DownloadTelemetry;
   /** What changes the queue or a running download happens one after the other. */
   private readonly inTurn = serialQueue();
   private delegate?: DownloadCompleteDelegate;
@@ -55,15 +61,15 @@ export class DownloadServiceImpl implements DownloadService {
   constructor(
     preferences: SharedPreferences,
     private readonly eventsBus: EventsBusService,
-    private readonly telemetry: SdkTelemetryService,
+    telemetry: SdkTelemetryService,
   ) {
+    this.telemetry = new DownloadTelemetry(telemetry);
     this.queue = new SharedPreferencesSetCollection(
       preferences,
       DownloadKeys.KEY_TO_DOWNLOAD_LIST,
       ({ identifier }) => identifier,
       forAllCollections,
     );
-    this.begun = new BegunDownloads(preferences);
   }
 
   onInit(): Observable<undefined> {
@@ -88,9 +94,9 @@ export class DownloadServiceImpl implements DownloadService {
       // A download that has failed, or is to leave, keeps its place until then: ordered again, it would never start.
       for (const { leaving, lastProgress } of this.lanes) {
         const hasFailed = lastProgress?.status === DownloadStatus.STATUS_FAILED;
-        const identifier = (leaving ?? (hasFailed ? lastProgress : undefined))?.identifier;
-        if (identifier && requests.some((request) => request.identifier === identifier)) {
-          await this.cancel({ identifier }, false).forEach(() => undefined);
+        const ended = leaving ?? (hasFailed ? lastProgress : undefined);
+        if (ended && requests.some(({ identifier }) => identifier === ended.identifier)) {
+          await this.cancel(ended, false).forEach(() => undefined);
         }
       }
       await this.queue.addAll(requests);
@@ -117,15 +123,22 @@ export class DownloadServiceImpl implements DownloadService {
   }
 
   cancel({ identifier, downloadId }: DownloadCancelRequest, generateTelemetry = true): Observable<undefined> {
-    const isMeant = (request: DownloadRequest) => request.identifier === identifier;
-    if (!downloadId) return defer(() => this.withdraw(isMeant, generateTelemetry));
-    return defer(() =>
-      this.inTurn(async () => {
-        const isRunning = this.lanes.some(({ current$ }) => current$.value?.downloadId === downloadId);
-        if (isRunning) await this.remove(isMeant, generateTelemetry);
-        return undefined;
-      }),
-    );
+    const isIt = (request: DownloadRequest) => request.identifier === identifier;
+    if (downloadId) {
+      return defer(() =>
+        this.inTurn(async () => {
+          const isRunning = this.lanes.some(({ current$ }) => current$.value?.downloadId === downloadId);
+          if (isRunning) await this.remove(isIt, generateTelemetry);
+          return undefined;
+        }),
+      );
+    }
+    const isForItAlone = ({ collections }: DownloadRequest) => !!collections?.every((each) => each === identifier);
+    return defer(async () => {
+      await this.withdraw((request) => isIt(request) || isForItAlone(request), generateTelemetry);
+      await this.leaveCollections(new Set([identifier]));
+      return undefined;
+    });
   }
 
   cancelEach(identifiers: string[]): Observable<undefined> {
@@ -197,34 +210,49 @@ export class DownloadServiceImpl implements DownloadService {
     });
   }
 
-  /** Takes requests out of the queue, and lets the next one begin when a running download is among them. */
+  /** Takes requests out of the queue, and lets the next one begin. */
   private async remove(isMeant: (request: DownloadRequest) => boolean, generateTelemetry: boolean): Promise<void> {
     const lanes = this.lanes.filter(({ current$ }) => current$.value && isMeant(current$.value));
-    for (const lane of lanes) {
-      lane.leaving = lane.current$.value!;
-      await downloadManager.remove(lane.leaving.downloadId);
-    }
+    for (const lane of lanes) lane.leaving = lane.current$.value;
     const requests = (await this.queue.asList()).filter(isMeant);
-    const stopped = lanes.map(({ leaving }) => leaving!.downloadId);
-    await this.begun.end(new Set(requests.map(({ identifier }) => identifier)), stopped);
+    const leaving = lanes.flatMap((lane) => lane.leaving ?? []);
+    // After a restart the device goes on with what it had begun, also when others come first in the queue then.
+    for (const filename of new Set([...leaving, ...requests].map((each) => each.filename))) {
+      const downloadId = await downloadManager.findId(filename);
+      if (downloadId) await downloadManager.remove(downloadId);
+    }
     if (requests.length) await this.queue.removeAll(requests);
     if (generateTelemetry)
-      for (const request of requests) this.record(InteractSubType.CONTENT_DOWNLOAD_CANCEL, request);
+      for (const request of requests) this.telemetry.record(InteractSubType.CONTENT_DOWNLOAD_CANCEL, request);
     for (const lane of lanes) lane.release();
-    if (lanes.length) this.startNext();
+    if (requests.length || lanes.length) this.startNext();
   }
 
-  /** In each lane that is free, starts the first request in the queue whose address is known. */
+  /** Of packages and of outlines, starts the first in the queue that may run now, unless another one of its kind is under way. */
   private startNext(): void {
     this.inTurn(async () => {
-      for (const lane of this.lanes) {
-        while (!lane.current$.value) {
-          const request = lane.findNext(byPriority(await this.queue.asList()));
-          if (!request) break;
-          await this.start(lane, request);
-        }
+      const queue = await this.queue.asList();
+      const parts = new BookParts(queue, await this.findPresent(booksIn(queue)));
+      const running = new Set(this.lanes.map(({ current$ }) => current$.value?.identifier));
+      const waiting = queue.filter(({ identifier }) => !running.has(identifier));
+      const leftOver = new Set(waiting.filter((each) => parts.isLeftOver(each)));
+      if (leftOver.size) return this.remove((each) => leftOver.has(each), true);
+      const next = byPriority(waiting.filter((each) => !each.lookUp && !parts.isEarly(each)));
+      for (const isOutline of [false, true]) {
+        const lanes = this.lanes.filter(({ isForOutlines }) => isForOutlines === isOutline);
+        const free = lanes.find(({ current$ }) => !current$.value);
+        const request = next.find((each) => !!each.isOutline === isOutline);
+        if (free && request && lanes.every(({ letsOthersPass }) => letsOthersPass)) await this.start(free, request);
       }
     }).catch((error) => console.error('The next download could not be started', error));
+  }
+
+  private async findPresent(books: string[]): Promise<ReadonlySet<string> | undefined> {
+    if (!books.length) return undefined;
+    return this.delegate?.findPresent?.(books).catch((error) => {
+      logFailure('Which books are on the device was not found out', error);
+      return undefined;
+    });
   }
 
   /** A request that the device refuses leaves the queue, so that the others get their turn. */
@@ -233,13 +261,12 @@ export class DownloadServiceImpl implements DownloadService {
     try {
       const order = { uri: downloadUrl, title: filename, description: '', mimeType, subPath: filename };
       const downloadId = await downloadManager.enqueue(order);
-      await this.begun.note({ identifier, downloadId });
       lane.current$.next({ ...request, downloadId, downloadedFilePath: files.downloadDirectory + filename });
     } catch (error) {
       console.error(`${identifier} can't be downloaded`, error);
       return this.remove((each) => each.identifier === identifier, true);
     }
-    this.record(InteractSubType.CONTENT_DOWNLOAD_INITIATE, request);
+    this.telemetry.record(InteractSubType.CONTENT_DOWNLOAD_INITIATE, request);
   }
 
   //#endregion
@@ -256,6 +283,7 @@ export class DownloadServiceImpl implements DownloadService {
       distinctUntilChanged((a, b) => JSON.stringify(a) === JSON.stringify(b)),
       tap((progress) => {
         lane.lastProgress = progress;
+        if (progress.isHeldUp) this.startNext();
         const { status } = progress;
         if (status === DownloadStatus.STATUS_SUCCESSFUL) this.complete(lane, request);
         this.emit({ type: DownloadEventType.PROGRESS, payload: progress });
@@ -272,10 +300,24 @@ export class DownloadServiceImpl implements DownloadService {
     return defer(() => downloadManager.query(downloadId)).pipe(
       switchMap((entry) => {
         if (!entry) return EMPTY;
-        const { bytesDownloadedSoFar: bytesDownloaded, totalSizeBytes: totalSizeInBytes, isOutOfSpace } = entry;
+        const {
+          bytesDownloadedSoFar: bytesDownloaded,
+          totalSizeBytes: totalSizeInBytes,
+          isOutOfSpace,
+          isHeldUp,
+        } = entry;
         const status = entry.status as number;
         const progress = totalSizeInBytes > 0 ? Math.round((bytesDownloaded / totalSizeInBytes) * 100) : -1;
-        const known = { downloadId, identifier, progress, bytesDownloaded, totalSizeInBytes, status, isOutOfSpace };
+        const known = {
+          downloadId,
+          identifier,
+          progress,
+          bytesDownloaded,
+          totalSizeInBytes,
+          status,
+          isOutOfSpace,
+          isHeldUp,
+        };
         const isRefused = status === DownloadStatus.STATUS_FAILED && entry.isRefused;
         // A new address that brings nothing would be followed by another one without end.
         if (!isRefused || bytesDownloaded <= lane.refusedAt) return of(known);
@@ -284,7 +326,7 @@ export class DownloadServiceImpl implements DownloadService {
       }),
       catchError((error) => {
         console.error(`The download of ${identifier} got lost`, error);
-        return concat(of({ downloadId, identifier, ...failed }), this.giveUp(identifier));
+        return concat(of({ downloadId, identifier, ...failed }), this.giveUp(request));
       }),
     );
   }
@@ -310,11 +352,11 @@ export class DownloadServiceImpl implements DownloadService {
     );
   }
 
-  private giveUp(identifier: string): Observable<never> {
-    return this.cancel({ identifier }).pipe(
+  private giveUp(request: RunningDownload): Observable<never> {
+    return this.cancel(request).pipe(
       ignoreElements(),
       catchError((error) => {
-        console.error(`The download of ${identifier} could not be cancelled`, error);
+        console.error(`The download of ${request.identifier} could not be cancelled`, error);
         return EMPTY;
       }),
     );
@@ -323,7 +365,7 @@ export class DownloadServiceImpl implements DownloadService {
   private complete(lane: DownloadLane, request: RunningDownload): void {
     this.completed.set(request.identifier, request);
     if (!this.delegate) return;
-    this.record(InteractSubType.CONTENT_DOWNLOAD_SUCCESS, request);
+    this.telemetry.record(InteractSubType.CONTENT_DOWNLOAD_SUCCESS, request);
     lane.takeover = lastValueFrom(this.delegate.onDownloadCompletion(request), { defaultValue: undefined }).catch(
       (error) => console.error(`${request.identifier} was downloaded but not taken over`, error),
     );
@@ -332,24 +374,6 @@ export class DownloadServiceImpl implements DownloadService {
 
   private emit(event: EventsBusEvent): void {
     this.eventsBus.emit({ namespace: EventNamespace.DOWNLOADS, event });
-  }
-
-  /** Nobody waits for it, and what goes wrong with it changes nothing here. */
-  private record(subType: InteractSubType, { identifier, contentMeta, correlationData = [] }: DownloadRequest): void {
-    const request = {
-      type: InteractType.OTHER,
-      subType,
-      env: 'sdk',
-      pageId: 'ContentDetail',
-      id: 'ContentDetail',
-      objId: identifier,
-      objType: contentMeta?.contentType || 'Content',
-      objVer: String(contentMeta?.pkgVersion || ''),
-      correlationData,
-    };
-    defer(() => this.telemetry.interact(request)).subscribe({
-      error: (error) => console.warn(`The download of ${identifier} was not recorded`, error),
-    });
   }
 }
 

@@ -60,12 +60,14 @@ export interface DownloadProgress {
   status: DownloadStatus;
   /** It has failed because the storage is full. */
   isOutOfSpace?: boolean;
+  /** It waits for its server alone, and lets others pass. */
+  isHeldUp?: boolean;
 }
 export type DownloadProgressEvent = EventsBusEvent<DownloadEventType.PROGRESS, DownloadProgress>;
 
 export interface DownloadCancelRequest {
   identifier: string;
-  /** Only this download of the content, not one that was ordered after it. */
+  /** Only this download of the content has ended: not one that was ordered after it, nor what was ordered for the content. */
   downloadId?: string;
 }
 
@@ -86,9 +88,15 @@ export interface DownloadCompleteDelegate {
   onDownloadCompletion(request: DownloadRequest): Observable<undefined>;
   /** Asks the server where the package is now. */
   findAddress?(request: DownloadRequest): Observable<string | undefined>;
+  /** Those of the books and courses that are on the device. */
+  findPresent?(identifiers: string[]): Promise<ReadonlySet<string>>;
 }
 
-/** Downloads content packages one after the other, and beside them, also one by one, outlines. The queue outlives restarts. */
+/**
+ * Downloads content packages one after the other, and beside them, also one by one, outlines. One that is held up by its
+ * server lets the next begin. A lesson that was ordered for a book waits for that, and leaves the queue when it won't come.
+ * The queue outlives restarts.
+ */
 export interface DownloadService {
   /** Works through the queue while it is subscribed; never completes. */
   onInit(): Observable<undefined>;
@@ -100,11 +108,11 @@ export interface DownloadService {
    */
   endLookUp(identifiers: string[], found: DownloadRequest[]): Observable<undefined>;
   /**
-   * Removes a request from the queue, and stops it when it is running. A package that is being taken in is waited for:
-   * afterwards it is on the device. Only its delegate, who names the `downloadId`, doesn't wait.
+   * Removes a request from the queue with all that was ordered for it alone, and stops what is running of that. A package
+   * that is being taken in is waited for: afterwards it is on the device. Whoever names a `downloadId` doesn't wait.
    */
   cancel(request: DownloadCancelRequest, generateTelemetry?: boolean): Observable<undefined>;
-  /** Does the same with several in one go. What other collections want of one that is cancelled stays for them. */
+  /** Removes exactly these. What was ordered for one of them stays for others, or as if it had been ordered alone. */
   cancelEach(identifiers: string[]): Observable<undefined>;
   /** Does the same with the whole queue. */
   cancelAll(): Observable<undefined>;

@@ -31,6 +31,9 @@ it('shows how far the running download is', async () => {
   await see('Downloading : 1/2');
   reach(0.25);
   await see(row('Sums').getByText('2.00 MB / 8.00 MB'));
+  // Of a book only the outline may come.
+  reach(0.25, SIZE / 2);
+  await see(row('Sums').getByText('2.00 MB / 4.00 MB'));
   await app.expectAccessible();
   reach(0.5, -1);
   await see(row('Sums').getByText('Waiting to download'));

@@ -95,8 +95,10 @@ export class ActiveDownloadsPage {
     return this.downloadProgressMap()?.get(identifier)?.status === DownloadStatus.STATUS_FAILED;
   }
 
-  protected sizeOf({ contentMeta }: DownloadRequest): number {
-    return Number(contentMeta?.size) || 0;
+  /** In bytes. The platform names the size of a whole book, of which only the outline may come. */
+  protected sizeOf({ identifier, contentMeta }: DownloadRequest): number {
+    const total = this.downloadProgressMap()?.get(identifier)?.totalSizeInBytes ?? 0;
+    return total > 0 ? total : Number(contentMeta?.size) || 0;
   }
 
   /** Cancels one download, or else all, when the user confirms it. */

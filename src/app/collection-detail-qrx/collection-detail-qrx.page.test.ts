@@ -376,13 +376,29 @@ describe('downloading all', () => {
     await app.openPage(RouterLinks.ACTIVE_DOWNLOADS);
     await firstValueFrom(app.sdk.contentService.cancelDownload('drip'));
     await app.goBack();
-    await expect.poll(() => app.toasts).toEqual([expect.stringMatching(/^4 of \d+ items couldn't be downloaded/)]);
+    await expect
+      .poll(() => app.toasts)
+      .toEqual([
+        expect.stringMatching(/^No longer offered: 2 of \d+ items$/),
+        expect.stringMatching(/^2 of \d+ items couldn't be downloaded/),
+      ]);
     await seeNo(control('dialog', 'Downloading'));
     await see(downloaded('The Water Cycle in One Minute'));
     const faults = app.telemetry.filter(({ eid, pageId }) => eid === 'ERROR' && pageId === 'collection-detail');
     expect(JSON.stringify(faults)).toMatch(/tank-unknown.*tank-no-package/);
     await button('Download').click();
-    await see(/^4 items/);
+    await see(/^2 items/);
+  });
+
+  test('is not offered any more when the platform has withdrawn all that is missing', async () => {
+    const app = await open('maths2');
+    await untilStored();
+    server.answer(ORDER, { result: { content: [{ identifier: 'maths2' }] } });
+    await button('Download').click();
+    await confirm('Download');
+    await expect.poll(() => app.toasts).toEqual([expect.stringMatching(/^No longer offered: (\d+) of \1 items$/)]);
+    await seeNo(button('Download'));
+    await seeNo(control('dialog', 'Downloading'));
   });
 
   test('can be ordered before anything is known of the contents', async () => {

@@ -478,12 +478,8 @@ describe('in a batch', () => {
     await button('Download').click();
     await see('5 items');
     await answer('Download').click();
-    await expect
-      .poll(() => app.toasts, { timeout: 40_000 })
-      .toEqual(["1 of 5 items couldn't be downloaded. Please try again."]);
-    await expect.element(button('Download')).toBeEnabled();
-    await button('Download').click();
-    await see('1 item');
+    await seeNo(button('Download'));
+    expect(app.toasts).toEqual(['No longer offered: 1 of 5 items']);
   });
 
   it('stops a download with the popup of its progress, and is left', async () => {

@@ -72,16 +72,18 @@ export class CollectionDownload {
   private readonly watch = inject(DownloadWatchService);
 
   private readonly nodes = computed(() => allNodes(this.host.storedNodes()));
-  private readonly missing = computed(() => distinct(this.nodes().filter((node) => !node.isAvailableLocally)));
+  private readonly missing = computed(() =>
+    distinct(this.nodes().filter((node) => !node.isAvailableLocally && !this.imports.isWithdrawn(node.identifier))),
+  );
   private readonly progress = computed(() => this.watch.ofCollection(this.host.identifier), { equal: isSameProgress });
   private isCancelled = false;
 
-  /** What is not on the device, in the order of reading. */
+  /** What is not on the device, and still offered, in the order of reading. */
   readonly downloadIdentifiers = computed(() => new Set(this.missing().map(({ identifier }) => identifier)));
   /** Whether there is, or may be, something to download. A long book is offered before its contents are known. */
   readonly isOffered = computed(() => !!this.host.arrival() || this.downloadIdentifiers().size > 0);
-  /** Bytes of the whole collection, with what is on the device already. */
-  readonly downloadSize = computed(() => sizeOf(this.nodes()));
+  /** In bytes. */
+  readonly downloadSize = computed(() => sizeOf(this.missing()));
   /** The page shows the progress popup for as long as this is true. */
   readonly isDownloadStarted = computed(() => this.progress().isOrdering || this.progress().remaining.length > 0);
   /** While the server is asked for the first packages, all that was ordered. */
@@ -138,8 +140,7 @@ export class CollectionDownload {
     const hasLeft = this.navigation.watchPage();
     const missing = await this.loader.untilBack(this.findMissing(arrival));
     if (!missing?.length || hasLeft()) return undefined;
-    const size = sizeOf(allNodes(await arrival.nodes));
-    return this.question.show({ name, count: missing.length, size });
+    return this.question.show({ name, count: missing.length, size: sizeOf(missing) });
   }
 
   /** Settles when all is in the queue, or the user was told why not. `context` goes into the event of the order. */
@@ -150,10 +151,12 @@ export class CollectionDownload {
     if (!missing.length) return;
     try {
       // In the queue they wait for their outline, also when the page or the app is closed before that has come.
-      const order = this.order(missing, collection, context);
-      void Promise.allSettled([order, arrival?.end]).then(() => arrival && this.dropWithoutOutline());
-      const queued = await order;
-      if (!queued.length && !this.isCancelled) this.toasts.showToast('UNABLE_TO_FETCH_CONTENT');
+      const queued = await this.order(missing, collection, context);
+      const withdrawn = missing.length - queued.length;
+      if (!withdrawn || this.isCancelled) return;
+      this.toasts.showToast(
+        this.texts.translateMessage('ITEMS_WITHDRAWN', { missing: withdrawn, total: missing.length }),
+      );
     } catch (error) {
       console.error(`${collection.identifier} was not downloaded`, error);
       if (!this.isCancelled) this.toasts.showToast(importFailureText(this.network, error));
@@ -168,14 +171,8 @@ export class CollectionDownload {
       firstValueFrom(this.contents.getContents(request)).catch(() => []),
     ]);
     const stored = new Set(lessons.flatMap((each) => (each.isAvailableLocally ? each.identifier : [])));
-    return distinct(allNodes(tree).filter((node) => !isUnit(node) && !stored.has(node.identifier)));
-  }
-
-  /** The lessons would come one by one as downloads of their own. Why their book has not come, its page tells. */
-  private async dropWithoutOutline(): Promise<void> {
-    const request = { contentId: this.host.identifier, emitUpdateIfAny: false };
-    const book = await firstValueFrom(this.contents.getContentDetails(request)).catch(() => undefined);
-    if (!book?.isAvailableLocally) await this.cancel();
+    const isWanted = ({ identifier }: Content) => !stored.has(identifier) && !this.imports.isWithdrawn(identifier);
+    return distinct(allNodes(tree).filter((node) => !isUnit(node) && isWanted(node)));
   }
 
   /** Answers those that the server has a package for. */
@@ -200,13 +197,17 @@ export class CollectionDownload {
     return queued;
   }
 
-  /** Tells once what is missing, those that the server doesn't know among them. */
+  /** Tells once what is missing of what the platform offers. */
   private async finish({ parts }: CollectionProgress): Promise<void> {
     // The user knows why.
     if (this.isCancelled || this.deletion.isRemoving(this.host.identifier)) return;
     this.events.publish('savedResources:update', { update: true });
-    await this.host.reload();
-    if (this.page.destroyed) return;
+    const isStored = await this.host.reload().then(
+      () => true,
+      () => false,
+    );
+    // Why a book has not come, its page tells.
+    if (!isStored || this.page.destroyed) return;
     const missing = [...this.downloadIdentifiers()].filter((identifier) => !this.watch.isQueued(identifier));
     if (!missing.length || missing.some((identifier) => this.watch.foundNoRoom(identifier))) return;
     const total = new Set([...parts, ...missing]).size;

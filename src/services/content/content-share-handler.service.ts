@@ -47,7 +47,7 @@ export class ContentShareHandlerService {
     };
     report(InteractType.TOUCH, InteractSubtype.SHARE_CONTENT_INITIATED, content);
     try {
-      const root = await this.rootOf(content);
+      const root = await this.loaders.withLoader(this.findShared(content));
       const succeeded = () => report(InteractType.OTHER, InteractSubtype.SHARE_CONTENT_SUCCESS, root);
       const names = { app_name: await appName(), content_name: root.contentData.name };
       if (byFile) {
@@ -70,19 +70,20 @@ export class ContentShareHandlerService {
     }
   }
 
+  /** What is passed on in the place of a content: the whole book or course that it was opened in, else itself. */
+  async findShared(content: Content): Promise<Content> {
+    const contentId = content.hierarchyInfo?.[0]?.identifier;
+    if (!contentId) return content;
+    const request = { contentId, attachFeedback: false, attachContentAccess: false, emitUpdateIfAny: false };
+    return firstValueFrom(this.contentService.getContentDetails(request));
+  }
+
   /** The app's page in the store; with `utm`, an installation from it is put down to this device. */
   async getPackageNameWithUTM(utm: boolean): Promise<string> {
     const page = new URL(await this.utility.getBuildConfigValue('APP_STORE_URL'));
     page.searchParams.set('id', await packageName());
     const source = `utm_source=${this.deviceInfo.getDeviceID()}&utm_campaign=share_app`;
     return page.href + (utm ? `&referrer=${encodeURIComponent(source)}` : '&hl=en_IN');
-  }
-
-  private async rootOf(content: Content): Promise<Content> {
-    const contentId = content.hierarchyInfo?.[0]?.identifier;
-    if (!contentId) return content;
-    const request = { contentId, attachFeedback: false, attachContentAccess: false, emitUpdateIfAny: false };
-    return this.loaders.withLoader(firstValueFrom(this.contentService.getContentDetails(request)));
   }
 
   /** Answers the path of the package. */

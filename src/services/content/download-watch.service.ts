@@ -157,8 +157,8 @@ export class DownloadWatchService {
         mergeMap((ofOne) =>
           ofOne.pipe(switchMap((progress) => (progress.status === STATUS_FAILED ? this.inTheWay(progress) : EMPTY))),
         ),
-        mergeMap((identifier) =>
-          this.downloads.cancel({ identifier }, false).pipe(
+        mergeMap((failed) =>
+          this.downloads.cancel(failed, false).pipe(
             catchError((error) => {
               logFailure('A failed download was not taken out of the queue', error);
               return EMPTY;
@@ -233,12 +233,12 @@ export class DownloadWatchService {
   }
 
   /** Emits the download once others wait behind it, unless it leaves the queue before. */
-  private inTheWay({ identifier }: DownloadProgress): Observable<string> {
+  private inTheWay(failed: DownloadProgress): Observable<DownloadProgress> {
     return this.downloads.getActiveDownloadRequests().pipe(
-      takeWhile((queue) => queue.some((request) => request.identifier === identifier)),
+      takeWhile((queue) => queue.some(({ identifier }) => identifier === failed.identifier)),
       filter((queue) => queue.length > 1 || !!queue[0].collections),
       take(1),
-      map(() => identifier),
+      map(() => failed),
     );
   }
 
@@ -246,7 +246,7 @@ export class DownloadWatchService {
   private dropFailed(wanted: ReadonlySet<string>): Observable<never> {
     return this.progress$.pipe(
       filter(({ status, identifier }) => status === STATUS_FAILED && wanted.has(identifier)),
-      mergeMap(({ identifier }) => this.downloads.cancel({ identifier }, false)),
+      mergeMap((failed) => this.downloads.cancel(failed, false)),
       ignoreElements(),
     );
   }

@@ -1,5 +1,11 @@
-import { inject, Injectable } from '@angular/core';
-import type { ContentImport, ContentImportResponse, CorrelationData, Rollup } from '@sdk';
+import { inject, Injectable, signal } from '@angular/core';
+import {
+  type ContentImport,
+  type ContentImportResponse,
+  ContentImportStatus,
+  type CorrelationData,
+  type Rollup,
+} from '@sdk';
 import { CONTENT_SERVICE, DOWNLOAD_SERVICE, STORAGE_SERVICE } from '@src/config/sdk-tokens';
 import { firstValueFrom } from 'rxjs';
 
@@ -21,6 +27,12 @@ export class ImportRequestService {
   private readonly contents = inject(CONTENT_SERVICE);
   private readonly downloads = inject(DOWNLOAD_SERVICE);
   private readonly storage = inject(STORAGE_SERVICE);
+  private readonly withdrawn = signal<ReadonlySet<string>>(new Set());
+
+  /** Whether the platform had no package of it when it was last ordered with a book or course. */
+  isWithdrawn(identifier: string): boolean {
+    return this.withdrawn().has(identifier);
+  }
 
   /**
    * The orders are in the queue at once, also when the app is closed then. Answers when the server has told which of them it
@@ -33,16 +45,21 @@ export class ImportRequestService {
     { statuses = ['Live'], ...context }: ImportContext & { statuses?: string[] } = {},
   ): Promise<ContentImportResponse[]> {
     const contentImportArray = this.getImportContentRequestBody(identifiers, isChild, context);
-    return firstValueFrom(
-      this.contents.importContent({ contentImportArray, contentStatusArray: statuses, fields: FIELDS }),
-    );
+    const request = { contentImportArray, contentStatusArray: statuses, fields: FIELDS };
+    const answers = await firstValueFrom(this.contents.importContent(request));
+    if (context.collection) this.noteWithdrawn(identifiers, answers);
+    return answers;
   }
 
   /** Takes a content, or a book with all that was ordered for it alone, back. */
   async cancel(identifier: string): Promise<void> {
-    const queue = await firstValueFrom(this.downloads.getActiveDownloadRequests());
-    const parts = queue.filter(({ collections }) => collections?.every((each) => each === identifier));
-    await firstValueFrom(this.downloads.cancelEach([identifier, ...parts.map((part) => part.identifier)]));
+    await firstValueFrom(this.downloads.cancel({ identifier }));
+  }
+
+  private noteWithdrawn(ordered: readonly string[], answers: ContentImportResponse[]): void {
+    const found = answers.filter(({ status }) => status !== ContentImportStatus.NOT_FOUND);
+    const offered = new Set(found.map(({ identifier }) => identifier));
+    this.withdrawn.update((known) => new Set([...known, ...ordered].filter((each) => !offered.has(each))));
   }
 
   /** Throws while the chosen storage isn't there. */

@@ -16,8 +16,10 @@ import { type ShareOption, ShareOptionsComponent } from '../share-options/share-
   template: `
     <app-share-options
       [shareUrl]="shareUrl()"
-      [fileSize]="content().sizeOnDevice || content().contentData.size"
-      [hasFile]="!!content().isAvailableLocally"
+      [fileName]="shared()?.contentData?.name"
+      [fileSize]="shared()?.sizeOnDevice || shared()?.contentData?.size"
+      [showFileSize]="!!shared()"
+      [hasFile]="!!content().isAvailableLocally && shared()?.isAvailableLocally !== false"
       (confirmed)="share($event)"
       (closed)="overlay.dismiss()"
     />
@@ -38,6 +40,8 @@ export class QvSharePopupComponent implements OnInit {
   readonly shareItemType = input<(typeof ShareItemType)[keyof typeof ShareItemType]>(ShareItemType.ROOT_CONTENT);
 
   protected readonly shareUrl = signal('');
+  /** What the file holds, as soon as that is known. */
+  protected readonly shared = signal<Content | undefined>(undefined);
 
   ngOnInit(): void {
     const context = this.eventContext();
@@ -45,6 +49,10 @@ export class QvSharePopupComponent implements OnInit {
     this.telemetry.viewed(context);
     this.overlay.onBack(() => this.overlay.dismiss());
     void this.readLink().then((link) => this.shareUrl.set(link));
+    this.handler.findShared(this.content()).then(
+      (shared) => this.shared.set(shared),
+      (error) => console.warn('The book to share was not read', error),
+    );
   }
 
   protected async share({ value, mode }: ShareOption): Promise<void> {

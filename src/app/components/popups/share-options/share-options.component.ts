@@ -26,6 +26,8 @@ export class ShareOptionsComponent {
   private isConfirmed = false;
 
   readonly shareUrl = input<string>();
+  /** What the file holds. */
+  readonly fileName = input<string>();
   /** In bytes. */
   readonly fileSize = input<number | string>();
   readonly showFileSize = input(true);

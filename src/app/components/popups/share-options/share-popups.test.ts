@@ -5,6 +5,7 @@ import { PageId, RouterLinks, ShareItemType } from '@src/app/constants';
 import { importPackage } from '@src/app/download-manager/testing';
 import { getContentUtm } from '@src/services/content/content-share-handler.service';
 import { button, openScreen, radio, see, server, type TestApp } from '@src/testing';
+import { fileSizeText } from '@src/util/file-size';
 import { firstValueFrom } from 'rxjs';
 import { afterEach, expect, it, vi } from 'vitest';
 import { QvAppSharePopupComponent } from '../qv-app-share-popup/qv-app-share-popup.component';
@@ -71,8 +72,9 @@ it('offers only the link of what is not on the phone', async () => {
 it("sends and saves the package of a lesson's book", async () => {
   const app = await open();
   const downloads = watchDownloads();
+  const { sizeOnDevice } = await firstValueFrom(app.sdk.contentService.getContentDetails({ contentId: 'maths' }));
   await share(app, 'sums', IN_BOOK);
-  await radio(/^Send file/).click();
+  await radio(`Send file Book maths File size: ${fileSizeText(sizeOnDevice)}`).click();
   await button('Send').click();
   await see('quorvel_Book maths-v1.vkar');
   app.pressBack();
