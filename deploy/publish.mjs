@@ -1,6 +1,6 @@
 // Puts the app where a web server finds it, for the first time and for each update: `node deploy/publish.mjs /srv/quorvel`.
 import * as fs from 'node:fs';
-import { dirname, join } from 'node:path';
+import { dirname, join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { isServerAddress } from '../tools/platform-api.mjs';
 import { ensurePackages } from '../tools/setup.mjs';
@@ -8,35 +8,49 @@ import { ensurePackages } from '../tools/setup.mjs';
 const { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } =
   fs;
 const EXAMPLE = join(import.meta.dirname, 'settings.example.json');
+const SITE = join(import.meta.dirname, 'quorvel.conf');
 const SETTINGS = 'build-config.json';
 const SERVERS = ['BASE_URL', 'MERGE_ACCOUNT_BASE_URL'];
 /** Browsers compare them letter by letter. */
 const ORIGINS = ['APP_ORIGIN', 'CONTENT_ORIGIN'];
-/** Written by the command that fetches the platform's data. */
-const DATA_LIST = join('assets', 'data', 'files.json');
+/** The platform's data beside the app, and their list. */
+const DATA = join('assets', 'data');
+const DATA_LIST = join(DATA, 'files.json');
 /** They name the other files, so they come after them. */
-const LAST = ['index.html.br', 'index.html', 'sw.js.br', 'sw.js'];
+const LAST = [DATA_LIST, SETTINGS, 'index.html.br', 'index.html', 'sw.js.br', 'sw.js'];
+/** Where nginx looks for sites. */
+const SITES = ['/etc/nginx/sites-enabled', '/etc/nginx/conf.d'];
 
 const isOrigin = (text) => URL.canParse(text) && new URL(text).origin === text;
 const readJson = (file) => JSON.parse(readFileSync(file, 'utf8'));
 
-/** A visitor gets the old file or the new one, never a part. */
-function replace(file, write) {
-  mkdirSync(dirname(file), { recursive: true });
-  write(`${file}.new`);
-  renameSync(`${file}.new`, file);
-}
+/** Of the files with which a phone begins. */
+const isEntry = (file) => LAST.some((name) => file.endsWith(join('app', name)));
+const isSame = (file, content) => existsSync(file) && statSync(file).isFile() && readFileSync(file).equals(content);
 
-/** Copies the built folder over a live one. What the new version lacks stays: open pages and phones still ask for it. */
-function copyOver(built, live) {
-  const names = readdirSync(built, { recursive: true }).map(String);
-  const isOwn = (name) => name === SETTINGS || (name === DATA_LIST && existsSync(join(live, name)));
-  const files = names.filter((name) => !isOwn(name) && statSync(join(built, name)).isFile());
-  for (const name of files.sort((a, b) => LAST.indexOf(a) - LAST.indexOf(b))) {
-    const [from, to] = [join(built, name), join(live, name)];
-    replace(to, (file) => copyFileSync(from, file));
-    // The server would go on sending the former version's compressed copy.
-    if (!existsSync(`${from}.br`)) rmSync(`${to}.br`, { force: true });
+/**
+ * Puts files where the web server finds them: pairs of a path and what reads the content. All are written before the first one
+ * takes its place and the `outdated` ones go, so a full disk changes nothing.
+ */
+function replace(files, outdated) {
+  const changed = [];
+  let state = 'Phones get what they got before';
+  try {
+    for (const [file, read] of files) {
+      const content = read();
+      if (isSame(file, content)) continue;
+      mkdirSync(dirname(file), { recursive: true });
+      changed.push(file);
+      writeFileSync(`${file}.new`, content);
+    }
+    for (const file of outdated) rmSync(file, { force: true });
+    for (const file of changed) {
+      if (isEntry(file)) state = 'Phones may get parts of two versions';
+      renameSync(`${file}.new`, file);
+    }
+  } catch (cause) {
+    for (const file of changed) rmSync(`${file}.new`, { recursive: true, force: true });
+    throw new Error(`${cause.message}.\n${state}. Mend that, then run this again.`, { cause });
   }
 }
 
@@ -58,20 +72,49 @@ export function checkSettings(file) {
   if (settings.APP_ORIGIN === settings.CONTENT_ORIGIN) throw new Error(`${file} needs another name in CONTENT_ORIGIN.`);
 }
 
-/** Writes the app's address into the files of the second origin: they serve nobody else. */
-function copyNaming(appOrigin, built, live) {
-  for (const name of readdirSync(built)) {
-    const text = readFileSync(join(built, name), 'utf8').replaceAll('${appOrigin}', appOrigin);
-    replace(join(live, name), (file) => writeFileSync(file, text));
-  }
+/**
+ * `built` names the folders that the build has written, and `documents` are the platform's data by their path: without any,
+ * those that are there stay. So does what the new version lacks, since open pages and phones still ask for it.
+ */
+export function publish(built, target, documents) {
+  const app = join(target, 'app');
+  const values = { ...readJson(join(built.app, SETTINGS)), ...readJson(join(target, 'settings.json')) };
+  const json = (value, indent) => () => Buffer.from(JSON.stringify(value, null, indent));
+  // They serve nobody but the app, so its address is written into them.
+  const naming = (file) => () => Buffer.from(readFileSync(file, 'utf8').replaceAll('${appOrigin}', values.APP_ORIGIN));
+  const isOwn = (name) => name === SETTINGS || (name === DATA_LIST && (documents || existsSync(join(app, name))));
+  const names = readdirSync(built.app, { recursive: true }).map(String);
+  const copied = names.filter((name) => !isOwn(name) && statSync(join(built.app, name)).isFile());
+  const files = {
+    ...Object.fromEntries(copied.map((name) => [name, () => readFileSync(join(built.app, name))])),
+    ...Object.fromEntries(Object.entries(documents ?? {}).map(([path, data]) => [join(DATA, path), json(data)])),
+    ...(documents && { [DATA_LIST]: json(Object.keys(documents).sort()) }),
+    [SETTINGS]: json(values, 2),
+  };
+  const inOrder = Object.keys(files).sort((a, b) => LAST.indexOf(a) - LAST.indexOf(b));
+  const loaders = readdirSync(built.contentOrigin).map((name) => [
+    join(target, 'content-origin', name),
+    naming(join(built.contentOrigin, name)),
+  ]);
+  // The server would go on sending the former version's compressed copies.
+  const outdated = copied.filter((name) => !files[`${name}.br`]).map((name) => join(app, `${name}.br`));
+  replace([...loaders, ...inOrder.map((name) => [join(app, name), files[name]])], outdated);
 }
 
-/** `built` names the folders that the build has written. */
-export function publish(built, target) {
-  const values = { ...readJson(join(built.app, SETTINGS)), ...readJson(join(target, 'settings.json')) };
-  replace(join(target, 'app', SETTINGS), (file) => writeFileSync(file, JSON.stringify(values, null, 2)));
-  copyNaming(values.APP_ORIGIN, built.contentOrigin, join(target, 'content-origin'));
-  copyOver(built.app, join(target, 'app'));
+/** What this version's site file says and the operator's doesn't, but for lines that hold names or places of his own. */
+export function missingInSite(site) {
+  const linesOf = (text) => text.split('\n').map((line) => line.trim());
+  const there = new Set(linesOf(site));
+  const isGeneral = (line) => line && !/^#|^listen|^root|example\.|192\.0\.2/.test(line);
+  return linesOf(readFileSync(SITE, 'utf8')).filter((line) => isGeneral(line) && !there.has(line));
+}
+
+/** The site file that serves the app in this folder, if it is on this machine. */
+function findSite(target) {
+  const files = SITES.filter(existsSync).flatMap((folder) => readdirSync(folder).map((name) => join(folder, name)));
+  return files.find(
+    (file) => existsSync(file) && readFileSync(file, 'utf8').includes(`root ${resolve(target, 'app')};`),
+  );
 }
 
 function fail(text) {
@@ -87,25 +130,28 @@ async function run(target) {
     copyFileSync(EXAMPLE, file);
     fail(`Fill in ${file}, then run this again.`);
   }
-  try {
-    checkSettings(file);
-  } catch ({ message }) {
-    fail(message);
-  }
+  checkSettings(file);
 
   ensurePackages();
+  const { readPlatform } = await import('../tools/platform-data.mjs');
   const { APP } = await import('../tools/app-parts.mjs');
   const { ensureBuilt } = await import('../tools/server.mjs');
   const { CONTENT_ORIGIN } = await import('../tools/content-origin.mjs');
-  ensureBuilt();
-  publish({ app: APP, contentOrigin: CONTENT_ORIGIN }, target);
-  console.log(`The app is in ${target}.`);
-  const { fetchData } = await import('../tools/platform-data.mjs');
-  await fetchData(join(target, 'app')).catch(({ message }) =>
-    fail(
-      `Without the platform's data, a first start needs a connection:\n${message}.\nMend that, then run this again.`,
-    ),
-  );
+  const settings = readJson(file);
+  console.log(`Reading the channel ${settings.CHANNEL_ID} of ${settings.BASE_URL} …`);
+  const { files, notes } = await readPlatform(settings).catch(({ message }) => {
+    throw new Error(`${message}.\nNothing was changed. Mend that, then run this again.`);
+  });
+  const build = ensureBuilt();
+  publish({ app: APP, contentOrigin: CONTENT_ORIGIN }, target, files);
+  for (const note of notes) console.log(`Note: ${note}.`);
+  const site = findSite(target);
+  const missing = site ? missingInSite(readFileSync(site, 'utf8')) : [];
+  if (missing.length)
+    console.log(`Note: compare ${site} with deploy/quorvel.conf of this version. It lacks\n  ${missing.join('\n  ')}`);
+  const { REAL_VERSION_NAME } = readJson(join(APP, SETTINGS));
+  console.log(`Version ${REAL_VERSION_NAME}, build ${build}, is in ${target}.`);
 }
 
-if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) await run(process.argv[2]);
+if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href)
+  await run(process.argv[2]).catch(({ message }) => fail(message));

@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSyn
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { checkSettings, publish } from './publish.mjs';
+import { checkSettings, missingInSite, publish } from './publish.mjs';
 
 const example: Record<string, string> = JSON.parse(readFileSync('deploy/settings.example.json', 'utf8'));
 const settings = Object.fromEntries(
@@ -40,24 +40,49 @@ test.each([
   ['a bare name', JSON.stringify({ ...settings, BASE_URL: 'a.test' }), 'web addresses'],
 ])('nothing is published with %s', (_, text, reason) => expect(() => check(text)).toThrow(reason));
 
-test('phones get the new page and service worker once all that these name is there', async () => {
+test.each([
+  // What is written beside the script finds no place, as on a full disk.
+  ['a script that can not be written', 'view.js.new', ['old', 'old', 'old'], 'Phones get what they got before'],
+  ['a script that can not be replaced', 'view.js', ['old', 'old'], 'Phones get what they got before'],
+  ['a page that can not be replaced', 'index.html', ['old'], 'parts of two versions'],
+])('%s stops the update before phones get what names it, and the next try ends it', (_, obstacle, before, state) => {
   write('settings.json', text);
-  write('new/content-origin/index.html', '');
+  write('new/content-origin/loader.html', '');
   write('new/app/build-config.json', '{}');
-  const entries = ['index.html', 'sw.js'];
-  for (const name of [...entries, 'view.js']) write(`new/app/${name}`, 'new');
-  for (const name of entries) write(`app/${name}`, 'old');
-  const update = async () =>
+  const names = ['sw.js', 'index.html', 'view.js'];
+  for (const name of names) write(`new/app/${name}`, 'new');
+  for (const name of names.filter((name) => name !== obstacle)) write(`app/${name}`, 'old');
+  mkdirSync(join(folder, 'app', obstacle));
+  const update = () =>
     publish({ app: join(folder, 'new/app'), contentOrigin: join(folder, 'new/content-origin') }, folder);
-  const live = () => entries.map((name) => readFileSync(join(folder, 'app', name), 'utf8'));
+  const live = () => names.slice(0, before.length).map((name) => readFileSync(join(folder, 'app', name), 'utf8'));
 
-  // The script can't take the place of a folder.
-  mkdirSync(join(folder, 'app/view.js'));
-  await expect(update()).rejects.toThrow('view.js');
-  expect(live()).toEqual(['old', 'old']);
-  rmSync(join(folder, 'app/view.js'), { recursive: true });
-  await update();
-  expect(live()).toEqual(['new', 'new']);
+  expect(update).toThrow(state);
+  expect(live()).toEqual(before);
+  rmSync(join(folder, 'app', obstacle), { recursive: true, force: true });
+  update();
+  expect(live()).toEqual(before.map(() => 'new'));
+});
+
+test("the operator's values and the platform's data are stronger than what the build brings", () => {
+  write('settings.json', text);
+  write('built/build-config.json', JSON.stringify({ CHANNEL_ID: '', OTHER: 'built' }));
+  write('built/assets/data/files.json', '[]');
+  write('app/assets/data/files.json', '["channel/own.json"]');
+  const read = (name: string) => JSON.parse(readFileSync(join(folder, 'app', name), 'utf8'));
+  const built = { app: join(folder, 'built'), contentOrigin: join(folder, 'built/assets/data') };
+  publish(built, folder);
+  expect(read('build-config.json')).toEqual({ ...settings, OTHER: 'built' });
+  expect(read('assets/data/files.json')).toEqual(['channel/own.json']);
+  publish(built, folder, { 'channel/new.json': { result: {} } });
+  expect(read('assets/data/files.json')).toEqual(['channel/new.json']);
+  expect(read('assets/data/channel/new.json')).toEqual({ result: {} });
+});
+
+test('a site file from before is noticed, and one with names of its own is not', () => {
+  const site = readFileSync('deploy/quorvel.conf', 'utf8').replaceAll(/example\.(org|net)/g, 'school.test');
+  expect(missingInSite(site)).toEqual([]);
+  expect(missingInSite(site.replace('proxy_ssl_verify on;', ''))).toEqual(['proxy_ssl_verify on;']);
 });
 
 test('a changed file never stands beside the compressed copy of the former one', () => {

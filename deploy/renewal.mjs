@@ -11,8 +11,10 @@ export const renewal = (tokenEndpoint) => async (request, response) => {
   const body = new URLSearchParams({ grant_type: 'refresh_token', client_id: 'android', refresh_token });
   const reply = await fetch(tokenEndpoint, { method: 'POST', body }).catch(() => undefined);
   const answer = await reply?.json().catch(() => undefined);
+  // A page, such as that of a server under maintenance, may come with the status 200, too.
+  const isRenewed = reply?.ok && answer?.access_token;
   // A server that goes on with the same refresh token needn't repeat it; the app wants it each time.
-  const [status, content] = reply?.ok
+  const [status, content] = isRenewed
     ? [200, { result: { refresh_token, ...answer } }]
     : answer?.error === 'invalid_grant'
       ? [400, { params: { err: 'INVALID_GRANT' } }]

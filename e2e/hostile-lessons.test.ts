@@ -1,3 +1,4 @@
+import { readdirSync } from 'node:fs';
 import type { Page } from '@playwright/test';
 import { findNginx } from '../tools/setup.mjs';
 import { App } from './app';
@@ -91,7 +92,7 @@ const LITTERER = page(`
         document.cookie = 'c' + count + '=' + 'x'.repeat(4000) + '; Secure; SameSite=None; Max-Age=9999; Domain=' + domain + '; Path=' + path + kind;
     }
   }
-  await registration.unregister();
+  for (const each of await navigator.serviceWorker.getRegistrations()) await each.unregister();
   say({ found, hasCookies: document.cookie.length > 10_000 });
 `);
 
@@ -121,7 +122,7 @@ for (const contentHost of ['content.example.net', 'content.example.org']) {
       expect(await litter(NEXT)).toEqual({ found: [], hasCookies: true });
       // The app is closed in the middle of it, and the line fails when the next start clears up.
       let failed = 0;
-      await phone.page.context().route('**/loader.html', (route) => void (failed++, route.abort()), { times: 1 });
+      await phone.page.context().route('**/*loader.html', (route) => void (failed++, route.abort()), { times: 1 });
       await phone.restart();
       await expect.poll(() => answers(phone), { timeout: 60_000 }).toEqual(usual);
       await expect.poll(() => failed).toBe(1);
@@ -197,7 +198,8 @@ test('no other page of the domain frames the loader, which the service worker ha
   const context = phone.page.context();
   await preparedForCode(phone.page);
   const stranger = 'https://stranger.example.org/';
-  const body = '<iframe src="https://content.example.org/loader.html"></iframe>';
+  const loader = readdirSync('dist/content-origin').find((name) => name.endsWith('loader.html'));
+  const body = `<iframe src="https://content.example.org/${loader}"></iframe>`;
   await context.route(stranger, (route) => route.fulfill({ contentType: 'text/html', body }));
   await context.setOffline(true);
   const tab = await context.newPage();

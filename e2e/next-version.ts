@@ -1,17 +1,35 @@
-import { cpSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { copyByHash, hashOf } from '../tools/app-files.mjs';
 import { writePolicy } from '../tools/policy.mjs';
 
 const SCRIPT_NAMES = /([a-z]+)-([\w-]{8})\.js\b/g;
+/** In the app's scripts, and in the loader of its second origin. */
+const ORDERS = [/(?<=\.order\(")\w+/g, /\b(readStorage|reset|serve)(?=:)/g];
 const LISTED = /"(\/[^"]+)":"([^"]{10})"/g;
 
-/** Makes another version of the built app: all of its scripts have new names, and its page says that it is the next one. */
-export async function writeNextVersion(folder: string): Promise<void> {
+/**
+ * Makes another version of what was built: all of its scripts have new names, its page says that it is the next one, and its
+ * second origin takes other orders.
+ */
+export async function writeNextVersion(built: string): Promise<void> {
+  const folder = join(built, 'app');
   cpSync('dist/app', folder, { recursive: true });
   rmSync(join(folder, 'by-hash'), { recursive: true });
+  const loaders = readdirSync('dist/content-origin');
+  const version = loaders[0]!.split('-')[0]!;
+  const next = [...version].reverse().join('');
+  const [given, taken] = ORDERS;
+  mkdirSync(join(built, 'content-origin'));
+  for (const name of loaders) {
+    const text = readFileSync(join('dist/content-origin', name), 'utf8').replace(taken!, 'next_$&');
+    writeFileSync(join(built, 'content-origin', name.replace(version, next)), text);
+  }
   const renamed = (text: string) =>
-    text.replace(SCRIPT_NAMES, (_, name, hash) => `${name}-${[...hash].reverse().join('')}.js`);
+    text
+      .replace(SCRIPT_NAMES, (_, name, hash) => `${name}-${[...hash].reverse().join('')}.js`)
+      .replaceAll(`"${version}"`, `"${next}"`)
+      .replace(given!, 'next_$&');
   for (const name of readdirSync(folder, { recursive: true }).map(String)) {
     const path = join(folder, name);
     if (name.endsWith('.br')) rmSync(path);

@@ -9,6 +9,7 @@ import { expect, test as base } from './fixtures';
 import { untilKept } from './kept';
 import { writeNextVersion } from './next-version';
 import { PARTNER, PARTNER_ADDRESS, Site, writeCertificate } from './site';
+import { preparedForCode } from './stored-content';
 import { until } from './until';
 
 const test = base.extend<{ site: Site; phone: App }>({
@@ -113,6 +114,52 @@ test('an update under an open page leaves it all that it needs, and comes with t
     await expect(nextVersion(phone)).toBeAttached({ timeout: 5000 });
   }).toPass();
   await phone.library.shown();
+});
+
+test('lessons that bring code play on the version that the phone has, whatever the site has, and on the next from its first start', async ({
+  site,
+  phone,
+}) => {
+  test.slow();
+  const play = async () => {
+    for (const [unit, id, button] of [
+      ['Measuring the Rain', 'rain-gauge', '10 mm'],
+      ['Where Water Comes From', 'every-drop', 'Check'],
+    ] as const) {
+      const shown = phone.player.webPage.getByRole('button', { name: button, exact: true });
+      await phone.textbook.use(unit, id, () => expect(shown).toBeVisible());
+    }
+  };
+  /** The phone has fetched the site's version, and has no line when it starts the next time. */
+  const playBeforeAndAfterUpdate = async () => {
+    await phone.page.evaluate(async () => void (await navigator.serviceWorker.getRegistration())!.update());
+    await until(phone.page, async () => !!(await navigator.serviceWorker.getRegistration())!.waiting);
+    await play();
+    await phone.goOffline();
+    await phone.restart();
+    await phone.downloads.open('A Year of Water');
+    await play();
+  };
+  await phone.startAs({});
+  await phone.downloadPart('water7', ['rain-gauge', 'every-drop']);
+  await preparedForCode(phone.page);
+  await phone.downloads.open('A Year of Water');
+
+  const worker = join(site.folder, 'app', 'sw.js');
+  rmSync(worker);
+  mkdirSync(worker);
+  await expect(publishNext(site)).rejects.toThrow('parts of two versions');
+  await play();
+
+  rmSync(worker, { recursive: true });
+  site.publish(join(site.folder, 'next'));
+  await playBeforeAndAfterUpdate();
+  await expect(nextVersion(phone)).toBeAttached();
+
+  await phone.goOnline();
+  site.publish();
+  await playBeforeAndAfterUpdate();
+  await expect(nextVersion(phone)).not.toBeAttached();
 });
 
 test('a page out of an old cache, whose scripts are gone from the server, offers the new version', async ({

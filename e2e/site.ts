@@ -16,7 +16,6 @@ import { NameServer } from './name-server';
 
 export const PARTNER = 'partner.example.org';
 export const PARTNER_ADDRESS = '127.0.0.3';
-const BUILT = { app: 'dist/app', contentOrigin: 'dist/content-origin' };
 const SETTINGS = {
   ...JSON.parse(readFileSync('sample-platform/app/build-config.json', 'utf8')),
   BASE_URL: 'https://platform.example.org',
@@ -162,8 +161,8 @@ export class Site {
   }
 
   /** Does what an operator does for each version. */
-  publish(app = BUILT.app): void {
-    publish({ ...BUILT, app }, this.folder);
+  publish(built = 'dist'): void {
+    publish({ app: join(built, 'app'), contentOrigin: join(built, 'content-origin') }, this.folder);
   }
 
   /** Serves from now on, without the right type for files with the ending `untyped`. */

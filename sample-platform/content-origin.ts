@@ -34,16 +34,14 @@ export const buildValuesRoute = (appRoot: string): Route => [
   },
 ];
 
-const LOADER_FILES = new Map([
-  ['/loader.html', 'text/html'],
-  ['/sw.js', 'text/javascript'],
-]);
+/** Their names begin with that of their version. */
+const LOADER_FILE = /^\/\w+-(loader\.html|sw\.js)$/;
 
 /** One of the two files of the second origin. Only the app at this address may frame it. */
 export function loaderFile(root: string | undefined, path: string, appOrigin: string): Reply {
-  const type = LOADER_FILES.get(path);
-  if (!root || !type || !existsSync(join(root, path))) return new Reply(404);
+  if (!root || !LOADER_FILE.test(path) || !existsSync(join(root, path))) return new Reply(404);
   const text = readFileSync(join(root, path), 'utf8').replaceAll('${appOrigin}', appOrigin);
   const headers = { 'Content-Security-Policy': `frame-ancestors ${appOrigin}` };
+  const type = path.endsWith('.js') ? 'text/javascript' : 'text/html';
   return new FileReply(Buffer.from(text), `${type}; charset=utf-8`, headers);
 }

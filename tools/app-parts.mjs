@@ -7,7 +7,7 @@ import { dictionaryFiles } from './texts.mjs';
 
 /** The built app. */
 export const APP = 'dist/app';
-/** Tells when it was built for use; a build for development leaves none. */
+/** Tells from what it was built for use; a build for development leaves none. */
 export const BUILT = 'dist/built';
 /** Where Angular and the unit tests find the files. */
 const PUBLIC = '.gen/public';

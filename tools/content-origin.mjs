@@ -1,5 +1,6 @@
-// The two files of the second origin, on which foreign code runs: its loader page and its service worker.
-import { mkdir, readFile, writeFile } from 'node:fs/promises';
+// The files of the second origin, on which foreign code runs: its loader page and its service worker.
+import { createHash } from 'node:crypto';
+import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import esbuild from 'esbuild';
 import { TARGET } from './target.mjs';
 
@@ -12,6 +13,10 @@ async function script(name, define) {
   return outputFiles[0].text;
 }
 
+/**
+ * Answers the name with which both files begin. Another one follows on each change, so that they can lie beside those of other
+ * versions, and the app looks for this one.
+ */
 export async function buildContentOrigin() {
   const code = await script('loader.ts');
   const template = await readFile(`${SOURCE}/loader.html`, 'utf8');
@@ -22,7 +27,15 @@ export async function buildContentOrigin() {
     '/page.js': await script('lesson-page.ts'),
     '/worker.js': await script('made.worker.ts'),
   };
+  const worker = await script('relay.worker.ts', { __FILES__: JSON.stringify(files) });
+  const version = createHash('sha256').update(worker).digest('hex').slice(0, 8);
+  await rm(CONTENT_ORIGIN, { recursive: true, force: true });
   await mkdir(CONTENT_ORIGIN, { recursive: true });
-  await writeFile(`${CONTENT_ORIGIN}/loader.html`, loader);
-  await writeFile(`${CONTENT_ORIGIN}/sw.js`, await script('relay.worker.ts', { __FILES__: JSON.stringify(files) }));
+  await writeFile(`${CONTENT_ORIGIN}/${version}-loader.html`, loader);
+  await writeFile(`${CONTENT_ORIGIN}/${version}-sw.js`, worker);
+  return version;
 }
+
+/** By this the app's scripts know it: esbuild's `define`, and the same on the command line of Angular's build. */
+export const naming = (version) => ({ __CONTENT_ORIGIN__: JSON.stringify(version) });
+export const namingOption = (version) => `--define=__CONTENT_ORIGIN__=${JSON.stringify(version)}`;

@@ -6,6 +6,7 @@ import { dirname, posix, relative, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { gzipSync } from 'node:zlib';
 import esbuild from 'esbuild';
+import { naming } from './content-origin.mjs';
 import { TARGET } from './target.mjs';
 
 /** The folder of its sources, and of its files in the app. */
@@ -77,7 +78,7 @@ function withImports(outputs, script, kinds, found = new Set()) {
  * "player:" and a MIME type for a launcher. "player-on-demand" is all of it: that keeps the rest out of the first visit, and
  * only the installed app asks for it.
  */
-export async function bundlePlayer({ minify }) {
+export async function bundlePlayer({ minify, contentOrigin = '' }) {
   const { metafile, outputFiles } = await esbuild.build({
     entryPoints: [`${PLAYER}/main.tsx`, `${PLAYER}/guest.ts`],
     tsconfig: `${PLAYER}/tsconfig.json`,
@@ -87,6 +88,7 @@ export async function bundlePlayer({ minify }) {
     splitting: true,
     format: 'esm',
     target: TARGET,
+    define: naming(contentOrigin),
     minify,
     metafile: true,
     write: false,
@@ -149,8 +151,8 @@ const forGuests = (html) =>
   html.replace(/ *<meta\s+http-equiv="Content-Security-Policy"[^>]*>\n| *<link[^>]*fonts\.css[^>]*>\n/g, '');
 
 /** Writes the player into the built app, and answers its named groups. */
-export async function buildPlayer(outDir, { minify }) {
-  const { files, groups, firstSize } = await bundlePlayer({ minify });
+export async function buildPlayer(outDir, { minify, contentOrigin }) {
+  const { files, groups, firstSize } = await bundlePlayer({ minify, contentOrigin });
   if (minify) {
     console.log(`The player's first script: ${(firstSize / 1000).toFixed(1)} kB compressed`);
     if (firstSize > FIRST_SCRIPT_BUDGET) throw new Error("The player's first script is over its budget.");

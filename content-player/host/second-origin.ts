@@ -35,10 +35,10 @@ export async function playOnSecondOrigin(
       const folder = `/${crypto.randomUUID()}/`;
       serveFiles(lesson, folder, port1);
       turn.addEventListener('abort', () => port1.close());
-      const origin = await (appWindow?.contentStage ?? contentStage).begin(port2, lesson.id);
+      const home = await (appWindow?.contentStage ?? contentStage).begin(port2, lesson.id);
       turn.throwIfAborted();
-      openLinks(origin, turn);
-      const frame = createFrame(origin + folder + lesson.page);
+      openLinks(new URL(home).origin, turn);
+      const frame = createFrame(home + folder.slice(1) + lesson.page);
       turn.addEventListener('abort', () => frame.remove());
       show(frame, turn);
     });

@@ -9,18 +9,21 @@ const ORDER_PATIENCE = 5000;
 export class Loader {
   private constructor(
     private readonly frame: HTMLIFrameElement,
-    readonly origin: string,
+    private readonly origin: string,
+    /** What the addresses of lessons begin with. */
+    readonly home: string,
     readonly close: () => void,
   ) {}
 
-  /** Rejects when the origin can't be had. */
-  static async open(origin: string): Promise<Loader> {
+  /** That of one version of the app. Rejects when it can't be had. */
+  static async open(origin: string, version: string): Promise<Loader> {
+    const home = `${origin}/${version}-`;
     const frame = document.createElement('iframe');
-    frame.src = `${origin}/loader.html`;
+    frame.src = `${home}loader.html`;
     const close = hideFrame(frame);
     try {
       await isReady(frame, origin);
-      return new Loader(frame, origin, close);
+      return new Loader(frame, origin, home, close);
     } catch (error) {
       close();
       throw error;

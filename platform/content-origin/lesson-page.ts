@@ -1,6 +1,6 @@
 // Runs first on each page of a lesson. A lesson opens no windows: what leads out of it is opened by the app. This helps honest
 // lessons along; what holds the others is the sandbox of their frame, and the content policy.
-import type { LinkMessage } from './types';
+import { versionOf, type LinkMessage } from './types';
 
 const { open, Worker } = window;
 
@@ -48,7 +48,8 @@ window.open = (address = '', target = '_blank') =>
 window.Worker = class extends Worker {
   constructor(address: string | URL, options?: WorkerOptions) {
     if (/^(blob|data):/.test(String(address))) {
-      super(`/worker.js?${encodeURIComponent(copyOf(String(address)))}`, { ...options, type: 'classic' });
+      const maker = `${versionOf(location.pathname)}worker.js`;
+      super(`${maker}?${encodeURIComponent(copyOf(String(address)))}`, { ...options, type: 'classic' });
     } else super(address, options);
   }
 };

@@ -1,10 +1,11 @@
 // The service worker of the second origin.
-import { APP_ORIGIN, EMPTY_PAGE, type FileAnswer, type FileRequest } from './types';
+import { APP_ORIGIN, EMPTY_PAGE, versionOf, type FileAnswer, type FileRequest } from './types';
 
 declare const self: ServiceWorkerGlobalScope;
 /** The loader and two scripts, put in by the build. A cache could be emptied or changed by every page of this origin. */
 declare const __FILES__: Record<string, string>;
 
+const VERSION = versionOf(self.location.pathname);
 const LOADER = '/loader.html';
 /** Each play has a folder of its own, whose name can't be guessed. */
 const PLAY = /^\/[\da-f-]{36}\//;
@@ -15,8 +16,9 @@ const HTML = { headers: { 'Content-Type': 'text/html' } };
 self.addEventListener('install', () => void self.skipWaiting());
 
 self.addEventListener('fetch', (event) => {
-  const { origin, pathname } = new URL(event.request.url);
-  if (origin !== self.location.origin) return;
+  const url = new URL(event.request.url);
+  if (url.origin !== self.location.origin) return;
+  const pathname = url.pathname.replace(VERSION, '/');
   if (Object.hasOwn(__FILES__, pathname)) event.respondWith(ownFile(pathname));
   else if (PLAY.test(pathname)) event.respondWith(relay(pathname, event.request));
   else if (pathname.endsWith(`/${EMPTY_PAGE}`)) event.respondWith(answer('', HTML));
@@ -38,7 +40,7 @@ function answer(body: BodyInit | null, init: ResponseInit, policy = POLICY): Res
 /** The browser stops an idle worker at any time, so it keeps no port: it finds the loader anew for each file. */
 async function relay(path: string, { method, mode, destination, headers }: Request): Promise<Response> {
   const pages = await self.clients.matchAll({ includeUncontrolled: true });
-  const loader = pages.find(({ url }) => new URL(url).pathname === LOADER);
+  const loader = pages.find(({ url }) => new URL(url).pathname === LOADER.replace('/', VERSION));
   if (!loader || destination === 'sharedworker') return answer(null, { status: 404 });
 
   const { port1, port2 } = new MessageChannel();

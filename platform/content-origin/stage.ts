@@ -2,6 +2,9 @@ import { openPreferences } from '../preferences';
 import { readBuildValue } from '../utility/shipped';
 import { Loader } from './frame';
 
+/** Put in by the build: the name of the loader that belongs to this version of the app. */
+declare const __CONTENT_ORIGIN__: string;
+
 /** The entry that names the lesson to which the storage of the second origin belongs. */
 const OWNER = '';
 /** A player may be closed while its lesson is still being prepared: what comes next waits for that under this name. */
@@ -15,7 +18,8 @@ export class ContentStage {
   isClean = false;
 
   /**
-   * Gives the origin to a lesson, which finds no storage of another, and answers its address. Pages are asked for on `files`.
+   * Gives the origin to a lesson, which finds no storage of another, and answers what the addresses of its pages begin with.
+   * They are asked for on `files`, as if they lay at the root.
    * The lesson finds again what it had in its local storage under this `id`; without one it begins and ends with nothing.
    */
   async begin(files: MessagePort, id = ''): Promise<string> {
@@ -23,7 +27,7 @@ export class ContentStage {
       this.isClean = false;
       const loader = await this.handOver(id);
       await loader.order('serve', undefined, files);
-      return loader.origin;
+      return loader.home;
     });
   }
 
@@ -37,15 +41,19 @@ export class ContentStage {
     });
   }
 
+  /** Puts what another version of the app needs there on the phone. This one's stays as it is. */
+  async prepareFor(version: string): Promise<void> {
+    if (version !== __CONTENT_ORIGIN__) (await Loader.open(await readOrigin(), version)).close();
+  }
+
   /**
    * An endless loop in a lesson stops the loader too, since they share a process. That ends when its last page is taken away,
    * and with it all else that a lesson may hold. So what fails is tried once more with a new loader.
    */
   private async handOver(id: string): Promise<Loader> {
-    const { origin } = new URL(await readBuildValue('CONTENT_ORIGIN'));
-    if (origin === location.origin) throw new Error("Foreign code can't run on the app's own origin.");
+    const origin = await readOrigin();
     const attempt = async () => {
-      this.loader ??= await Loader.open(origin);
+      this.loader ??= await Loader.open(origin, __CONTENT_ORIGIN__);
       await exchangeStorage(this.loader, id);
       return this.loader;
     };
@@ -56,6 +64,12 @@ export class ContentStage {
       return attempt();
     });
   }
+}
+
+async function readOrigin(): Promise<string> {
+  const { origin } = new URL(await readBuildValue('CONTENT_ORIGIN'));
+  if (origin === location.origin) throw new Error("Foreign code can't run on the app's own origin.");
+  return origin;
 }
 
 /**

@@ -5,6 +5,11 @@ const RELEASE_TIME = 3000;
 
 /** In a frame of another site no other cookies can be set, or deleted. */
 const KINDS = ['Secure; SameSite=None', 'Secure; SameSite=None; Partitioned'];
+const names = location.hostname.split('.');
+/** Those for which a page here can set cookies. */
+const DOMAINS = names.map((_, index) => names.slice(index).join('.'));
+/** Then the app's own servers get cookies of lessons, too. */
+export const isOnDomainOfApp = DOMAINS.some((name) => name.includes('.') && APP_ORIGIN.endsWith(`.${name}`));
 /** The folders of the app's own servers. */
 const APP_FOLDERS = ['api', 'quorvel/api', 'assets', 'by-hash', 'content-player'];
 
@@ -41,18 +46,16 @@ const removeDatabase = (name: string) =>
  * get them too, and a lesson may have set them for one of their folders alone.
  */
 async function removeCookies(): Promise<void> {
-  const names = location.hostname.split('.');
-  const domains = names.map((_, index) => names.slice(index).join('.'));
   const forget = (page: Document, path: string) => {
     for (const cookie of page.cookie.split('; ').filter(Boolean)) {
-      for (const domain of ['', ...domains.map((name) => `Domain=${name}; `)]) {
+      for (const domain of ['', ...DOMAINS.map((name) => `Domain=${name}; `)]) {
         for (const kind of KINDS)
           page.cookie = `${cookie.replace(/=.*/, '=')}; Max-Age=0; Path=${path}; ${domain}${kind}`;
       }
     }
   };
   forget(document, '/');
-  if (!domains.some((name) => name.includes('.') && APP_ORIGIN.endsWith(`.${name}`))) return;
+  if (!isOnDomainOfApp) return;
   await Promise.all(
     APP_FOLDERS.map(async (folder) => {
       const page = await openPage(`/${folder}/${EMPTY_PAGE}`);

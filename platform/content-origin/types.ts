@@ -7,6 +7,12 @@
 /** Whoever serves the second origin's files puts the app's address in place of this. No lesson can change it there. */
 export const APP_ORIGIN = '${appOrigin}';
 
+/**
+ * What all addresses of a version begin with there: "/1a2b3c4d-". So each version of the app has a loader, a service worker and
+ * lessons of its own. It is no folder, or lessons could leave cookies in it.
+ */
+export const versionOf = (pathname: string): string => pathname.slice(0, pathname.indexOf('-') + 1);
+
 /** The name of an empty page that the service worker has in every folder. */
 export const EMPTY_PAGE = 'empty.html';
 
@@ -32,6 +38,11 @@ export type LoaderAnswer = { value?: unknown } | { reason: string };
 
 /** What the loader says to the page that framed it, once it can take orders or has given up. */
 export type LoaderState = { type: 'ready' } | { type: 'failed'; reason: string };
+
+/** A version of the app that is being installed needs this one of the second origin. Comes with a port for whether it is there. */
+export interface NextVersion {
+  contentOrigin: string;
+}
 
 /** Comes with a port for the one `FileAnswer`. */
 export interface FileRequest {

@@ -10,11 +10,14 @@ export interface AppFiles {
   first: string[];
   /** Files that are only fetched when the app asks for their group, or uses them. */
   groups: Record<string, string[]>;
+  /** The name of the second origin's files, if this version has any. */
+  contentOrigin?: string;
 }
 
 /** Put in by the build. No files in development. */
 declare const __APP_FILES__: AppFiles;
 const { hashes, first, groups } = __APP_FILES__;
+export const { contentOrigin } = __APP_FILES__;
 
 const FILES = 'app-files';
 /** One empty entry for each group that the app has asked for, in whichever version. */

@@ -1,5 +1,6 @@
 import { firstValueFrom } from 'rxjs';
 import { HttpRequestType, HttpSerializer, NetworkError, Request, type ApiService } from '../api/types';
+import { JWTUtil } from '../api/jwt-util';
 import type { SdkConfig } from '../config';
 import { exchangeForm, type CodeRequest } from './code-request';
 import { toSession, type Tokens } from './token-reply';
@@ -19,7 +20,11 @@ export async function exchangeCode(
     .withSerializer(HttpSerializer.URLENCODED)
     .withBody(exchangeForm(asked, code))
     .build();
-  return requestSession(apiService, request);
+  const session = await requestSession(apiService, request);
+  // So could tokens that were made for another sign-in.
+  const { nonce = asked.state } = session.id_token ? JWTUtil.getJWTPayload<{ nonce?: string }>(session.id_token) : {};
+  if (nonce !== asked.state) throw new SignInError('ERROR_WHILE_LOGIN');
+  return session;
 }
 
 export async function requestSession(apiService: ApiService, request: Request): Promise<OAuthSession> {

@@ -22,9 +22,10 @@ export const newCodeRequest = (redirectUri: string): CodeRequest => ({
   verifier: generateUniqueId() + generateUniqueId(),
 });
 
-/** The parameters of the first page. */
+/** The parameters of the first page. Some servers want a `nonce`, which comes back in the id token. */
 export const codeParams = ({ state, verifier }: CodeRequest): Values => ({
   state,
+  nonce: state,
   code_challenge: toBase64Url(sha256(utf8ToBytes(verifier))),
   code_challenge_method: 'S256',
 });

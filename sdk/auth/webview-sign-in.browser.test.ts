@@ -1,6 +1,7 @@
 import { ANY_RETURN, RETURN_CHANNEL } from '@platform/browser/return';
 import { firstValueFrom, of } from 'rxjs';
 import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
+import { JWTUtil } from '../api/jwt-util';
 import { accessTokenOf, HOST, startScripted, type Call, type Reply } from '../api/testing/scripted-platform';
 import type { SdkTelemetryService } from '../telemetry/types';
 import type { WebviewReturnRule, WebviewSessionProviderConfig } from './types';
@@ -88,7 +89,10 @@ const visited = (index: number) => {
   const { origin, pathname, searchParams } = new URL(browser.visited[index]);
   return { page: origin + pathname, params: Object.fromEntries(searchParams) };
 };
-const proof = { state: expect.any(String), code_challenge: expect.any(String), code_challenge_method: 'S256' };
+const proof = {
+  ...{ state: expect.any(String), nonce: expect.any(String) },
+  ...{ code_challenge: expect.any(String), code_challenge_method: 'S256' },
+};
 const hashOf = async (text: string) => {
   const hash = new Uint8Array(await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text)));
   return btoa(String.fromCharCode(...hash))
@@ -157,6 +161,18 @@ describe('signing in', () => {
     browser.load(`${HOST}/done?code=1&state=${answer(visited(0).params['state'])}`);
     expect(await signIn).toMatchObject(isTaken ? session : { code: 'SIGN_IN_ERROR' });
     expect(calls).toHaveLength(isTaken ? 1 : 0);
+  });
+
+  it.each([
+    ['this sign-in', (nonce: string) => ({ nonce }), true],
+    ['another one', () => ({ nonce: 'other' }), false],
+    ['any', () => ({}), true],
+  ])('takes tokens that were made for %s: %s', async (_, payload, isTaken) => {
+    const idToken = () => JWTUtil.createJWToken(payload(visited(0).params['nonce']), 'any');
+    const { login } = start(() => [200, { ...tokens, id_token: idToken() }]);
+    const signIn = login().catch((error) => error);
+    await visit('/done?code=1');
+    expect(await signIn).toMatchObject(isTaken ? session : { code: 'SIGN_IN_ERROR' });
   });
 
   it('asks once more when the line has failed for a moment', async () => {
