@@ -37,16 +37,13 @@ function place(): GuestPlace {
 function takeBookmark(): Bookmark | undefined {
   const theme = page.Renderer?.theme;
   if (!theme?._currentStage) return undefined;
-  theme.saveStageState();
-  return { stageId: theme._currentStage, memory: JSON.stringify(theme._contentParams) };
+  return { stageId: theme._currentStage, memory: theme.remember() };
 }
 
 function goOnAt({ stageId, memory }: Bookmark): void {
   const theme = page.Renderer?.theme;
   // The lesson begins again when a newer version without this stage has taken its place meanwhile.
-  if (!theme?.getStageDataById(stageId)) return;
-  Object.assign(theme._contentParams, JSON.parse(memory));
-  theme.replaceStage(stageId, { duration: 0 });
+  if (theme?.getStageDataById(stageId)) theme.goOnAt(stageId, memory);
 }
 
 async function begin({ launch, userName, bookmark }: ToGuest & { type: 'start' }, player: MessagePort): Promise<void> {

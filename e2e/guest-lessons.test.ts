@@ -300,6 +300,63 @@ test('a lesson that another one has covered goes on at its stage', async ({ page
   ]);
 });
 
+test('pages that use the same names keep their own questions and answers while their lesson is covered', async ({
+  page,
+}) => {
+  const quiz = (name: string, words: string[]) => {
+    const all = words.map((word) => ({
+      ...{ type: 'mcq', max_score: 1 },
+      options: ['yes', 'no'].map((answer) => ({
+        value: { type: 'text', asset: `${word} ${answer}` },
+        answer: answer === 'yes',
+      })),
+    }));
+    const data = { item_sets: [{ id: 'all', count: words.length }], items: { all }, showImmediateFeedback: false };
+    return { name, id: 'quiz', type: 'items', __cdata: data };
+  };
+  const questions = (id: string, iterate: string) => ({
+    ...{ id, x: 0, y: 0, w: 100, h: 100, iterate, var: 'item' },
+    param: [{ name: 'next', value: id === 's1' ? 's2' : 'ask' }],
+    mcq: { model: 'item', options: { options: 'options', layout: 'table', cols: 2, x: 0, y: 20, w: 100, h: 40 } },
+  });
+  const [, ask] = QUIZ.stage;
+  const animals = ['cow', 'hen', 'cat', 'dog', 'fox'];
+  const theme = {
+    ...{ ...QUIZ, startStage: 's1' },
+    controller: [quiz('first', ['sun']), quiz('second', animals)],
+    stage: [questions('s1', 'first'), questions('s2', 'second'), ask],
+  };
+  await openApp(page, LESSON);
+  for (const id of ['below', 'above']) await store(page, id, { ...askFiles, 'index.json': JSON.stringify({ theme }) });
+  const below = await playStored(page, 'below');
+  const choose = (lesson: typeof below.lesson, answer: string) =>
+    lesson.getByRole('button', { name: answer }).evaluate((option: HTMLElement) => option.click());
+  await choose(below.lesson, 'sun yes');
+  await below.frame.getByRole('button', { name: 'Next', exact: true }).click();
+
+  const word = async (lesson: typeof below.lesson) => {
+    const option = lesson.getByRole('button', { name: new RegExp(`^(${animals.join('|')}) yes$`) });
+    return (await option.innerText()).split(' ')[0];
+  };
+  const seen = [await word(below.lesson)];
+  await choose(below.lesson, `${seen[0]} yes`);
+  await below.frame.getByRole('button', { name: 'Next', exact: true }).click();
+  await expect(below.lesson.getByRole('button', { name: `${seen[0]} yes` })).toBeHidden();
+  seen.push(await word(below.lesson));
+  await choose(below.lesson, `${seen[1]} no`);
+
+  await page.locator('#contentPlayer').evaluate((player) => Object.assign(player, { id: 'covered', hidden: true }));
+  await expect((await playStored(page, 'above')).lesson.locator('canvas')).toBeVisible();
+  await page.locator('#contentPlayer').evaluate((player) => player.remove());
+  await page.locator('#covered').evaluate((player) => player.removeAttribute('hidden'));
+
+  const frame = page.frameLocator('#covered');
+  const lesson = frame.frameLocator('#gameArea iframe');
+  await expect(lesson.getByRole('button', { name: `${seen[1]} no`, pressed: true })).toBeAttached();
+  await frame.getByRole('button', { name: 'Previous', exact: true }).click();
+  await expect(lesson.getByRole('button', { name: `${seen[0]} yes`, pressed: true })).toBeAttached();
+});
+
 test('a covered lesson that a newer version has replaced begins again', async ({ page }) => {
   await openApp(page, LESSON);
   await store(page, 'below', quizFiles);

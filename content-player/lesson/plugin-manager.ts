@@ -2,7 +2,10 @@ import type { Class } from '../core/class';
 import { pluginManager, type PluginClass } from '../player/plugins/plugin-manager';
 import { burst } from './burst';
 import type { DocumentRecord } from './document/types';
+import type { Plugin } from './elements/element';
+import type { StagePlugin } from './elements/stage';
 import { Emitter } from './emitter';
+import { currentTheme } from './running';
 
 export interface ElementEvent {
   type: string;
@@ -29,6 +32,12 @@ export const elementEvents: ElementEvents = {
   },
 };
 
+/** An element, or what a plugin from outside takes for one. */
+interface Registered {
+  id: string;
+  ownStage?: StagePlugin;
+}
+
 /** The lesson's side of the plugin framework: element classes by type, elements by id. */
 class ElementRegistry {
   /** Font sizes are declared in pixels of a parent this wide. */
@@ -52,18 +61,23 @@ class ElementRegistry {
     return this.inBounds(() => pluginManager.invokeRenderer(type, data, parent, stage, theme)) as T | undefined;
   }
 
-  registerPluginObject(element: { id: string }): void {
+  registerPluginObject(element: Registered): void {
+    const page = element.ownStage;
+    if (page && page !== element) page.scope.elements[element.id] = element as Plugin;
     this.pluginObjMap[element.id] = element;
     pluginManager.addPluginInstance(element);
   }
 
-  /** The element that was built last under this id. */
+  /** The page's element with this id; else the one that was built last under it. */
   getPluginObject<T extends object>(id: string): T | undefined {
-    return pluginManager.getPluginInstance<T>(id);
+    const own = currentTheme()?.newestStage?.scope.elements[id] as T | undefined;
+    return own ?? pluginManager.getPluginInstance<T>(id);
   }
 
   /** Lets go of an element, unless another has taken its id since. Made-up ids would pile up otherwise. */
-  forget(element: { id: string }): void {
+  forget(element: Registered): void {
+    const elements = element.ownStage?.scope.elements;
+    if (elements?.[element.id] === element) delete elements[element.id];
     if (this.pluginObjMap[element.id] !== element) return;
     delete this.pluginObjMap[element.id];
     delete pluginManager.pluginInstances[element.id];

@@ -6,8 +6,12 @@ export type Completion = (response: { status: string }) => void;
 
 /** A declared action on its way to its command. Every firing has a copy of its own. */
 export interface Action extends ActionRecord {
-  /** The element that declared it. */
+  /** The id of the element that declared it. */
   pluginId?: string;
+  /** That element itself: another one may have its id. */
+  source?: Plugin;
+  /** Set when there is no `asset`: the element itself is meant. */
+  target?: Plugin;
   /** The target, when `asset` names no element. */
   pluginObj?: Plugin;
   stageId?: string;

@@ -7,13 +7,16 @@ import { PluginManager } from '../plugin-manager';
 import type { SceneNode } from '../scene';
 import type { Action, Completion } from './action';
 
-/** The base of every type of animation. One with an id is built once and played again and again. */
+/** The base of every type of animation. One with an id is built once for its element, and played again and again. */
 export class AnimationPlugin<Data extends DocumentRecord = DocumentRecord> extends Class {
   _data!: Data;
   _id = '';
+  /** It counts in this element's pixels. */
+  element?: Plugin;
 
   override init(data: Data, element: Plugin): void {
     this._data = data;
+    this.element = element;
     this._id = textOf(data['id']) || uniqueId('animation');
     this.initPlugin(data, element);
     AnimationManager.registerPluginObject(this);
@@ -50,7 +53,7 @@ class Animations {
       .flatMap((type) =>
         listOf(action[type])
           .filter(isRecord)
-          .map((data) => this.cached(data) ?? this.invokePlugin(type, data, element)),
+          .map((data) => this.animationFor(type, data, element)),
       );
     let running = animations.length;
     for (const animation of animations) animation.animate(element, (response) => --running || action.cb?.(response));
@@ -62,7 +65,9 @@ class Animations {
 
   /** One without a declared id can never be asked for again, and is not kept. */
   registerPluginObject(animation: AnimationPlugin): void {
-    if (animation._data['id']) this.pluginObjMap[animation._id] = animation;
+    if (!animation._data['id']) return;
+    this.pluginObjMap[animation._id] = animation;
+    animation.element?.ownStage?.onLeave(() => this.forget(animation));
   }
 
   getPluginObject(id: string): AnimationPlugin | undefined {
@@ -81,10 +86,16 @@ class Animations {
     node.scaleY = node.height / bounds.height;
   }
 
-  private cached(data: DocumentRecord): AnimationPlugin | undefined {
-    const animation = this.getPluginObject(textOf(data['id']));
-    if (animation) console.info('Playing from cache...');
-    return animation;
+  /** An id means what the page has first declared under it. Another element needs an animation of its own. */
+  private animationFor(type: string, data: DocumentRecord, element: Plugin): AnimationPlugin {
+    const known = this.getPluginObject(textOf(data['id']));
+    if (!known || known.element?.ownStage !== element.ownStage) return this.invokePlugin(type, data, element);
+    console.info('Playing from cache...');
+    return known.element === element ? known : this.invokePlugin(type, known._data, element);
+  }
+
+  private forget(animation: AnimationPlugin): void {
+    if (this.pluginObjMap[animation._id] === animation) delete this.pluginObjMap[animation._id];
   }
 }
 

@@ -28,7 +28,7 @@ class Commands {
     try {
       action.stageInstanceId = currentStage()?._stageInstanceId;
       if (numberOf(action.delay)) return TimerManager.start(action, (due) => this.handle(due));
-      const element = PluginManager.getPluginObject<Plugin>(textOf(action.pluginId));
+      const element = action.source ?? PluginManager.getPluginObject<Plugin>(textOf(action.pluginId));
       if (!meetsCondition(action, element)) return console.info('action ev-if failed. So, it is not called.');
       if (action.type === 'animation') Object.assign(action, { type: 'command', command: 'ANIMATE' });
       if (element) resolveTarget(action, element);
@@ -71,12 +71,13 @@ function meetsCondition({ 'ev-if': condition }: Action, element?: Plugin): boole
   return !!scopes && plainCondition(condition, scopes);
 }
 
-function resolveTarget(action: Action, { ownStage: stage, _id }: Plugin): void {
+function resolveTarget(action: Action, element: Plugin): void {
+  const stage = element.ownStage;
   if (!stage) return;
   if (action.param) action.value = stage.getParam(action.param) ?? '';
   if (action['asset_param']) action.asset = textOf(stage.getParam(textOf(action['asset_param'])));
   else if (action.asset_model) action.asset = textOf(stage.getModelValue(action.asset_model));
-  else action.asset ||= _id;
+  else if (!action.asset) Object.assign(action, { asset: element._id, target: element });
 }
 
 export const CommandManager = new Commands();

@@ -69,7 +69,11 @@ class Events {
 
   handleActions(event: EventRecord, element: Plugin): void {
     try {
-      const common = { pluginId: element._id, ...(event.type !== 'click' && { disableTelemetry: true }) };
+      const common = {
+        pluginId: element._id,
+        source: element,
+        ...(event.type !== 'click' && { disableTelemetry: true }),
+      };
       const actions = listOf(event.action).map((action): Action => ({ ...action, ...common }));
       for (const action of chain(actions)) CommandManager.handle(action);
     } catch (error) {

@@ -24,6 +24,8 @@ async function fetchFile(baseDir: string, path: string): Promise<unknown> {
   }
 }
 
+export const isFileAtHand = (baseDir: string, path: string): boolean => arrived.has(lessonFile(baseDir, path) ?? '');
+
 /** Hands over a copy of the file's data: at once when it was fetched before, never when it cannot be read. */
 export function readControllerFile(baseDir: string, path: string, onData: (data: unknown) => void): void {
   const deliver = (data: unknown) => data !== undefined && onData(structuredClone(data));

@@ -1,6 +1,8 @@
 import { create } from '../../core/class';
 import type { ControllerRecord } from '../document/types';
+import { currentTheme } from '../running';
 import type { Controller } from './controller';
+import { isFileAtHand } from './controller-files';
 
 type ControllerClass = new () => Controller;
 
@@ -8,7 +10,11 @@ type ControllerClass = new () => Controller;
 class ControllerRegistry {
   readonly controllerMap: Record<string, ControllerClass | undefined> = Object.create(null);
   instanceMap: Record<string, Controller | undefined> = Object.create(null);
+  /** In the order in which their data has arrived. */
+  loaded: Controller[] = [];
   readonly errors: string[] = [];
+  /** The data that each was declared with; empty for one that reads a file. */
+  private readonly sources = new WeakMap<Controller, string>();
 
   registerController(type: string, controllerClass: ControllerClass): void {
     this.controllerMap[type] = controllerClass;
@@ -18,26 +24,42 @@ class ControllerRegistry {
     return type in this.controllerMap;
   }
 
-  /** The controller of a declaration, made when there is none yet. Throws when its inline data is not JSON. */
+  /**
+   * The controller of a declaration, made when there is none yet. Pages may use one id for data of their own. Throws when
+   * its inline data is not JSON.
+   */
   get(declaration: ControllerRecord, baseDir = ''): Controller | undefined {
-    const { type, id } = declaration;
+    const { type, id, __cdata } = declaration;
     if (!type || !id) return undefined;
     const controllerClass = this.controllerMap[type];
-    if (controllerClass) return this.instanceMap[`${type}.${id}`] ?? create(controllerClass, declaration, baseDir);
-    this.addError(`No Controller found for - ${type}`);
-    return undefined;
+    if (!controllerClass) {
+      this.addError(`No Controller found for - ${type}`);
+      return undefined;
+    }
+    const source = __cdata ? JSON.stringify(__cdata) : '';
+    const namesakes = this.loaded.filter(({ _id }) => _id === `${type}.${id}`);
+    const known = namesakes.find((controller) => this.sources.get(controller) === source);
+    if (known) return known;
+    // Without data it means one that is declared elsewhere.
+    if (namesakes.length && !source && !isFileAtHand(baseDir, `${type}/${id}.json`)) return namesakes[0];
+    const controller = create(controllerClass, declaration, baseDir);
+    this.sources.set(controller, source);
+    return controller;
   }
 
   registerControllerInstance(id: string, controller: Controller): void {
     this.instanceMap[id] = controller;
+    this.loaded.push(controller);
   }
 
+  /** Of several with this id the one that the page, or else the lesson, has named. */
   getControllerInstance(id: string): Controller | undefined {
-    return this.instanceMap[id];
+    return currentTheme()?.newestStage?.scope.controllerWithId(id) ?? this.instanceMap[id];
   }
 
   reset(): void {
     this.instanceMap = Object.create(null);
+    this.loaded = [];
   }
 
   addError(error: string): void {

@@ -1,5 +1,6 @@
 import { Class } from '../../core/class';
 import { isRecord } from '../../core/config';
+import { textOf } from '../document/attributes';
 import type { Flag, ControllerRecord } from '../document/types';
 import type { EvaluationResult } from '../evaluators/item';
 import { readPath, writePath } from '../expressions/paths';
@@ -21,6 +22,7 @@ export interface FeedbackMessage {
 export class Controller extends Class {
   /** "type.id" */
   _id = '';
+  _name = '';
   _type = '';
   _data?: ControllerData;
   _model?: Entry | Entry[];
@@ -34,6 +36,7 @@ export class Controller extends Class {
   override init(declaration: ControllerRecord, baseDir: string): void {
     this._type = declaration.type ?? '';
     this._id = `${declaration.type}.${declaration.id}`;
+    this._name = textOf(declaration.name);
     this.initController(declaration, baseDir);
   }
 

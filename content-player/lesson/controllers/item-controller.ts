@@ -5,7 +5,7 @@ import { logErrorEvent } from '../../player/errors';
 import { compareObject } from '../../player/page-functions';
 import { showToaster } from '../../player/toast';
 import { TelemetryService } from '../../telemetry/telemetry-service';
-import { dataOf, listOf, numberOf } from '../document/attributes';
+import { dataOf, listOf, numberOf, textOf } from '../document/attributes';
 import type { ControllerRecord } from '../document/types';
 import { evaluatorFor, judge, maxScoreOf, typeOfItem } from '../evaluators/evaluators';
 import type { EvaluationResult, Item, ItemResponse } from '../evaluators/item';
@@ -44,7 +44,8 @@ const spelled = (answers: Record<string, unknown>) =>
     Object.entries(answers).map(([name, value]) => [name, typeof value === 'string' ? asSpelled(value) : value]),
   );
 
-const nonEmpty = (text: unknown) => (typeof text === 'string' && text.trim() ? text : undefined);
+/** What a question without an id has for one. */
+const NO_ID = 'na';
 
 /** The questions of one play: moves through them, judges the answers and reports them. */
 export class ItemController extends Controller {
@@ -76,8 +77,8 @@ export class ItemController extends Controller {
       this.resetItem(item);
       if (!moves || !item) return undefined;
       item.model ??= {};
-      item.qid = nonEmpty(item.qid) ?? 'na';
-      this.openAssessment(item, item.qid);
+      item.qid = textOf(item.qid).trim() || NO_ID;
+      this.openAssessment(item);
       return item.model;
     } catch (error) {
       logErrorEvent(error, { type: 'content', severity: 'fatal', action: 'transitionTo' });
@@ -132,13 +133,18 @@ export class ItemController extends Controller {
     )?.message;
   }
 
-  private openAssessment(item: Item, qid: string): void {
+  /** A question without an id goes by its place: reports would take all such questions for one. */
+  private idOf({ identifier, qid, qindex }: Item): string {
+    const named = [identifier, qid].map((id) => textOf(id).trim()).find((id) => id && id !== NO_ID);
+    return named ?? `${this._name || this._id}.${qindex}`;
+  }
+
+  private openAssessment(item: Item): void {
     // An answer must never be reported under the question before.
     this.assessStartEvent = undefined;
     try {
-      const id = nonEmpty(item.identifier) ?? qid.trim();
       const data = { maxscore: maxScoreOf(item) };
-      this.assessStartEvent = TelemetryService.assess(id, this._data?.subject, item.qlevel, data);
+      this.assessStartEvent = TelemetryService.assess(this.idOf(item), this._data?.subject, item.qlevel, data);
       this.assessStartEvent.start();
     } catch (error) {
       logErrorEvent(error, { ...aboutQuestion(item), severity: 'fatal', action: 'transitionTo' });

@@ -386,7 +386,7 @@ export class Plugin<
     this._id = this.id = textOf(data.id) || textOf(data.asset) || uniqueId('plugin');
     // A plugin's timer may outlast the stage, whose ids belong to others by then.
     if (this.ownStage?._self.isDestroyed) return node?.destroy();
-    PluginManager.registerPluginObject(this);
+    if (this.mayTakeId()) PluginManager.registerPluginObject(this);
     this.ownStage?.onLeave(() => PluginManager.forget(this));
 
     if (node) {
@@ -398,6 +398,15 @@ export class Plugin<
     if (node?.visible) this.drawBorder(data, box);
     if (node?.visible && data.shadow) this.addShadow();
     if (node) this.rotation(data);
+  }
+
+  /** The lesson and the page keep their ids, and one that is only the name of an asset gives way to a declared one. */
+  private mayTakeId(): boolean {
+    const [page, id] = [this.ownStage, this._id];
+    if (!page || this === (page as Plugin)) return true;
+    const holder = page.scope.elements[id];
+    const isDeclared = (element: Plugin) => textOf(element._data.id) === id;
+    return ![page._id, this._theme._id].includes(id) && (!holder || isDeclared(this) || !isDeclared(holder));
   }
 
   /** An element that declares an event of this name decides for itself what happens. */

@@ -19,7 +19,9 @@ export class EmbedPlugin extends Plugin<EmbedRecord, ContainerNode | undefined> 
     const id = name || (controller && this._stage.getTemplate(controller));
     const template = id && this._theme._templateMap[id];
     if (!template) return;
-    for (const [attribute, value] of Object.entries(variables)) this.bind(attribute, textOf(value));
+    this._stage.scope.bind(
+      Object.fromEntries(Object.entries(variables).map(([name, value]) => this.variable(name, textOf(value)))),
+    );
     this._self = groupFor(this);
     // Elements write into their records, and the next question needs the template as it was.
     this.invokeChildren(structuredClone(template));
@@ -29,8 +31,8 @@ export class EmbedPlugin extends Plugin<EmbedRecord, ContainerNode | undefined> 
     refreshChildren(this);
   }
 
-  private bind(attribute: string, value: string): void {
+  private variable(attribute: string, value: string): [name: string, value: string] {
     const name = attribute.replace(/^(var|ev)-/, '');
-    this._stage._templateVars[name] = attribute.startsWith('ev-') ? this.replaceExpressions(value) : value;
+    return [name, attribute.startsWith('ev-') ? this.replaceExpressions(value) : value];
   }
 }

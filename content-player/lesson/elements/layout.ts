@@ -30,7 +30,7 @@ export class LayoutPlugin<Data extends LayoutRecord = LayoutRecord> extends Plug
     if (!data.iterate && count === undefined) return console.warn('LayoutPlugin require iterate or count', data);
     this._cellsCount = Math.min(count ?? 0, MOST_AT_ONCE);
     if (data.iterate) {
-      this._iterateModel = this.replaceExpressions(data.iterate);
+      this._iterateModel = this._stage.scope.resolve(this.replaceExpressions(data.iterate));
       const list = this._stage.getModelValue(this._iterateModel);
       if (Array.isArray(list)) this._cellsCount = Math.min(count || Infinity, list.length);
     }
@@ -47,7 +47,7 @@ export class LayoutPlugin<Data extends LayoutRecord = LayoutRecord> extends Plug
     const { var: variable, stroke, snapX, snapY, shadow, blur, offsetX, offsetY } = this._data;
     const look = { stroke, 'stroke-width': this._data['stroke-width'], shadowColor: shadow, blur, offsetX, offsetY };
     this._cells.forEach((box, index) => {
-      if (variable) this._stage._templateVars[variable] = `${this._iterateModel}[${index}]`;
+      if (variable) this._stage.scope.variables[variable] = `${this._iterateModel}[${index}]`;
       const event = this.resolveActionModelValues(this.getCellEvents());
       const children = structuredClone(this.getInnerVKML());
       const cell: GroupRecord = { ...box, ...look, snapX, snapY, ...children, event, hitArea: true };

@@ -1,6 +1,5 @@
 import { listOf, textOf } from '../document/attributes';
 import type { DocumentRecord, Many, StageRecord } from '../document/types';
-import { memberOf } from '../expressions/values';
 import type { ThemePlugin } from './theme';
 
 /** The questions that a stage's plugins have asked so far. Only they know which one the learner sees. */
@@ -27,10 +26,8 @@ export function shareOfQuestions({ answers, latest }: AskedQuestions, stage: Sta
 }
 
 /** The percentage of a lesson that lies behind the learner. A stage on which a plugin has failed never does. */
-export function progressOf({ _data, _contentParams, _currentStage, isFinished, newestStage }: ThemePlugin): number {
-  const broken = Object.values(_contentParams)
-    .filter((state) => memberOf(state, 'isBroken') === true)
-    .map((state) => textOf(memberOf(memberOf(state, 'stage'), 'id')));
+export function progressOf({ _data, memories, _currentStage, isFinished, newestStage }: ThemePlugin): number {
+  const broken = Object.values(memories).flatMap((memory) => (memory?.isBroken ? textOf(memory.stageId) : []));
   const ids = listOf(_data.stage).map(({ id }) => textOf(id));
   const place = isFinished ? ids.length : ids.indexOf(_currentStage ?? '');
   const shares = ids.map((id, index) => {

@@ -14,12 +14,12 @@ import { readPath } from '../expressions/paths';
 import { isPresent, memberOf } from '../expressions/values';
 import { AssetManager } from '../media/asset-manager';
 import { OverlayManager } from '../overlay-manager';
-import { PluginManager } from '../plugin-manager';
 import type { ContainerNode } from '../scene';
 import { Plugin } from './element';
 import { groupFor } from './group';
 import { shiftForKeyboard } from './keyboard-shift';
 import { noteQuestion, shareOfQuestions, type AskedQuestions } from './progress';
+import { Scope } from './scope';
 
 declare module '../../core/events' {
   interface PlayerEvents {
@@ -27,9 +27,15 @@ declare module '../../core/events' {
   }
 }
 
-/** What a stage finds again at its next visit: its parameters, among them the states of its elements. */
+/** A stage's parameters, among them the states of its elements. */
 export interface StageState extends Record<string, unknown> {
   isEvaluated?: boolean;
+}
+
+/** What a stage finds again at its next visit. */
+export interface StageMemory {
+  stageId: string;
+  state: StageState;
   /** Which question the answers belong to. A restart draws other questions for the same places. */
   itemKey?: string;
   askedQuestions?: AskedQuestions;
@@ -50,7 +56,9 @@ export class StagePlugin extends Plugin<StageRecord, ContainerNode> {
   _stageController?: Controller;
   _stageControllerName?: string;
   _stageInstanceId = '';
-  _currentState: StageState = {};
+  memory: StageMemory = { stageId: '', state: {} };
+  /** What the names on this page stand for. */
+  scope!: Scope;
   _isStageStateChanged?: boolean;
   /** Milliseconds that the loading panel shows before the stage is drawn with what is there. */
   maxTimeToLoad = 5000;
@@ -67,29 +75,33 @@ export class StagePlugin extends Plugin<StageRecord, ContainerNode> {
     return this;
   }
 
-  /** Shared by all stages: one that a stage declares stays visible to the later ones. */
-  get _controllerMap(): Record<string, Controller | undefined> {
-    return this._theme.stageControllers;
+  get _controllerMap(): Scope['controllers'] {
+    return this.scope.controllers;
   }
 
-  /** Shared by all stages: names that stand for a controller or a model path. */
-  get _templateVars(): Record<string, string | undefined> {
-    return this._theme.templateVars;
+  get _templateVars(): Scope['variables'] {
+    return this.scope.variables;
+  }
+
+  get _currentState(): StageState {
+    return this.memory.state;
   }
 
   /** How much of the stage lies behind the learner, from 0 to 1: all of it, unless questions are still to come. */
   get shareBehind(): number {
-    const { _stageController: items, _currentState: state } = this;
-    let ofShown = state.askedQuestions ? shareOfQuestions(state.askedQuestions, this._data) : 1;
-    if (this.isItemScene()) ofShown = Number(state.isEvaluated === true);
+    const { _stageController: items, memory } = this;
+    let ofShown = memory.askedQuestions ? shareOfQuestions(memory.askedQuestions, this._data) : 1;
+    if (this.isItemScene()) ofShown = Number(memory.state.isEvaluated === true);
     return items?._repeat ? (Math.max(items._index, 0) + ofShown) / items._repeat : ofShown;
   }
 
   get isBroken(): boolean {
-    return this._currentState.isBroken === true;
+    return !!this.memory.isBroken;
   }
 
   override initPlugin(data: StageRecord): void {
+    const { _controllerMap: lesson, _previousStage: before, _currentScene: left } = this._theme;
+    this.scope = new Scope(lesson, before ? left?.scope : undefined);
     this._theme.stageInMaking = this;
     this._self = groupFor(this);
     this._id = this.id = data.id;
@@ -100,10 +112,10 @@ export class StagePlugin extends Plugin<StageRecord, ContainerNode> {
 
     this.iterate(data);
     forgetUnits();
-    for (const key of Object.keys(data)) {
-      if (key === 'controller') for (const controller of listOf(data.controller)) this.addController(controller);
-      if (key === 'param') for (const param of listOf(data.param)) this.setParamValue(param);
-    }
+    // A controller's condition may read parameters, and a parameter may read a controller.
+    this.setDeclaredParams(data);
+    for (const controller of listOf(data.controller)) this.addController(controller);
+    this.setDeclaredParams(data);
     this.restoreState();
     if (AssetManager.strategy?.isStageAssetsLoaded(data.id) === false) this.waitForAssets();
     else this.draw();
@@ -152,8 +164,6 @@ export class StagePlugin extends Plugin<StageRecord, ContainerNode> {
     if (!this.endWait) return;
     this.stopWaiting();
     this.draw();
-    // An element that is named after its picture may have taken the stage's id.
-    PluginManager.registerPluginObject(this);
     if (this.isShown) OverlayManager.publishSwitches();
     else this.cache();
     this.enter();
@@ -188,7 +198,7 @@ export class StagePlugin extends Plugin<StageRecord, ContainerNode> {
   /** Takes a value as it is, and a copy of it: the lists of a question change when the next one comes. */
   keep(name: string, value: unknown): void {
     this.params[name] = copyOf(value);
-    this._currentState = copyOf({ ...this._currentState, ...this.params });
+    this.memory.state = copyOf({ ...this._currentState, ...this.params });
   }
 
   override getParam(path: string): unknown {
@@ -211,12 +221,12 @@ export class StagePlugin extends Plugin<StageRecord, ContainerNode> {
   }
 
   noteQuestion(id: string, isAnswered: boolean): void {
-    this._currentState.askedQuestions = noteQuestion(this._currentState.askedQuestions, id, isAnswered);
+    this.memory.askedQuestions = noteQuestion(this.memory.askedQuestions, id, isAnswered);
   }
 
   /** A failed plugin may have switched the arrows off, and the learner must be able to go on. */
   markBroken(): void {
-    this._currentState.isBroken = true;
+    this.memory.isBroken = true;
     this._theme.saveStageState(this);
     if (this.isShown) OverlayManager.publishSwitches();
   }
@@ -228,7 +238,7 @@ export class StagePlugin extends Plugin<StageRecord, ContainerNode> {
   }
 
   getController(name: string): Controller | undefined {
-    return this.controllerNamed(this._templateVars[name] || name);
+    return this.scope.getController(name);
   }
 
   getTemplate(controllerName: string): string | undefined {
@@ -238,12 +248,12 @@ export class StagePlugin extends Plugin<StageRecord, ContainerNode> {
   /** A controller's name, with or without a path into its current entry. */
   getModelValue(expression?: string): unknown {
     if (!expression) return undefined;
-    const { controller, path } = this.locate(expression);
+    const { controller, path } = this.scope.locate(expression);
     return controller?.getModelValue(path);
   }
 
   setModelValue(expression: string, value: unknown): void {
-    const { controller, path } = this.locate(expression);
+    const { controller, path } = this.scope.locate(expression);
     if (path) controller?.setModelValue(path, value);
   }
 
@@ -293,19 +303,26 @@ export class StagePlugin extends Plugin<StageRecord, ContainerNode> {
     controller?.next();
     this._stageController = controller;
     this._stageControllerName = controller && name?.trim();
+    if (this._stageControllerName) this.scope.shown[this._stageControllerName] = controller;
     // Fixed now: RESET moves the controller before the stage is left.
     this.stateKey = controller ? `${id}_${controller._id}_${controller._index}` : id;
+  }
+
+  private setDeclaredParams({ param }: StageRecord): void {
+    for (const { name } of listOf(param)) delete this.params[name];
+    for (const declared of listOf(param)) this.setParamValue(declared);
   }
 
   private restoreState(): void {
     const item = this._stageController?.getModel();
     const itemKey = item && `${textOf(item['identifier'])}:${textOf(item['qindex'])}`;
-    const saved = this._theme.getParam(this.stateKey);
-    if (memberOf(saved, 'stage') && memberOf(saved, 'itemKey') === itemKey) {
-      this._currentState = copyOf(saved as StageState);
+    const saved = this._theme.memories[this.stateKey];
+    const isKept = flagOf(this._stageController?._data?.saveState, true);
+    if (saved && isKept && saved.itemKey === itemKey) {
+      this.memory = copyOf(saved);
       return;
     }
-    this._currentState = { itemKey };
+    this.memory = { stageId: this._data.id, state: {}, itemKey };
     this.setParam('stage', { id: this._data.id, stateId: this.stateKey });
   }
 
@@ -326,18 +343,6 @@ export class StagePlugin extends Plugin<StageRecord, ContainerNode> {
     this.invokeChildren(this._data);
     this.isDrawn = true;
     this.logImpressionEvent();
-  }
-
-  private controllerNamed(name: string): Controller | undefined {
-    if (name === this._stageControllerName) return this._stageController;
-    return this._controllerMap[name] ?? this._theme._controllerMap[name];
-  }
-
-  /** Follows a template variable, whose value may bring the beginning of the path. */
-  private locate(expression: string): { controller?: Controller; path: string } {
-    const [head, ...path] = expression.split('.');
-    const [name, ...prefix] = (this._templateVars[head.trim()] || head).split('.');
-    return { controller: this.getController(name.trim()), path: [...prefix, ...path].join('.') };
   }
 }
 

@@ -14,8 +14,7 @@ export class SummaryPlugin extends Plugin<SummaryRecord, undefined> {
 
   override initPlugin(data: SummaryRecord): void {
     if (!data.controller) return;
-    const controller = this._theme._controllerMap[data.controller] ?? this._stage.getController(data.controller);
-    const message = controller?.feedback();
+    const message = this._stage.getController(data.controller)?.feedback();
     if (message?.type === 'text') this.renderTextSummary(textOf(message.asset), data);
   }
 

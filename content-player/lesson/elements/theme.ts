@@ -12,7 +12,7 @@ import { ControllerManager, type Controller } from '../controllers';
 import { flagOf, listOf, textOf } from '../document/attributes';
 import type { ControllerRecord, MediaRecord, StageRecord, TemplateRecord, ThemeRecord } from '../document/types';
 import { readPath } from '../expressions/paths';
-import { memberOf } from '../expressions/values';
+import { isPresent } from '../expressions/values';
 import { reportFault } from '../faults';
 import { AssetManager } from '../media/asset-manager';
 import { AudioManager } from '../media/audio-manager';
@@ -31,8 +31,9 @@ import {
   type SceneNode,
 } from '../scene';
 import { Plugin } from './element';
-import type { StagePlugin } from './stage';
+import { memoryOf, recall } from './memory';
 import { progressOf } from './progress';
+import type { StageMemory, StagePlugin } from './stage';
 import { mergeStages, neighbourOf, stageFor, type Side } from './stage-records';
 
 /** Milliseconds that the splash waits for the first stage's files. After them the stage waits, with its panel. */
@@ -53,14 +54,13 @@ export class ThemePlugin extends Plugin<ThemeRecord, Scene> {
   _animationEffect: Action = { effect: 'moveOut' };
   _controllerMap: Record<string, Controller | undefined> = Object.create(null);
   readonly _templateMap: Record<string, TemplateRecord | undefined> = Object.create(null);
-  /** Also holds the state of every stage that was visited. */
   _contentParams: Record<string, unknown> = Object.create(null);
+  /** Of every stage that was visited, by its state key. */
+  memories: Record<string, StageMemory | undefined> = Object.create(null);
   _saveState = true;
   _basePath = '';
   /** The folder of the controllers' files. */
   baseDir = '';
-  stageControllers: Record<string, Controller | undefined> = Object.create(null);
-  readonly templateVars: Record<string, string | undefined> = Object.create(null);
   loadingPanel!: LoadingPanel;
   /** The ids of the shown stage's fields. */
   readonly inputs: string[] = [];
@@ -112,7 +112,6 @@ export class ThemePlugin extends Plugin<ThemeRecord, Scene> {
     OverlayManager.reset();
     EventBus.dispatch('renderer:content:reset');
     this._controllerMap = Object.create(null);
-    this.stageControllers = Object.create(null);
     for (const controller of listOf(data.controller)) this.addController(controller);
     for (const template of listOf(data.template)) this._templateMap[template.id] = template;
     data.stage = listOf(data.stage);
@@ -130,6 +129,7 @@ export class ThemePlugin extends Plugin<ThemeRecord, Scene> {
   /** Begins again, with no answers and no parameters. */
   reRender(): void {
     this._contentParams = Object.create(null);
+    this.memories = Object.create(null);
     this._director.clear();
     this._currentScene = undefined;
     this.render();
@@ -142,9 +142,9 @@ export class ThemePlugin extends Plugin<ThemeRecord, Scene> {
     if (isReported) TelemetryService.start(content.value.identifier, content.value.pkgVersion || '1.0', {});
     PLAYER_STAGE_START_TIME.value = nowInSeconds();
     // Reports and courses know only the answers that were judged in the new play.
-    for (const state of Object.values(this._contentParams)) {
-      if (memberOf(state, 'isEvaluated') === true) Object.assign(state as object, { isEvaluated: false });
-      if (memberOf(state, 'isBroken')) Object.assign(state as object, { isBroken: false });
+    for (const memory of Object.values(this.memories).filter(isPresent)) {
+      if (memory.state.isEvaluated) memory.state.isEvaluated = false;
+      memory.isBroken = false;
     }
     this.render();
   }
@@ -256,12 +256,24 @@ export class ThemePlugin extends Plugin<ThemeRecord, Scene> {
     return neighbourOf(listOf(this._data.stage), stage, side);
   }
 
+  /** All that the lesson knows by now, for `goOnAt`. */
+  remember(): string {
+    this.saveStageState();
+    return memoryOf(this);
+  }
+
+  /** Goes on in place of an earlier play that has got this far. */
+  goOnAt(stageId: string, memory: string): void {
+    recall(this, memory);
+    this.replaceStage(stageId, { duration: 0 });
+  }
+
   isStageChanging(): boolean {
     return this._isSceneChanging;
   }
 
   saveStageState(stage = this._currentScene): void {
-    if (stage) this.setParam(stage.getStagestateKey(), stage._currentState);
+    if (stage) this.memories[stage.getStagestateKey()] = { ...stage.memory };
   }
 
   /** Ends what the shown stage has set going: its sounds, its recording, its delayed actions, its wait for files. */

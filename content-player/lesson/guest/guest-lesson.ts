@@ -30,7 +30,7 @@ const POLICY = [
 
 const WORDS: unknown[] = [undefined, 'on', 'off', 'enable', 'disable'] satisfies (StateWord | undefined)[];
 const MAX_TEXT = 2000;
-const MAX_MEMORY = 1_000_000;
+const MAX_MEMORY = 5_000_000;
 /** How long a guest may take to load, with its plugins and its first stage. */
 const PATIENCE = 60_000;
 

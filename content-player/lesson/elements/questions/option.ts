@@ -53,7 +53,8 @@ export class OptionPlugin extends Plugin<OptionRecord, ContainerNode> {
     if (!(question instanceof Question) || !data.option) return;
     this._model = data.option;
     this._index = numberOf(/\[(\d+)\]$/.exec(data.option)?.[1], -1);
-    this._stage._templateVars[data.var || 'option'] = `${question._data.model}.${data.option}`;
+    const { scope } = this._stage;
+    scope.variables[data.var || 'option'] = `${scope.resolveName(textOf(question._data.model))}.${data.option}`;
     const record = question._controller?.getModelValue(data.option);
     if (!isRecord(record) || this._index < 0) return;
     this._modelValue = record;

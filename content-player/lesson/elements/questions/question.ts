@@ -1,6 +1,7 @@
 import type { Controller } from '../../controllers';
+import { flagOf, textOf } from '../../document/attributes';
 import type { ElementRecord } from '../../document/types';
-import { typeOfItem } from '../../evaluators/evaluators';
+import { evaluatorFor, typeOfItem } from '../../evaluators/evaluators';
 import type { Item, ItemOption } from '../../evaluators/item';
 import type { ContainerNode } from '../../scene';
 import type { Box } from '../box';
@@ -30,7 +31,9 @@ export abstract class Question<Data extends QuestionRecord = QuestionRecord> ext
     const item = this._controller?.getModel();
     if (!item) return;
     this.item = item;
-    const saved = this.getState(typeOfItem(item));
+    const isKept = flagOf(this._controller?._data?.saveState, true);
+    if (!isKept) evaluatorFor(item)?.reset(item);
+    const saved = isKept && this.getState(this.stateKey);
     if (Array.isArray(saved) && saved.length) this.item[this.answerList] = saved as ItemOption[];
     this.updateState(false);
     this._self = containerFor(this);
@@ -42,7 +45,14 @@ export abstract class Question<Data extends QuestionRecord = QuestionRecord> ext
     return (this._dimensions = this.getRelativeDims(this._parent._data));
   }
 
+  /** The page's own question has its type for a key; any other one on the page adds its controller's name. */
+  private get stateKey(): string {
+    const type = typeOfItem(this.item);
+    const isMain = this._controller === this._stage._stageController;
+    return isMain ? type : `${type}.${this._stage.scope.resolveName(textOf(this._data.model))}`;
+  }
+
   updateState(isStateChanged: boolean): void {
-    this.setState(typeOfItem(this.item), this.item[this.answerList], isStateChanged);
+    this.setState(this.stateKey, this.item[this.answerList], isStateChanged);
   }
 }
