@@ -30,7 +30,7 @@ interface LessonWindow {
 /** The canvas of an interactive lesson. It has no roles and names, so its texts are read from its nodes. */
 export class LessonStage {
   constructor(
-    private readonly player: PlayerScreen,
+    private readonly player: Pick<PlayerScreen, 'control' | 'frame' | 'landmark'>,
     /** A lesson with plugins has a frame of its own. */
     private readonly frame: FrameLocator = player.frame,
   ) {}
