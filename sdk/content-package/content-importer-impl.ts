@@ -1,7 +1,6 @@
 import { FileError, files } from '@platform/files';
 import { firstValueFrom } from 'rxjs';
 import type { ContentChanges } from '../content-upkeep/content-changes';
-import { countHolders } from '../content-upkeep/content-rows';
 import type { SizeOnDeviceUpdateTask } from '../content-upkeep/size-on-device';
 import type { Workspaces } from '../content-upkeep/workspaces';
 import { SdkContentUtil } from '../content/content-util';
@@ -14,14 +13,13 @@ import {
   ContentImportStatus,
   type VkarImportRequest,
 } from '../content/types';
-import type { DbService } from '../db/types';
 import type { DeviceInfo } from '../device/types';
 import { EventNamespace, type EventsBusService } from '../events/types';
 import { StorageDestination, type StorageService } from '../storage/types';
 import { toFileUrl } from '../util/paths';
 import { ChildManifestWriterTask } from './child-manifest-writer-task';
 import { type ImportContentContext, startContext } from './import-context';
-import { fetchAffected, planImport } from './import-plan';
+import { planImport } from './import-plan';
 import type { OutlinePictures } from './outline-pictures';
 import type { PackageTelemetry } from './package-telemetry';
 import type { PayloadExtractionTask } from './payload-extraction-task';
@@ -31,7 +29,6 @@ import type { VkarManifestCheckTask } from './vkar-manifest-check-task';
 /** Takes packages in: everything is prepared beside the contents of the device, and then put in place in one change. */
 export class ContentImporterImpl implements ContentImporter {
   constructor(
-    private readonly db: DbService,
     private readonly deviceInfo: DeviceInfo,
     private readonly eventsBus: EventsBusService,
     private readonly changes: ContentChanges,
@@ -70,9 +67,10 @@ export class ContentImporterImpl implements ContentImporter {
     const isTakenIn = await this.changes.isDone('download', downloadId);
     await this.manifestCheck.execute(context);
     if (isTakenIn) context.items = [];
-    await this.payloadExtraction.execute(context, new ChildManifestWriterTask(context, this.deviceInfo.getDeviceID()));
+    const manifests = new ChildManifestWriterTask(context, this.deviceInfo.getDeviceID());
+    await this.payloadExtraction.execute(context, manifests);
     const takePictures = await this.pictures.plan(context);
-    if (context.items.length) await this.putInPlace(context, downloadId);
+    if (context.items.length) await this.putInPlace(context, manifests, downloadId);
     await takePictures();
     const hasFailed = context.contentImportResponseList.some(
       ({ status }) => status === ContentImportStatus.IMPORT_FAILED,
@@ -86,19 +84,19 @@ export class ContentImporterImpl implements ContentImporter {
     this.emit(ContentEventType.IMPORT_COMPLETED, context);
   }
 
-  private async putInPlace(context: ImportContentContext, downloadId?: string): Promise<void> {
+  private async putInPlace(
+    context: ImportContentContext,
+    manifests: ChildManifestWriterTask,
+    downloadId?: string,
+  ): Promise<void> {
     const deviceId = this.deviceInfo.getDeviceID();
     await this.changes.make(async () => {
-      const rows = await fetchAffected(this.db, context);
-      const root = rows.get(context.rootIdentifier ?? '');
-      if (root && !(root.path && root.ref_count)) {
-        const { identifier } = root;
-        const holders = (await countHolders(this.db, [identifier], [identifier])).get(identifier) ?? 0;
-        // Chapters are never counted down, so a book that has been one learns only now which courses still hold it.
-        if (root.ref_count) root.ref_count = holders;
-        // As a part of a book that has gone meanwhile, no list would show it, and nobody could delete it.
-        if (!holders) context.isChildContent = false;
-      }
+      // Whatever has come or gone while the package was unpacked, the import comes after it.
+      const rows = await this.manifestCheck.compare(context);
+      await this.payloadExtraction.complete(context, rows, manifests);
+      if (!context.items.length) return undefined;
+      // As a part of a book that has gone meanwhile, no list would show it, and nobody could delete it.
+      if (!rows.get(context.rootIdentifier!)?.ref_count) context.isChildContent = false;
       context.destinationFolder = await this.findDestination(context);
       return { ...planImport(context, rows, deviceId), receipts: downloadId ? { download: downloadId } : {} };
     });

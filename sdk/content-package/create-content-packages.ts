@@ -41,7 +41,6 @@ export function createContentPackages(c: Container): ContentPackages {
   const manifestCheck = new VkarManifestCheckTask(db, appConfig);
   return {
     importer: new ContentImporterImpl(
-      db,
       deviceInfo,
       eventsBus,
       changes,

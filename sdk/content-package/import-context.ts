@@ -1,4 +1,5 @@
-import type { ContentData, ContentImportResponse, VkarImportRequest } from '../content/types';
+import type { ContentRow } from '../content-upkeep/content-rows';
+import { type ContentData, type ContentImportResponse, ContentSource, type VkarImportRequest } from '../content/types';
 
 /** What the steps of one import hand on. */
 export interface ImportContentContext extends VkarImportRequest {
@@ -7,6 +8,8 @@ export interface ImportContentContext extends VkarImportRequest {
   /** The text of the package's manifest. */
   manifest: string;
   manifestVersion?: string;
+  /** All that the manifest names. */
+  offered: ContentData[];
   /** What is to be taken in, in the manifest's order. */
   items: ContentData[];
   /** The answer to the caller. */
@@ -15,10 +18,10 @@ export interface ImportContentContext extends VkarImportRequest {
   rootIdentifier?: string;
   /** The own content is on the device already in this version or a later one. */
   isRootPresent: boolean;
-  /** Children of the version on the device that the new one lacks. */
+  /** What the version on the device holds. */
+  formerParts: Set<string>;
+  /** Of these, the ones that the new version lacks. */
   contentIdsToDelete: Set<string>;
-  /** Children that the version on the device holds already. */
-  existedContentIdentifiers: Set<string>;
   /** The own content is on the device in a later version, which stays. */
   isOutdated: boolean;
   /** Items whose files in the package can't be read. */
@@ -35,17 +38,25 @@ export interface ImportContentContext extends VkarImportRequest {
 export const preparedFolder = ({ tmpLocation }: ImportContentContext, identifier: string) =>
   `${tmpLocation}content/${identifier}/`;
 
+/** Whether somebody has passed the package on: the platform sends what was ordered. */
+export const isFromFile = ({ identifier }: VkarImportRequest) => !identifier;
+
+/** What the platform sends takes the place of what a file may have brought, whatever version that says it is. */
+export const countsMore = (context: VkarImportRequest, { source }: ContentRow) =>
+  !isFromFile(context) && source !== ContentSource.PLATFORM;
+
 export function startContext(request: VkarImportRequest, tmpLocation: string): ImportContentContext {
   return {
     ...request,
     tmpLocation,
     manifest: '',
+    offered: [],
     items: [],
     contentImportResponseList: [],
     isRootPresent: false,
     isOutdated: false,
+    formerParts: new Set(),
     contentIdsToDelete: new Set(),
-    existedContentIdentifiers: new Set(),
     damaged: new Set(),
     prepared: new Set(),
     outlined: new Set(),

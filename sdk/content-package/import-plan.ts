@@ -1,25 +1,14 @@
 import type { ContentChange } from '../content-upkeep/content-changes';
-import { type ContentRow, fetchByIdentifier, fetchParts } from '../content-upkeep/content-rows';
+import type { ContentRow } from '../content-upkeep/content-rows';
 import { deletionOf } from '../content-upkeep/delete-rules';
 import { SdkContentUtil } from '../content/content-util';
-import { type ContentData, FileName, State, Visibility } from '../content/types';
-import type { DbStatements } from '../db/types';
+import { type ContentData, ContentSource, FileName, State, Visibility } from '../content/types';
 import { FileUtil } from '../util/paths';
-import type { ImportContentContext } from './import-context';
+import { type ImportContentContext, isFromFile } from './import-context';
+import { isUnknownVersion } from './payload-extraction-task';
 import { generateManifestForArchive } from './vkar-manifest';
 
-/** The rows of all contents that the import may change, as they are now. */
-export async function fetchAffected(db: DbStatements, context: ImportContentContext): Promise<Map<string, ContentRow>> {
-  const { items, contentIdsToDelete, rootIdentifier = '' } = context;
-  const rows = await fetchByIdentifier(
-    db,
-    items.map(({ identifier }) => identifier),
-  );
-  const dropped = await fetchParts(db, [...contentIdsToDelete], rootIdentifier);
-  return new Map([...rows, ...dropped.map((row): [string, ContentRow] => [row.identifier, row])]);
-}
-
-/** The change that puts the prepared contents in their places. `rows` are those that `fetchAffected` finds. */
+/** The change that puts the prepared contents in their places. `rows` are those of all contents that it may change. */
 export function planImport(
   context: ImportContentContext,
   rows: ReadonlyMap<string, ContentRow>,
@@ -28,10 +17,18 @@ export function planImport(
   const { destinationFolder, tmpLocation, items, prepared, outlined, extracted } = context;
   const folderOf = (identifier: string) => `${SdkContentUtil.getContentRootDir(destinationFolder)}/${identifier}/`;
   const dropped = [...context.contentIdsToDelete].flatMap((identifier) => rows.get(identifier) ?? []);
-  const deletion = deletionOf(dropped, { isChildItem: true, isChildContent: false });
+  const deletion = deletionOf(
+    dropped.filter(({ ref_count }) => ref_count > 0),
+    { isChildItem: true, isChildContent: false },
+  );
   const written: NonNullable<ContentChange['written']> = [];
+  // What pretends to be a lesson of this book gives way to that, which is still to be fetched.
+  const refused = items.filter(
+    (item) => outlined.has(item.identifier) && isUnknownVersion(context, item, rows.get(item.identifier)),
+  );
+  const replaced = new Set([...prepared, ...extracted, ...refused.map(({ identifier }) => identifier)]);
   return {
-    replaced: [...new Set([...prepared, ...extracted])].flatMap((identifier) => rows.get(identifier)?.path || []),
+    replaced: [...replaced].flatMap((identifier) => rows.get(identifier)?.path || []),
     staged: {
       folder: SdkContentUtil.getContentRootDir(tmpLocation),
       volume: destinationFolder,
@@ -51,20 +48,19 @@ export function planImport(
     const { identifier } = item;
     const row = rows.get(identifier);
     SdkContentUtil.addOrUpdateViralityMetadata(item, deviceId);
-    const held = { ref_count: countHolders(context, item, row), visibility: visibilityOf(context, item, row) };
-    // A book that is a chapter of this package may be a download of its own too, with a folder.
-    const hasFolder = !!row?.path && row.ref_count > 0;
-    // A lesson may have come while the outline was read: what plays stays as it is.
-    const isOutlined = outlined.has(identifier) && (extracted.has(identifier) || !isPlayable(row));
+    const visibility = refused.includes(item) ? Visibility.PARENT : visibilityOf(context, item, row);
+    // What an outline only names is left as it is if it plays.
+    const isOutlined = outlined.has(identifier) && (replaced.has(identifier) || !isPlayable(row));
     const isNew = SdkContentUtil.isUnit(item)
-      ? !context.isRootPresent && !hasFolder
+      ? !context.isRootPresent && !isOthers(context, row)
       : prepared.has(identifier) || isOutlined;
     // The metadata has to agree with the files, so what stays on the device keeps its own.
-    if (row && !isNew) return { identifier, ...held, ...(held.visibility === Visibility.DEFAULT && standAlone(row)) };
+    if (row && !isNew) return { identifier, visibility, ...(visibility === Visibility.DEFAULT && standAlone(row)) };
 
     const canPlay = SdkContentUtil.isUnit(item) || extracted.has(identifier);
     return SdkContentUtil.constructContentDBModel(item, {
-      ...held,
+      visibility,
+      source: isFromFile(context) ? ContentSource.FILE : ContentSource.PLATFORM,
       content_state: canPlay ? State.ARTIFACT_AVAILABLE : State.ONLY_SPINE,
       manifest_version: context.manifestVersion,
       path: SdkContentUtil.isUnit(item) ? '' : folderOf(identifier),
@@ -83,12 +79,10 @@ export function planImport(
 
 const isPlayable = (row: ContentRow | undefined) => !!row && SdkContentUtil.isAvailableLocally(row.content_state);
 
-/** A download of its own and each collection count once. */
-function countHolders(context: ImportContentContext, item: ContentData, row: ContentRow | undefined): number {
-  const isCounted = context.isChildContent || context.existedContentIdentifiers.has(item.identifier);
-  const visibility = SdkContentUtil.readVisibility(item);
-  // Nothing held what was deleted before.
-  return Math.max(1, row && isCounted ? row.ref_count : SdkContentUtil.getReferenceCount(row, visibility));
+/** Whether a chapter is a book with a folder too, or a file from elsewhere names one that belongs to another book. */
+function isOthers(context: ImportContentContext, row: ContentRow | undefined): boolean {
+  if (!row?.ref_count) return false;
+  return !!row.path || (isFromFile(context) && !context.formerParts.has(row.identifier));
 }
 
 function visibilityOf(context: ImportContentContext, item: ContentData, row: ContentRow | undefined): string {

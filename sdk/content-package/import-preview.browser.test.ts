@@ -31,7 +31,7 @@ test.each<[string, Uint8Array, { changed?: string[]; deleted?: string[] }]>([
   ['a lesson that a book here only lists', lesson('listed').package, { changed: ['Book maths'] }],
   ['a draft of the same version', sums({ status: 'Draft' }), { changed: ['Book maths', 'Lesson sums'] }],
   ['a new book with a lesson that is here', book('songs', ['sums']), {}],
-  ['a new book with a chapter that is here', withForeignChapter(), { changed: ['Book maths'] }],
+  ['a new book with a chapter that is here', withForeignChapter(), {}],
   [
     'a newer book with other lessons',
     book('maths', ['song'], 9999),

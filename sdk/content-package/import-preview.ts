@@ -5,7 +5,7 @@ import type { ContentData, VkarPreview } from '../content/types';
 import type { DbService } from '../db/types';
 import { parseRecord } from '../util/parse-record';
 import { startContext } from './import-context';
-import { fetchAffected, planImport } from './import-plan';
+import { planImport } from './import-plan';
 import { needsFolder } from './payload-extraction-task';
 import type { VkarManifestCheckTask } from './vkar-manifest-check-task';
 
@@ -19,10 +19,12 @@ export class ImportPreview implements ContentPreviewer {
   async previewVkar(sourceFilePath: string): Promise<VkarPreview> {
     const context = startContext({ sourceFilePath, destinationFolder: '', isChildContent: false }, '');
     // The import refuses what can't be read.
-    await this.manifestCheck.execute(context).catch((error) => console.warn('A package can not be read', error));
+    const rows = await this.manifestCheck.execute(context).catch((error) => {
+      console.warn('A package can not be read', error);
+      return new Map<string, ContentRow>();
+    });
     const { items, contentIdsToDelete } = context;
-    const rows = await fetchAffected(this.db, context);
-    const prepared = items.filter((item) => needsFolder(item, rows.get(item.identifier)));
+    const prepared = items.filter((item) => needsFolder(context, item, rows.get(item.identifier)));
     context.prepared = new Set(prepared.map(({ identifier }) => identifier));
 
     const plan = planImport(context, rows, '');

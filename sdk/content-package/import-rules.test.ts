@@ -94,37 +94,35 @@ describe('what is taken in of a package', () => {
     expect(context.contentImportResponseList.map(({ status }) => status)).toEqual(statuses);
   });
 
-  it('knows which lessons a newer book has lost and kept', () => {
+  it('knows which lessons a newer book has lost', () => {
     const old = contentRow(book(['lost', 'kept'], { pkgVersion: 1 }));
     const context = choose([book(['kept', 'new']), item('kept', PARENT), item('new', PARENT)], [old]);
     expect([...context.contentIdsToDelete]).toEqual(['lost']);
-    expect([...context.existedContentIdentifiers]).toEqual(['kept']);
+    expect(idsOf(context)).toEqual(['book', 'kept', 'new']);
   });
 });
 
-describe('who holds a content after an import', () => {
+describe('what an import makes of a content', () => {
   const asChild = { isChildContent: true };
-  test.each<[string, ContentData, Partial<ContentRow>, Partial<VkarImportRequest>, [number, string]]>([
-    ['a second book', item('a', PARENT), { ref_count: 1, visibility: 'Parent' }, {}, [2, 'Parent']],
-    ['a book after a download of its own', item('a', PARENT), { ref_count: 1 }, {}, [2, 'Default']],
-    ['a newer version', item('a'), { ref_count: 1 }, {}, [1, 'Default']],
-    ['a download of its own after a book', item('a'), { ref_count: 1, visibility: 'Parent' }, {}, [2, 'Default']],
-    ['a lesson fetched inside a book', item('a'), { ref_count: 1, visibility: 'Parent' }, asChild, [1, 'Parent']],
-    ['a lesson that nothing held', item('a'), { ref_count: 0, visibility: 'Parent' }, asChild, [1, 'Parent']],
-    ['a part of the library', item('a', { objectType: 'Library' }), { ref_count: 1 }, {}, [1, 'Parent']],
+  test.each<[string, ContentData, Partial<ContentRow>, Partial<VkarImportRequest>, string]>([
+    ['a second book', item('a', PARENT), { visibility: 'Parent' }, {}, 'Parent'],
+    ['a book after a download of its own', item('a', PARENT), {}, {}, 'Default'],
+    ['a newer version', item('a'), {}, {}, 'Default'],
+    ['a download of its own after a book', item('a'), { visibility: 'Parent' }, {}, 'Default'],
+    ['a lesson fetched inside a book', item('a'), { visibility: 'Parent' }, asChild, 'Parent'],
+    ['a lesson that nothing held', item('a'), { ref_count: 0, visibility: 'Parent' }, asChild, 'Parent'],
+    ['a part of the library', item('a', { objectType: 'Library' }), {}, {}, 'Parent'],
   ])('%s', (_, data, stored, request, expected) => {
     const context = choose([data], [], request);
     const row = contentRow({ identifier: 'a', pkgVersion: 1 }, stored);
     const { rows } = planImport(context, toMap([row]), 'device');
-    expect([rows[0].ref_count, rows[0].visibility]).toEqual(expected);
+    expect(rows[0].visibility).toBe(expected);
   });
 
   it('keeps the metadata of the files that stay', () => {
     const rows = [contentRow({ identifier: 'a', pkgVersion: 1 })];
     const context = choose([item('a')], rows);
-    expect(planImport(context, toMap(rows), 'device').rows).toEqual([
-      { identifier: 'a', ref_count: 1, visibility: 'Default' },
-    ]);
+    expect(planImport(context, toMap(rows), 'device').rows).toEqual([{ identifier: 'a', visibility: 'Default' }]);
   });
 
   it('gives up the lessons that a newer book has lost, but not the files that others use', () => {
@@ -135,8 +133,8 @@ describe('who holds a content after an import', () => {
     ];
     const change = planImport(choose([book([])], rows, { identifier: 'book' }), toMap(rows), 'device');
     expect(change.rows.slice(1)).toEqual([
-      { identifier: 'lost', ref_count: 0, visibility: 'Parent', content_state: 1 },
-      { identifier: 'shared', ref_count: 1, visibility: 'Parent', content_state: 2 },
+      { identifier: 'lost', visibility: 'Parent', content_state: 1 },
+      { identifier: 'shared', visibility: 'Parent', content_state: 2 },
     ]);
     expect(change.cleared).toEqual([{ path: '/device/internal/files/content/lost/', spare: ':' }]);
   });

@@ -1,4 +1,4 @@
-import { FileError } from '@platform/files';
+import { FileError, files } from '@platform/files';
 import { extract, type Extraction, type ExtractionFailure } from '@platform/packages';
 import type { SdkConfig } from '../config';
 import { type ContentRow, fetchByIdentifier } from '../content-upkeep/content-rows';
@@ -10,6 +10,7 @@ import {
   ContentErrorCode,
   ContentEventType,
   ContentImportStatus,
+  ContentSource,
   FileName,
   MimeType,
 } from '../content/types';
@@ -17,7 +18,7 @@ import type { DbService } from '../db/types';
 import { EventNamespace, type EventsBusService } from '../events/types';
 import { ArrayUtil } from '../util/array-util';
 import type { ChildManifestWriterTask } from './child-manifest-writer-task';
-import { type ImportContentContext, preparedFolder } from './import-context';
+import { countsMore, type ImportContentContext, preparedFolder } from './import-context';
 import { ContentPackageError } from './types';
 
 /** So many items are worked on at a time, and reported together. */
@@ -54,6 +55,24 @@ export class PayloadExtractionTask {
     }
   }
 
+  /** Brings the prepared folders in step with what the device has in the meantime. */
+  async complete(
+    context: ImportContentContext,
+    rows: ReadonlyMap<string, ContentRow>,
+    manifests: ChildManifestWriterTask,
+  ): Promise<void> {
+    const { items, prepared, outlined, extracted } = context;
+    const wanted = items.filter((item) => needsFolder(context, item, rows.get(item.identifier)));
+    const identifiers = new Set(wanted.map(({ identifier }) => identifier));
+    for (const identifier of [...prepared, ...outlined]) {
+      if (identifiers.has(identifier)) continue;
+      if (prepared.has(identifier)) await files.removeRecursively(preparedFolder(context, identifier));
+      for (const set of [prepared, outlined, extracted]) set.delete(identifier);
+    }
+    const missing = wanted.filter(({ identifier }) => !prepared.has(identifier) && !outlined.has(identifier));
+    await this.prepare(context, missing, rows, manifests);
+  }
+
   private async prepare(
     context: ImportContentContext,
     batch: ContentData[],
@@ -61,7 +80,7 @@ export class PayloadExtractionTask {
     manifests: ChildManifestWriterTask,
   ): Promise<void> {
     const wanted = batch
-      .filter((item) => needsFolder(item, rows.get(item.identifier)))
+      .filter((item) => needsFolder(context, item, rows.get(item.identifier)))
       .map((item) => this.findFiles(context, item));
     const failures = await takeOut(
       context.sourceFilePath,
@@ -123,8 +142,20 @@ export const picturesOf = ({ appIcon, itemSetPreviewUrl }: ContentData, folder: 
   );
 
 /** Whether the item isn't on the device as it is. A chapter never has a folder. */
-export const needsFolder = (item: ContentData, row: ContentRow | undefined) =>
-  !SdkContentUtil.isUnit(item) && !isPresent(item, row);
+export const needsFolder = (context: ImportContentContext, item: ContentData, row: ContentRow | undefined) =>
+  !SdkContentUtil.isUnit(item) && (!isPresent(item, row) || isReplaced(context, item, row));
+
+/** The platform's own files come in place of others. Where it sends none, those stay unless it has never had their version. */
+function isReplaced(context: ImportContentContext, item: ContentData, row: ContentRow | undefined): boolean {
+  if (!row || !countsMore(context, row)) return false;
+  return !SdkContentUtil.isOnlineContent(item) || isUnknownVersion(context, item, row);
+}
+
+/** Whether a file has brought a lesson in a version that is later than what the platform names. */
+export const isUnknownVersion = (context: ImportContentContext, item: ContentData, row: ContentRow | undefined) =>
+  row?.source === ContentSource.FILE &&
+  countsMore(context, row) &&
+  SdkContentUtil.getVersion(row.local_data) > SdkContentUtil.getVersion(item);
 
 /** A book that came as a part of a course is on the device, but has no folder yet. */
 const isPresent = ({ identifier, pkgVersion, status }: ContentData, row: ContentRow | undefined) =>

@@ -1,6 +1,6 @@
 import { SdkContentUtil } from '../content/content-util';
 import { MAX_TREE_DEPTH, MAX_TREE_NODES, OutlineTooLargeError } from '../content/tree-limits';
-import { type ContentData, ContentErrorCode, Visibility } from '../content/types';
+import { type ContentData, ContentErrorCode, MimeType, Visibility } from '../content/types';
 import { makePlain } from './plain-metadata';
 import { ContentPackageError, type VkarManifest } from './types';
 
@@ -24,6 +24,7 @@ export function understandManifest(text: string): { manifest: VkarManifest; isAs
   if (!isListOf(items, isSound)) throw refusal('The manifest describes a content in a way that can’t be read.');
   manifest.archive.items = withoutRepetitions(items);
   const changes = manifest.archive.items.map((item) => [dropRepeatedChildren(item), makePlain(item)]);
+  changes.push([nameParts(manifest.archive.items)]);
   checkOutline(manifest.archive.items);
   return { manifest, isAsWritten: manifest.archive.items.length === items.length && !changes.flat().includes(true) };
 }
@@ -48,6 +49,21 @@ function dropRepeatedChildren(item: ContentData): boolean {
   return item.children?.length !== count;
 }
 
+/** The package's own content, which stands before the others. Of several, the book has brought the rest. */
+export const ownContentOf = (items: ContentData[]): ContentData | undefined =>
+  items.find((item) => !isPart(item) && isCollection(item)) ?? items.find((item) => !isPart(item)) ?? items[0];
+
+/** A book holds what it names, so it names all that comes with it. Answers whether there was more. */
+function nameParts(items: ContentData[]): boolean {
+  const book = ownContentOf(items);
+  if (!book || !isCollection(book)) return false;
+  const named = new Set(book.childNodes);
+  const unnamed = items.filter((item) => item !== book && isPart(item) && !named.has(item.identifier));
+  if (unnamed.length) book.childNodes = [...named, ...unnamed.map(({ identifier }) => identifier)];
+  return unnamed.length > 0;
+}
+
+export const isCollection = ({ mimeType }: ContentData) => mimeType === MimeType.COLLECTION;
 const isText = (value: unknown) => typeof value === 'string';
 const isListOf = <T>(list: T[], test: (element: T) => boolean) => Array.isArray(list) && list.every(test);
 

@@ -176,10 +176,11 @@ export class Device {
     return this.container.get(tokens.DOWNLOAD_SERVICE);
   }
 
-  async import(bytes: Uint8Array, isChildContent = false): Promise<ContentImportResponse[]> {
+  /** Takes in a file from elsewhere or, with the `identifier` that was ordered, what the platform sends. */
+  async import(bytes: Uint8Array, isChildContent = false, identifier?: string): Promise<ContentImportResponse[]> {
     const destinationFolder = this.storage.getStorageDestinationDirectoryPath()!;
     return this.withPackage(bytes, (sourceFilePath) =>
-      this.contents.importVkar({ sourceFilePath, destinationFolder, isChildContent }),
+      this.contents.importVkar({ sourceFilePath, destinationFolder, isChildContent, identifier }),
     );
   }
 

@@ -1,6 +1,7 @@
 import { readZipEntry } from '@platform/zip';
 import type { SdkConfig } from '../config';
 import { type ContentRow, fetchByIdentifier } from '../content-upkeep/content-rows';
+import { isDownload } from '../content-upkeep/holders';
 import { SdkContentUtil } from '../content/content-util';
 import {
   type ContentData,
@@ -11,8 +12,8 @@ import {
   Visibility,
 } from '../content/types';
 import type { DbService } from '../db/types';
-import type { ImportContentContext } from './import-context';
-import { isPart, MAX_MANIFEST_SIZE, understandManifest } from './read-manifest';
+import { countsMore, type ImportContentContext, isFromFile } from './import-context';
+import { isCollection, isPart, MAX_MANIFEST_SIZE, ownContentOf, understandManifest } from './read-manifest';
 import { ContentPackageError } from './types';
 
 /** Reads the manifest and decides which items are taken in, before anything is unpacked. */
@@ -22,23 +23,32 @@ export class VkarManifestCheckTask {
     private readonly appConfig: SdkConfig['appConfig'],
   ) {}
 
-  async execute(context: ImportContentContext): Promise<void> {
+  async execute(context: ImportContentContext): Promise<Map<string, ContentRow>> {
     context.manifest = await readManifest(context.sourceFilePath);
     const { manifest, isAsWritten } = understandManifest(context.manifest);
     const { ver, archive } = manifest;
     // Other apps leave a lesson that they take out of a book marked as a part of it.
-    const isLonePart = archive.items.length > 0 && archive.items.every(isPart);
-    if (isLonePart) archive.items[0].visibility = Visibility.DEFAULT;
+    const own = ownContentOf(archive.items);
+    const lone = own && isCollection(own) ? [own].filter(isPart) : archive.items.filter(isPart);
+    for (const item of lone) item.visibility = Visibility.DEFAULT;
     // The folders get it as it was understood: whoever reads it there has to find the same.
-    if (isLonePart || !isAsWritten) context.manifest = JSON.stringify(manifest);
-    const identifiers = archive.items.map(({ identifier }) => identifier);
+    if (lone.length || !isAsWritten) context.manifest = JSON.stringify(manifest);
     context.manifestVersion = String(ver ?? '');
-    const rows = await fetchByIdentifier(this.db, identifiers);
-    chooseItems(context, archive.items, rows, this.appConfig);
+    context.offered = archive.items;
+    return this.compare(context);
+  }
+
+  /** Decides by what the device has now, and answers the rows of all contents that the import may change. */
+  async compare(context: ImportContentContext): Promise<Map<string, ContentRow>> {
+    const { offered } = context;
+    const rows = await fetchByIdentifier(
+      this.db,
+      offered.map(({ identifier }) => identifier),
+    );
+    chooseItems(context, offered, rows, this.appConfig);
+    return new Map([...rows, ...(await fetchByIdentifier(this.db, [...context.contentIdsToDelete]))]);
   }
 }
-
-const isCollection = ({ mimeType }: ContentData) => mimeType === MimeType.COLLECTION;
 
 async function readManifest(path: string): Promise<string> {
   let bytes: Uint8Array | undefined;
@@ -51,57 +61,60 @@ async function readManifest(path: string): Promise<string> {
   return new TextDecoder().decode(bytes);
 }
 
-/** Fills the context's `items`, and what it says of the package's own content and the children of its old version. */
+/** Fills the context's `items`, and what it says of the package's own content and the parts of its old version. */
 export function chooseItems(
   context: ImportContentContext,
   items: ContentData[],
   rows: ReadonlyMap<string, ContentRow>,
   appConfig: SdkConfig['appConfig'],
 ): void {
-  const bringsLessons = items.some((item) => isPart(item) && !isCollection(item) && !hasExpired(item));
-  for (const item of items) {
-    const { identifier } = item;
-    if (isPart(item)) {
-      // The newer version on the device has dropped the others.
-      const isWanted = !context.isOutdated || context.existedContentIdentifiers.has(identifier);
-      if (isWanted && !hasExpired(item)) take(context, item);
-      continue;
-    }
-    const row = rows.get(identifier);
-    // The platform may empty a book. A file from elsewhere would only take its lessons off the phone.
-    const isHollow = isHeld(row) && isCollection(item) && !bringsLessons && !context.identifier;
-    const refusal = isHollow ? ContentImportStatus.ALREADY_EXIST : refusalOf(item, appConfig);
-    if (refusal) {
-      // Without it nobody could find, or delete, what else is in the package.
-      Object.assign(context, { items: [], contentImportResponseList: [{ identifier, status: refusal }] });
-      return;
-    }
-    compareWithDevice(context, item, row);
-    if (!context.isRootPresent) take(context, item);
-    else if (items.length === 1) {
-      context.contentImportResponseList.push({ identifier, status: ContentImportStatus.ALREADY_EXIST });
-    }
+  Object.assign(context, { items: [], contentImportResponseList: [], contentIdsToDelete: new Set() });
+  const root = ownContentOf(items);
+  if (!root) return;
+  const { identifier } = root;
+  const row = rows.get(identifier);
+  const isHollow =
+    isCollection(root) && !items.some((item) => isPart(item) && !isCollection(item) && !hasExpired(item));
+  const status = takesAway(context, root, row, isHollow)
+    ? ContentImportStatus.ALREADY_EXIST
+    : refusalOf(root, appConfig);
+  // Without it nobody could find, or delete, what else is in the package.
+  if (status) return void context.contentImportResponseList.push({ identifier, status });
+
+  context.rootIdentifier = identifier;
+  context.isRootPresent = !!row && isPresent(context, row, root);
+  const [version, versionHere] = [root, row?.local_data].map(SdkContentUtil.getVersion);
+  context.isOutdated = context.isRootPresent && version < versionHere;
+  context.formerParts = new Set(row?.path && isDownload(row) ? SdkContentUtil.getChildNodes(row.local_data) : []);
+  context.items = items.filter((item) => {
+    if (item === root) return !context.isRootPresent;
+    const stored = rows.get(item.identifier);
+    if (hasExpired(item) || takesAway(context, item, stored)) return false;
+    if (!isPart(item)) return !refusalOf(item, appConfig) && !(stored && isPresent(context, stored, item));
+    // What the version on the device doesn't name would be in no list.
+    return !context.isRootPresent || context.formerParts.has(item.identifier);
+  });
+  if (!context.isRootPresent) {
+    const named = new Set([identifier, ...SdkContentUtil.getChildNodes(root)]);
+    context.contentIdsToDelete = new Set([...context.formerParts].filter((part) => !named.has(part)));
+  } else if (items.length === 1) {
+    context.contentImportResponseList.push({ identifier, status: ContentImportStatus.ALREADY_EXIST });
   }
-  for (const identifier of context.contentIdsToDelete) context.existedContentIdentifiers.delete(identifier);
 }
 
-function take(context: ImportContentContext, item: ContentData): void {
-  context.items.push(item);
-  context.contentIdsToDelete.delete(item.identifier);
-  if (context.isRootPresent) context.existedContentIdentifiers.add(item.identifier);
-}
-
-/** Notes what the device has of the package's own content. */
-function compareWithDevice(context: ImportContentContext, root: ContentData, row?: ContentRow): void {
-  context.rootIdentifier = root.identifier;
-  context.isRootPresent = !!row && isPresent(row, root);
-  if (!row) return;
-  const [version, versionHere] = [root, row.local_data].map(SdkContentUtil.getVersion);
-  if (isHeld(row)) {
-    context.existedContentIdentifiers = new Set(SdkContentUtil.getChildNodes(row.local_data));
-    if (version > versionHere) context.contentIdsToDelete = new Set(context.existedContentIdentifiers);
-  }
-  if (context.isRootPresent) context.isOutdated = version < versionHere;
+/**
+ * Whether a file from elsewhere calls something a version of a content here that would only take that off the phone: a book
+ * without lessons or in place of a lesson, a lesson in place of a book, what no list shows, what plays from a server alone.
+ */
+function takesAway(context: ImportContentContext, item: ContentData, row?: ContentRow, isHollow = false): boolean {
+  if (!row?.ref_count || !isFromFile(context)) return false;
+  const isStored = SdkContentUtil.isAvailableLocally(row.content_state) && row.size_on_device > 0;
+  return (
+    isHollow ||
+    isCollection(item) !== (row.mime_type === MimeType.COLLECTION) ||
+    (item.objectType === 'Library' && row.visibility === Visibility.DEFAULT) ||
+    (isStored && SdkContentUtil.isOnlineContent(item))
+  );
 }
 
 /** Why a package is refused for its own content. */
@@ -114,9 +127,7 @@ function refusalOf(root: ContentData, appConfig: SdkConfig['appConfig']): Conten
 const hasExpired = ({ status, expires }: ContentData): boolean =>
   SdkContentUtil.isDraftContent(status) && SdkContentUtil.isExpired(expires);
 
-const isHeld = (row?: ContentRow): boolean => !!row?.path && row.ref_count > 0;
-
-function isPresent(row: ContentRow, item: ContentData): boolean {
+function isPresent(context: ImportContentContext, row: ContentRow, item: ContentData): boolean {
   const isNewDraft = SdkContentUtil.isDuplicateCheckRequired(
     SdkContentUtil.isDraftContent(item.status),
     SdkContentUtil.readPkgVersion(item),
@@ -124,6 +135,7 @@ function isPresent(row: ContentRow, item: ContentData): boolean {
   return (
     !!row.path &&
     !isNewDraft &&
+    !countsMore(context, row) &&
     SdkContentUtil.isImportFileExist(row, item) &&
     SdkContentUtil.isAvailableLocally(row.content_state)
   );

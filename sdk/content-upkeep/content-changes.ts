@@ -12,6 +12,8 @@ import type { KeyValueStore } from '../store/types';
 import { serialQueue } from '../util/concurrency';
 import { parseRecord } from '../util/parse-record';
 import type { ContentRow } from './content-rows';
+import { countHolders } from './holders';
+import { nameParts } from './name-parts';
 import { withReserve } from './reserve';
 
 const KEY = 'last_content_change';
@@ -39,8 +41,8 @@ interface Receipts {
 
 /** What happens to files and rows together. */
 export interface ContentChange extends Steps {
-  /** Columns to write; a content without a row gets one. */
-  rows: (Partial<ContentRow> & Pick<ContentRow, 'identifier'>)[];
+  /** Columns to write; a content without a row gets one. Who holds what follows from them. */
+  rows: (Partial<Omit<ContentRow, 'ref_count'>> & Pick<ContentRow, 'identifier'>)[];
   receipts?: Receipts;
   /** The user wants what is `cleared` gone, so it may go first when the rows find no room. */
   isDeletion?: boolean;
@@ -112,9 +114,17 @@ export class ContentChanges {
   private async recover(): Promise<boolean> {
     const { steps, receipts = {} } = parseRecord<Journal>(await this.store.getValue(KEY)) ?? {};
     this.receipts = receipts;
-    if (!steps) return false;
-    await this.finish(steps).catch((error) => console.error('A change of contents could not be finished', error));
-    return true;
+    if (steps) {
+      await this.finish(steps).catch((error) => console.error('A change of contents could not be finished', error));
+    }
+    await this.countAnew().catch((error) => console.error('Who holds the contents is left to the next change', error));
+    return !!steps;
+  }
+
+  /** Another version of the app, which the phone may have had until now, counts in its own way. */
+  private async countAnew(): Promise<void> {
+    await nameParts(this.db);
+    await countHolders(this.db);
   }
 
   private async commit({ rows, receipts: done, isDeletion, ...steps }: ContentChange): Promise<Steps> {
@@ -131,6 +141,7 @@ export class ContentChanges {
             : tx.insert({ table: 'content', modelJson });
         await Promise.all([
           ...[...latest].map(([identifier, row]) => write(identifier, row)),
+          countHolders(tx),
           writeJournal(tx, { steps, receipts }),
         ]);
       });

@@ -1,4 +1,4 @@
-import { MimeType, type State, Visibility } from '../content/values';
+import { type ContentSource, type State, Visibility } from '../content/values';
 import { oneOf } from '../db/conditions';
 import { QueryBuilder } from '../db/query-builder';
 import type { DbStatements } from '../db/types';
@@ -14,9 +14,11 @@ export type ContentRow = {
   mime_type: string;
   /** Folder of the content's files, without "file://". */
   path: string | null;
+  /** "Default" for a download of its own, which alone has a place in the lists. */
   visibility: string;
   server_last_updated_on: string | null;
   local_last_updated_on: string | null;
+  /** How many hold the content. It follows from the other columns, and only `countHolders` writes it. */
   ref_count: number;
   content_state: State;
   /** Lower case. */
@@ -31,15 +33,9 @@ export type ContentRow = {
   manifest_version: string | null;
   zorvcodes: string;
   child_nodes: string;
+  /** Who has brought the files. "" or null when that isn't known: a former version of the app doesn't note it. */
+  source?: ContentSource | '' | null;
 };
-
-export const OBJECT_TYPE = "coalesce(nullif(local_data, '') ->> 'objectType', '')";
-
-/** What parts can belong to: a download, or a collection of the library, which no list shows either. */
-export const BOOKS = `
-  FROM content
-  WHERE ref_count > 0 AND path <> '' AND mime_type = '${MimeType.COLLECTION}'
-    AND (visibility = '${Visibility.DEFAULT}' OR ${OBJECT_TYPE} = 'Library')`;
 
 export async function fetchFromDB(db: DbStatements, contentId: string): Promise<ContentRow | undefined> {
   const thisContent = new QueryBuilder().where('identifier = ?').args([contentId]).end().build();
@@ -94,38 +90,4 @@ export function findCollectionsWith(db: DbStatements, identifiers: string[]): Pr
     false,
     [Visibility.DEFAULT, JSON.stringify(identifiers.map(toAttributeText))],
   );
-}
-
-/** How many hold each of the contents when `leaving` are gone: a download holds itself, and a book what it names. */
-export async function countHolders(
-  db: DbStatements,
-  identifiers: string[],
-  leaving: string[],
-): Promise<Map<string, number>> {
-  if (!identifiers.length) return new Map();
-  const held = await db.execute<{ part: string; holders: number }>(
-    `SELECT part, count(DISTINCT holder) AS holders FROM (
-       SELECT identifier AS holder, identifier AS part FROM content WHERE ref_count > 0 AND visibility = ?
-       UNION ALL
-       SELECT identifier, value FROM (SELECT identifier, local_data ${BOOKS}) JOIN json_each(local_data, '$.childNodes')
-     )
-     WHERE part IN (SELECT value FROM json_each(?)) AND holder NOT IN (SELECT value FROM json_each(?))
-     GROUP BY part`,
-    false,
-    [Visibility.DEFAULT, JSON.stringify(identifiers), JSON.stringify(leaving)],
-  );
-  return new Map(held.map(({ part, holders }) => [part, holders]));
-}
-
-/**
- * The parts that a book gives up, as `deletionOf` takes them. Anybody can make a book that lists what it was never counted
- * for, so each part counts at least for the book and for all others that hold it.
- */
-export async function fetchParts(db: DbStatements, identifiers: string[], book: string): Promise<ContentRow[]> {
-  const rows = await findAllContents(db, identifiers);
-  const others = await countHolders(db, identifiers, [book]);
-  return rows.map((row) => ({
-    ...row,
-    ref_count: Math.max(row.ref_count, 1 + (others.get(row.identifier) ?? 0)),
-  }));
 }

@@ -10,20 +10,20 @@ const SPINE = 1;
 const PLAYABLE = 2;
 
 test.each([
-  ['a lesson downloaded on its own', lesson, 1, DEFAULT, {}, [0, PARENT, SPINE]],
-  ['a shared lesson', lesson, 2, DEFAULT, {}, [1, PARENT, SPINE]],
-  ['a book', book, 1, DEFAULT, {}, [0, PARENT, SPINE]],
-  ['a book that a course holds too', book, 2, DEFAULT, {}, [1, PARENT, PLAYABLE]],
-  ['a download of its own, when its course goes', book, 2, DEFAULT, { isChildItem: true }, [1, DEFAULT, PLAYABLE]],
-  ['a lesson that goes with its book', lesson, 1, PARENT, { isChildItem: true }, [0, PARENT, SPINE]],
-  ['a lesson that another book holds', lesson, 2, PARENT, { isChildItem: true }, [1, PARENT, PLAYABLE]],
-  ['a lesson inside a book', lesson, 1, PARENT, { isChildContent: true }, [1, PARENT, SPINE]],
-  ['a download of its own, inside a book', lesson, 2, DEFAULT, { isChildContent: true }, [1, PARENT, SPINE]],
-  ['what nothing holds', lesson, 0, PARENT, {}, [0, PARENT, SPINE]],
+  ['a lesson downloaded on its own', lesson, 1, DEFAULT, {}, [PARENT, SPINE]],
+  ['a shared lesson', lesson, 2, DEFAULT, {}, [PARENT, SPINE]],
+  ['a book', book, 1, DEFAULT, {}, [PARENT, SPINE]],
+  ['a book that a course holds too', book, 2, DEFAULT, {}, [PARENT, PLAYABLE]],
+  ['a download of its own, when its course goes', book, 2, DEFAULT, { isChildItem: true }, [DEFAULT, PLAYABLE]],
+  ['a lesson that goes with its book', lesson, 1, PARENT, { isChildItem: true }, [PARENT, SPINE]],
+  ['a lesson that another book holds', lesson, 2, PARENT, { isChildItem: true }, [PARENT, PLAYABLE]],
+  ['a lesson inside a book', lesson, 1, PARENT, { isChildContent: true }, [PARENT, SPINE]],
+  ['a download of its own, inside a book', lesson, 2, DEFAULT, { isChildContent: true }, [PARENT, SPINE]],
+  ['what nothing holds', lesson, 0, PARENT, {}, [PARENT, SPINE]],
 ])('%s', (_, mimeType, ref_count, visibility, options, expected) => {
   const row = contentRow({ identifier: 'a', mimeType }, { ref_count, visibility });
   const remains = afterDeletion(row, { isChildItem: false, isChildContent: false, ...options });
-  expect([remains.ref_count, remains.visibility, remains.content_state]).toEqual(expected);
+  expect([remains.visibility, remains.content_state]).toEqual(expected);
 });
 
 test('pictures are spared, and what has no folder stays as it is', () => {

@@ -1,9 +1,9 @@
-import { SdkContentUtil } from '../content/content-util';
 import type { ContentData } from '../content/records';
 import { MimeType, State, Visibility } from '../content/values';
 import { FileUtil } from '../util/paths';
 import type { ContentChange } from './content-changes';
 import type { ContentRow } from './content-rows';
+import { isDownload } from './holders';
 
 export interface DeleteOptions {
   /** Whether the content goes because its collection does. */
@@ -14,33 +14,27 @@ export interface DeleteOptions {
 
 export type Deletion = Required<Pick<ContentChange, 'rows' | 'cleared' | 'measured'>>;
 
-type Remains = Pick<ContentRow, 'ref_count' | 'visibility' | 'content_state'>;
+type Remains = Pick<ContentRow, 'visibility' | 'content_state'>;
 
 /** What remains of a content when one of its holders gives it up. */
 export function afterDeletion(
-  row: Remains & Pick<ContentRow, 'mime_type'>,
+  row: Remains & Pick<ContentRow, 'mime_type' | 'ref_count' | 'local_data'>,
   { isChildItem, isChildContent }: DeleteOptions,
 ): Remains {
-  const { ref_count, visibility } = row;
+  const { visibility } = row;
   const isCollection = row.mime_type === MimeType.COLLECTION;
-  const isDefault = visibility === Visibility.DEFAULT;
-  const isShared = ref_count > 1;
+  const isShared = row.ref_count > Number(isChildItem || isDownload(row));
   if (isChildContent) {
     const content_state = isCollection ? State.ARTIFACT_AVAILABLE : State.ONLY_SPINE;
     // The download of its own ends, the collection keeps the outline.
-    if (isShared && isDefault) return { ref_count: ref_count - 1, visibility: Visibility.PARENT, content_state };
-    return { ref_count, visibility, content_state };
+    return { visibility: isShared ? Visibility.PARENT : visibility, content_state };
   }
   if (isShared && (isCollection || isChildItem)) {
     const content_state = isCollection ? State.ARTIFACT_AVAILABLE : row.content_state;
     // A book that a course still holds leaves the downloads: deleted a second time, it would take the course's lessons.
-    return { ref_count: ref_count - 1, visibility: isChildItem ? visibility : Visibility.PARENT, content_state };
+    return { visibility: isChildItem ? visibility : Visibility.PARENT, content_state };
   }
-  return {
-    ref_count: SdkContentUtil.addOrUpdateRefCount(ref_count - 1),
-    visibility: isDefault ? Visibility.PARENT : visibility,
-    content_state: State.ONLY_SPINE,
-  };
+  return { visibility: Visibility.PARENT, content_state: State.ONLY_SPINE };
 }
 
 /** The change that gives up these contents. One without a folder, such as a chapter, stays as it is. */

@@ -45,6 +45,7 @@ export const ContentMapper = {
       contentType: (known && SdkContentUtil.readContentType(known)) ?? row.content_type ?? '',
       isAvailableLocally: row.content_state === State.ARTIFACT_AVAILABLE,
       isUpdateAvailable: SdkContentUtil.isUpdateAvailable(serverData, localData),
+      source: row.source || undefined,
       referenceCount: Number(row.ref_count ?? 0),
       sizeOnDevice: Number(row.size_on_device || serverData?.size || 0),
       lastUsedTime: Number(row.epoch_timestamp ?? 0),

@@ -84,14 +84,13 @@ describe('a stored row', () => {
   });
 
   test.each([
-    [undefined, 'Default', undefined, 1, 'Default'],
-    ['Default', 'Default', undefined, 2, 'Default'],
-    ['Default', 'Parent', undefined, 3, 'Default'],
-    ['Parent', 'Default', undefined, 3, 'Default'],
-    ['Parent', 'Default', 'Library', 3, 'Parent'],
-  ])('of visibility %s found again as %s %s', (stored, found, objectType, refCount, visibility) => {
-    const known = stored ? { ...row, visibility: stored, ref_count: 2 } : undefined;
-    expect(SdkContentUtil.getReferenceCount(known, found)).toBe(refCount);
+    [undefined, 'Default', undefined, 'Default'],
+    ['Default', 'Default', undefined, 'Default'],
+    ['Default', 'Parent', undefined, 'Default'],
+    ['Parent', 'Default', undefined, 'Default'],
+    ['Parent', 'Default', 'Library', 'Parent'],
+  ])('of visibility %s found again as %s %s', (stored, found, objectType, visibility) => {
+    const known = stored ? { ...row, visibility: stored } : undefined;
     expect(SdkContentUtil.getContentVisibility(known, objectType, found)).toBe(visibility);
   });
 });

@@ -27,8 +27,8 @@ const DEFAULT_COMPATIBILITY_LEVEL = 1;
 const MAX_CONTENT_NAME = 30;
 
 /** What `constructContentDBModel` can't read from the metadata. */
-type ContentRowValues = Pick<ContentRow, 'visibility' | 'ref_count' | 'content_state'> &
-  Partial<Pick<ContentRow, 'path' | 'manifest_version' | 'size_on_device'>>;
+type ContentRowValues = Pick<ContentRow, 'visibility' | 'content_state'> &
+  Partial<Pick<ContentRow, 'path' | 'manifest_version' | 'size_on_device' | 'source'>>;
 
 /** Metadata as rows keep it, as text, or as a record. */
 type Metadata = ContentData | string | null | undefined;
@@ -131,14 +131,6 @@ export const SdkContentUtil = {
   //#endregion
 
   //#region Writing a row again from the files on a volume
-  addOrUpdateRefCount: (refCount: number) => Math.max(0, refCount),
-
-  getReferenceCount(row: ContentRow | undefined, visibility: string): number {
-    if (!row) return 1;
-    const isOwnDownload = row.visibility === Visibility.DEFAULT && visibility === Visibility.DEFAULT;
-    return isOwnDownload ? row.ref_count : row.ref_count + 1;
-  },
-
   getContentVisibility(row: ContentRow | undefined, objectType: string | undefined, visibility: string): string {
     if (objectType === 'Library') return Visibility.PARENT;
     return row && row.visibility !== Visibility.PARENT ? row.visibility : visibility;

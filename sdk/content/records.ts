@@ -1,7 +1,7 @@
 import type { ContentFeedbackRecord } from '../feedback/types';
 import type { ContentAccess } from '../profile/types';
 import type { Rollup } from '../telemetry/types';
-import type { MarkerType } from './values';
+import type { ContentSource, MarkerType } from './values';
 
 /** The metadata of one content, as the platform publishes it. It carries more than is named here. */
 export interface ContentData {
@@ -104,6 +104,8 @@ export interface Content {
   contentType: string;
   isAvailableLocally: boolean;
   isUpdateAvailable: boolean;
+  /** Who has brought its files to the device; nothing when that isn't known. */
+  source?: ContentSource;
   /** How many downloads and parent collections hold this content. */
   referenceCount: number;
   /** Bytes. */

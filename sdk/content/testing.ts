@@ -21,11 +21,10 @@ export function contentRow(data: Partial<ContentData> & { identifier: string }, 
   const metadata = { name: identifier, mimeType: 'application/pdf', contentType: 'Resource', pkgVersion: 1, ...data };
   const model = SdkContentUtil.constructContentDBModel(metadata, {
     visibility: data.visibility ?? Visibility.DEFAULT,
-    ref_count: 1,
     content_state: State.ARTIFACT_AVAILABLE,
     path: `file:///device/internal/files/content/${identifier}/`,
   });
-  return { server_last_updated_on: null, ...model, ...row } satisfies ContentRow;
+  return { server_last_updated_on: null, ref_count: 1, ...model, ...row } satisfies ContentRow;
 }
 
 export async function store(db: DbService, table: string, rows: Record<string, string | number | null>[]) {

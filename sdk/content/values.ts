@@ -14,6 +14,13 @@ export enum Visibility {
   PARENT = 'Parent',
 }
 
+/** Who has brought a content's files. Phones that had the app before it noted this don't know it of all. */
+export enum ContentSource {
+  PLATFORM = 'platform',
+  /** A package from elsewhere. Anybody can write one, with any identifier and version. */
+  FILE = 'file',
+}
+
 export enum ContentStatus {
   LIVE = 'Live',
   DRAFT = 'Draft',

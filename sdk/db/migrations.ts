@@ -106,6 +106,11 @@ const ContentZorvCodeMigration = new SchemaMigration(11, 26, {
   rewrite: fillZorvCodes,
 });
 
+const ContentSourceMigration = new SchemaMigration(12, 27, {
+  table: ContentEntry,
+  columns: { source: ContentEntry.getAlterEntryForSource() },
+});
+
 /** In the order in which they are applied. Phones have run these: whatever changes next is a new one at the end. */
 export const migrations: Migration[] = [
   ProfileSyllabusMigration,
@@ -118,6 +123,7 @@ export const migrations: Migration[] = [
   ContentMarkerMimeTypeMigration,
   CourseAssessmentMigration,
   ContentZorvCodeMigration,
+  ContentSourceMigration,
 ];
 
 export const DB_VERSION = migrations.at(-1)!.targetDbVersion;

@@ -201,6 +201,7 @@ export const ContentEntry = {
     manifest_version: 'TEXT',
     zorvcodes: "TEXT DEFAULT ''",
     child_nodes: "TEXT DEFAULT ''",
+    source: "TEXT DEFAULT ''",
   }),
   COLUMN_NAME_INDEX: 'search_index',
   getAlterEntryForBoard: adding('board', 'content'),
@@ -208,6 +209,7 @@ export const ContentEntry = {
   getAlterEntryForGrade: adding('grade', 'content'),
   getAlterEntryForZorvCode: adding('zorvcodes', 'content'),
   getAlterEntryForChildNodes: adding('child_nodes', 'content'),
+  getAlterEntryForSource: adding('source', 'content'),
 } as const;
 
 export const ContentAccessEntry = {

@@ -1,6 +1,6 @@
 import { firstValueFrom } from 'rxjs';
 import type { ContentChanges } from '../content-upkeep/content-changes';
-import { type ContentRow, countHolders } from '../content-upkeep/content-rows';
+import type { ContentRow } from '../content-upkeep/content-rows';
 import type { SizeOnDeviceUpdateTask } from '../content-upkeep/size-on-device';
 import { SdkContentUtil } from '../content/content-util';
 import { Visibility } from '../content/types';
@@ -50,8 +50,7 @@ export class ContentFolderScan {
 
       const registrar = this.registrarOf(await this.db.read<ContentRow>({ table: 'content' }));
       const lost = missing.map(({ identifier }) => identifier);
-      const all = places.map(({ identifier }) => identifier);
-      registrar.deleteContentsFromDb(lost, await countHolders(this.db, all, lost));
+      registrar.deleteContentsFromDb(lost);
       registrar.takeBack(await this.readList(StorageKeys.KEY_LISTED_PARTS), added.values());
       registrar.register(added.values(), added, new Set(missedDownloads));
       const away = missing.filter(({ path }) => !isThere(path!));
@@ -74,8 +73,7 @@ export class ContentFolderScan {
         },
       };
     });
-    const isAllThere = !(await this.readList(StorageKeys.KEY_MISSED_FOLDERS)).length;
-    const hasSettled = await this.abandonedParts.settle(isAllThere, isThere);
+    const hasSettled = await this.abandonedParts.settle(isThere);
     if (hasChanged || hasSettled) await this.sizes.execute();
   }
 

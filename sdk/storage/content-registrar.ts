@@ -1,13 +1,14 @@
 import type { SdkConfig } from '../config';
 import type { ContentChange } from '../content-upkeep/content-changes';
 import type { ContentRow } from '../content-upkeep/content-rows';
+import { isDownload } from '../content-upkeep/holders';
 import { SdkContentUtil } from '../content/content-util';
 import { type ContentData, MimeType, State, Visibility } from '../content/types';
 import { FileUtil } from '../util/paths';
 import type { ContentFolder } from './content-folder';
 
 type Columns = ContentChange['rows'][number];
-type Values = Pick<ContentRow, 'ref_count' | 'visibility' | 'manifest_version'> & { path?: string };
+type Values = Pick<ContentRow, 'visibility' | 'manifest_version'> & { path?: string };
 
 /** Brings rows in step with the folders on a volume. It works in memory: `changes` is what is to be written. */
 export class ContentRegistrar {
@@ -48,11 +49,12 @@ export class ContentRegistrar {
     const all = [...folders];
     const own = new Set(all.filter((folder) => downloads.has(folder.item.identifier) || this.isOwnDownload(folder)));
     for (const folder of own) this.addDestinationContentInDb(asDownload(folder), beside);
+    const named = this.findNamed();
     for (const folder of all) {
       if (own.has(folder)) continue;
       const { item, manifestVersion: manifest_version } = folder;
-      const { ref_count = 0, visibility = '' } = this.rows.get(item.identifier) ?? {};
-      if (ref_count) this.place(item, folder, { ref_count, visibility, manifest_version });
+      const { visibility = Visibility.PARENT } = this.rows.get(item.identifier) ?? {};
+      if (named.has(item.identifier)) this.place(item, folder, { visibility, manifest_version });
       else this.addDestinationContentInDb(asDownload(folder), beside);
     }
   }
@@ -60,10 +62,10 @@ export class ContentRegistrar {
   /** Parts that were `listed` while these books were away are theirs again, unless the user has downloaded them meanwhile. */
   takeBack(listed: string[], books: Iterable<ContentFolder>): void {
     const parts = new Set([...books].flatMap((book) => book.parts.map(({ identifier }) => identifier)));
-    for (const { identifier, ref_count, visibility, local_data } of listed.flatMap((id) => this.rows.get(id) ?? [])) {
+    for (const { identifier, visibility, local_data } of listed.flatMap((id) => this.rows.get(id) ?? [])) {
       const hasComeAsPart = SdkContentUtil.readVisibility(JSON.parse(local_data || '{}')) === Visibility.PARENT;
       if (!parts.has(identifier) || visibility !== Visibility.DEFAULT || !hasComeAsPart) continue;
-      this.change({ identifier, ref_count: ref_count - 1, visibility: Visibility.PARENT });
+      this.change({ identifier, visibility: Visibility.PARENT });
     }
   }
 
@@ -81,19 +83,11 @@ export class ContentRegistrar {
 
   private addDestinationContentInDb(folder: ContentFolder, beside: ReadonlyMap<string, ContentFolder>): void {
     const { item, parts, manifestVersion } = folder;
-    const row = this.rows.get(item.identifier);
-    // A download that the device has already holds its parts already.
-    const isCounted = !!row && row.ref_count > 0 && row.visibility === Visibility.DEFAULT;
-    const counted = new Set(isCounted ? SdkContentUtil.getChildNodes(row.local_data) : []);
     for (const each of [item, ...parts]) {
       const { identifier } = each;
       const stored = this.rows.get(identifier);
-      const visibility = SdkContentUtil.readVisibility(each);
-      const holders =
-        stored && counted.has(identifier) ? stored.ref_count : SdkContentUtil.getReferenceCount(stored, visibility);
       this.place(each, each === item ? folder : beside.get(identifier), {
-        ref_count: Math.max(1, holders),
-        visibility: SdkContentUtil.getContentVisibility(stored, each.objectType, visibility),
+        visibility: SdkContentUtil.getContentVisibility(stored, each.objectType, SdkContentUtil.readVisibility(each)),
         manifest_version: manifestVersion,
         // A lesson that the book only names has its place beside it, whether there is a folder yet or not.
         path: SdkContentUtil.isUnit(each) ? '' : `${FileUtil.getParentDir(folder.path)}${identifier}/`,
@@ -101,39 +95,35 @@ export class ContentRegistrar {
     }
   }
 
-  /** Notes who holds a content, and that it has the files of this folder unless it keeps others. */
+  /** Notes where a content is shown, and that it has the files of this folder unless it keeps others. */
   private place(item: ContentData, folder: ContentFolder | undefined, values: Values): void {
     const { identifier } = item;
     const stored = this.rows.get(identifier);
-    const { ref_count, visibility } = values;
-    if (stored && isKept(stored, item, folder)) this.change({ identifier, ref_count, visibility });
+    if (stored && isKept(stored, item, folder)) this.change({ identifier, visibility: values.visibility });
     else this.change(this.toRow(folder?.item ?? item, folder, values));
   }
 
-  /** Marks contents as no longer on the device. `others` tells how many of those that stay hold each content. */
-  deleteContentsFromDb(identifiers: string[], others: ReadonlyMap<string, number>): void {
+  /** Marks contents as no longer on the device. Of a book that a course still names, the outline stays. */
+  deleteContentsFromDb(identifiers: string[]): void {
     const gone = identifiers.map((identifier) => this.rows.get(identifier)!);
-    const release = (identifier: string) => {
-      const row = this.rows.get(identifier);
-      if (row) this.change({ identifier, ref_count: Math.max(row.ref_count - 1, others.get(identifier) ?? 0) });
-    };
-    const named = new Set(gone.flatMap(({ local_data }) => SdkContentUtil.getChildNodes(local_data)));
-    for (const { identifier, mime_type, ref_count, visibility, local_data } of gone) {
-      const isOutline = mime_type === MimeType.COLLECTION && ref_count > 1;
-      const content_state = isOutline ? State.ARTIFACT_AVAILABLE : State.ONLY_SPINE;
-      this.change({ identifier, content_state, visibility: Visibility.PARENT });
-      if (visibility !== Visibility.DEFAULT) {
-        // When its folder comes back, this tells it from a download of its own.
-        const metadata = { ...JSON.parse(local_data || '{}'), visibility: Visibility.PARENT };
-        this.change({ identifier, local_data: JSON.stringify(metadata) });
-        // No book lets go of what it doesn't name.
-        if (!named.has(identifier)) release(identifier);
-        continue;
-      }
-      release(identifier);
-      // Or the book would hold its lessons twice when it comes back, and deleting it would free nothing.
-      SdkContentUtil.getChildNodes(local_data).forEach(release);
+    for (const { identifier, visibility, local_data } of gone) {
+      // When the folder of a part comes back, this tells it from a download of its own.
+      const metadata = { ...JSON.parse(local_data || '{}'), visibility: Visibility.PARENT };
+      const asPart = visibility === Visibility.DEFAULT ? {} : { local_data: JSON.stringify(metadata) };
+      this.change({ identifier, content_state: State.ONLY_SPINE, visibility: Visibility.PARENT, ...asPart });
     }
+    const named = this.findNamed();
+    for (const { identifier, mime_type } of gone) {
+      const isOutline = mime_type === MimeType.COLLECTION && named.has(identifier);
+      if (isOutline) this.change({ identifier, content_state: State.ARTIFACT_AVAILABLE });
+    }
+  }
+
+  /** All that the books on the device name. */
+  private findNamed(): Set<string> {
+    const isBook = (row: ContentRow) => row.mime_type === MimeType.COLLECTION && !!row.path && isDownload(row);
+    const books = [...this.rows.values()].filter(isBook);
+    return new Set(books.flatMap(({ local_data }) => SdkContentUtil.getChildNodes(local_data)));
   }
 
   private toRow(item: ContentData, folder: ContentFolder | undefined, values: Values): Columns {

@@ -35,36 +35,36 @@ async function missCard(meanwhile = async () => {}): Promise<void> {
   await restart();
 }
 
-test('lessons that no book and no list shows are freed at a start, and the outlines of books stay', async () => {
+test('lessons that no book and no list shows are listed at a start, and the outlines of books stay', async () => {
   await device.import(book('maths', ['sums', 'shapes']));
   await device.delete('shapes', true);
   await device.import(lesson('shelf', 1, { objectType: 'Library' }).package);
+  await device.import(lesson('lost').package);
   const before = [await device.rows(), await device.tree()];
-  for (const id of ['lost', 'counted-twice']) await device.import(lesson(id).package);
-  await device.db.execute("UPDATE content SET visibility = 'Parent' WHERE identifier IN ('lost', 'counted-twice')");
-  await device.db.execute("UPDATE content SET ref_count = 2 WHERE identifier = 'counted-twice'");
+  await device.db.execute("UPDATE content SET visibility = 'Parent' WHERE identifier = 'lost'");
 
   await restart();
-  const { lost, 'counted-twice': twice, ...others } = await device.rows();
-  const pictures = ['lost', 'counted-twice'].map((id) => `content/${id}/${id}/cover.png`);
-  expect([others, (await device.tree()).filter((path) => !pictures.includes(path))]).toEqual(before);
-  expect([lost, twice].map(({ ref_count, content_state }) => [ref_count, content_state])).toEqual([
-    [0, 1],
-    [0, 1],
-  ]);
+  expect([await device.rows(), await device.tree()]).toEqual(before);
 });
 
-test('lessons that a book brings without naming them stay, and only the first start asks its manifest', async () => {
+test('lessons that a book has brought without naming them are its own, also when a former version took them in', async () => {
   const [named, unnamed] = ['sums', 'shapes'].map((id) => lesson(id, 1, PARENT));
   const root = { identifier: 'maths', mimeType: MimeType.COLLECTION, pkgVersion: 1, childNodes: ['sums'] };
-  const items = [{ ...root, children: [{ identifier: 'sums' }] }, named.item, unnamed.item];
-  await device.import(packageOf(items, { ...named.entries, ...unnamed.entries }));
-  const before = await device.tree();
-  const reading = vi.spyOn(files, 'readAsText');
-  await restart();
-  await restart();
-  expect(reading).toHaveBeenCalledTimes(1);
-  expect(await device.tree()).toEqual(before);
+  const asWritten = { ...root, children: [{ identifier: 'sums' }] };
+  await device.import(packageOf([asWritten, named.item, unnamed.item], { ...named.entries, ...unnamed.entries }));
+  const held = ['maths: 1 Default', 'sums: 1 Parent', 'shapes: 1 Parent'].map((each) => `${each} ARTIFACT_AVAILABLE`);
+  expect(await device.summary('maths', 'sums', 'shapes')).toEqual(held);
+  await expect.poll(async () => (await device.rows())['shapes'].size_on_device).toBeGreaterThan(0);
+
+  const formerly = [JSON.stringify(asWritten), '~sums~', 'maths'];
+  await device.db.execute('UPDATE content SET local_data = ?, child_nodes = ? WHERE identifier = ?', false, formerly);
+  await device.db.execute("UPDATE content SET ref_count = 3, source = '' WHERE identifier <> 'sums'");
+  device.stop();
+  device = await Device.start(sdkConfig, device.name);
+  await firstValueFrom(device.storage.scanStorage());
+  expect(await device.summary('maths', 'sums', 'shapes')).toEqual(held);
+  await device.delete('maths');
+  expect((await device.tree()).filter((path) => !path.endsWith('cover.png'))).toEqual([]);
 });
 
 test('a card that was out for one start brings back each book with its lessons, and each lesson of its own', async () => {

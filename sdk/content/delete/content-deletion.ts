@@ -1,7 +1,7 @@
-import { files } from '@platform/files';
 import type { ContentChange, ContentChanges } from '../../content-upkeep/content-changes';
-import { type ContentRow, fetchFromDB, fetchParts } from '../../content-upkeep/content-rows';
+import { type ContentRow, fetchFromDB, findAllContents } from '../../content-upkeep/content-rows';
 import { deletionOf } from '../../content-upkeep/delete-rules';
+import { isDownload } from '../../content-upkeep/holders';
 import { restoreReserve } from '../../content-upkeep/reserve';
 import type { SizeOnDeviceUpdateTask } from '../../content-upkeep/size-on-device';
 import type { DbService } from '../../db/types';
@@ -9,9 +9,8 @@ import type { DownloadService } from '../../download/types';
 import type { ContentDeletion } from '../collaborators';
 import { SdkContentUtil } from '../content-util';
 import { QueuedParts } from '../queued-parts';
-import type { ContentData } from '../records';
 import type { ContentDelete, ContentDeleteRequest, ContentDeleteResponse } from '../requests';
-import { ContentDeleteStatus, FileName, State, Visibility } from '../values';
+import { ContentDeleteStatus, State, Visibility } from '../values';
 import { measureDeletion } from './measure-deletion';
 
 export class ContentDeletionImpl implements ContentDeletion {
@@ -59,8 +58,7 @@ export class ContentDeletionImpl implements ContentDeletion {
   }
 
   private async plan(row: ContentRow, isChildContent: boolean): Promise<ContentChange> {
-    const children = SdkContentUtil.hasChildren(row.local_data) ? await this.findChildren(row) : [];
-    const ofChildren = deletionOf(children, { isChildItem: true, isChildContent });
+    const ofChildren = deletionOf(await this.findChildren(row, isChildContent), { isChildItem: true, isChildContent });
     const own = deletionOf([row], { isChildItem: false, isChildContent });
     return {
       rows: [...ofChildren.rows, ...own.rows.map((each) => ({ ...each, size_on_device: 0 }))],
@@ -69,17 +67,11 @@ export class ContentDeletionImpl implements ContentDeletion {
     };
   }
 
-  /** What came in the collection's package. Without its manifest the children stay as they are. */
-  private async findChildren({ identifier, path }: ContentRow): Promise<ContentRow[]> {
-    let items: ContentData[];
-    try {
-      items = JSON.parse(await files.readAsText(SdkContentUtil.getBasePath(path) + FileName.MANIFEST)).archive.items;
-    } catch (error) {
-      console.error('fileread err', error);
-      return [];
-    }
-    const children = items.map((item) => item.identifier).filter((id) => id !== identifier);
-    return fetchParts(this.db, children, identifier);
+  /** What the collection gives up. As a part of another one it holds nothing, but the user can empty it there. */
+  private async findChildren(row: ContentRow, isChildContent: boolean): Promise<ContentRow[]> {
+    if (!isChildContent && !isDownload(row)) return [];
+    const children = SdkContentUtil.getChildNodes(row.local_data).filter((id) => id !== row.identifier);
+    return findAllContents(this.db, children);
   }
 }
 

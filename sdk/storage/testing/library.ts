@@ -1,8 +1,9 @@
 import { concatMap, EMPTY, filter, firstValueFrom, takeWhile, timer, toArray } from 'rxjs';
 import { expect } from 'vitest';
 import type { SdkConfig } from '../../config';
-import { lesson } from '../../content-package/testing';
+import { book, lesson, packageOf, PARENT } from '../../content-package/testing';
 import { type Page, startPage } from '../../content-package/testing-page';
+import { MimeType } from '../../content/types';
 import { type DownloadProgress, type DownloadRequest, DownloadStatus } from '../../download/types';
 import { leaveFree, setQuota } from '../../testing/quota';
 import { Inspection } from './inspection';
@@ -128,6 +129,7 @@ export class Library {
       ...[() => this.receive(), () => this.receive(), () => this.receive(), () => this.receive()],
       ...[() => this.remove(shelf), () => this.removeSeveral(shelf), () => this.removeInside(shelf)],
       ...[() => this.cancel(shelf), () => this.publish(), () => this.takeFile(), () => this.takeFile()],
+      ...[() => this.takeForgery(shelf), () => this.takeForgery(shelf), () => this.receiveTwice(shelf)],
       ...[() => this.move(), () => this.turnCard(shelf), () => this.restart()],
     ];
     return this.pick(steps)!();
@@ -217,14 +219,56 @@ export class Library {
   }
 
   /** A package from another phone, which may have an older version. */
-  private takeFile(): Step {
-    const id = this.pick([...BOOKS, ...LESSONS])!;
+  private takeFile(id = this.pick([...BOOKS, ...LESSONS])!): Step {
     const version = Math.max(1, this.school.versionOf(id) - Math.round(this.dice()));
     const isBook = BOOKS.includes(id);
     return {
       name: `take ${id} ${version} from another phone`,
       run: () => this.page.device.import(isBook ? bookOf(id, version) : lesson(id, version).package),
       outcomes: [isBook ? bookCame(id, version, true) : lessonCame(id, false)],
+    };
+  }
+
+  /** A stranger's file with the id of something that is here. It may bring a later version, but takes nothing away. */
+  private takeForgery({ books, own }: Shelf): Step | undefined {
+    const id = this.pick([...books.keys(), ...own]);
+    if (!id) return undefined;
+    const isBook = BOOKS.includes(id);
+    const hidden = { ...PARENT, objectType: 'Library' };
+    const forgeries: [string, Uint8Array, Change][] = [
+      [
+        'hidden',
+        isBook
+          ? packageOf([{ identifier: id, mimeType: MimeType.COLLECTION, ...hidden }])
+          : lesson(id, 9999, hidden).package,
+        unchanged,
+      ],
+      ['other', isBook ? lesson(id, 9999).package : book(id, ['forged'], 9999), unchanged],
+      ['later', isBook ? bookOf(id, 9999) : lesson(id, 999).package, isBook ? bookCame(id, 9999, true) : unchanged],
+    ];
+    const [kind, bytes, outcome] = this.pick(forgeries)!;
+    return {
+      name: `take a forged ${id} (${kind}) from a stranger`,
+      run: () => this.page.device.import(bytes),
+      outcomes: [outcome],
+      isAlone: true,
+    };
+  }
+
+  /** A book that is on its way comes from another phone meanwhile. */
+  private async receiveTwice({ orders }: Shelf): Promise<Step | undefined> {
+    const id = this.pick([...orders.keys()].filter((each) => BOOKS.includes(each)));
+    const arrival = id && (await this.receive());
+    if (!arrival) return undefined;
+    const file = this.takeFile(id);
+    return {
+      name: `${arrival.name}, and meanwhile ${file.name}`,
+      run: () => Promise.all([arrival.run(), file.run()]),
+      get outcomes() {
+        const pairs = outcomesOf(arrival).flatMap((one) => outcomesOf(file).map((two) => [one, two]));
+        return pairs.flatMap(([one, two]): Change[] => [(shelf) => two(one(shelf)), (shelf) => one(two(shelf))]);
+      },
+      isAlone: true,
     };
   }
 

@@ -5,6 +5,7 @@ import { type ContentData, MimeType } from '../../content/types';
 export interface Edition {
   version: number;
   lessons: string[];
+  isFromFile?: boolean;
 }
 
 export const LESSONS = ['sums', 'shapes', 'dice', 'maps', 'poem', 'song'];
@@ -73,8 +74,9 @@ export class School {
 /** The package of a book, whose lessons stand in other chapters with each version. An outline lacks their files. */
 export function bookOf(identifier: string, pkgVersion: number, isOutline = false): Uint8Array {
   const { lessons } = editionOf(identifier, pkgVersion)!;
+  // An outline names its lessons as they are offered now.
   const parts = lessons.map((id) =>
-    lesson(id, 1, { ...PARENT, ...(isOutline && { contentDisposition: 'attachment' }) }),
+    lesson(id, isOutline ? 1000 : 1, { ...PARENT, ...(isOutline && { contentDisposition: 'attachment' }) }),
   );
   const chapters = [0, 1].map((rest) => ({
     ...{ identifier: `${identifier}-${rest + 1}`, name: 'Chapter', mimeType: MimeType.COLLECTION, ...PARENT },

@@ -40,14 +40,18 @@ export const cancelled =
   (ids: string[]): Change =>
   (shelf) => ({ ...shelf, orders: new Map([...shelf.orders].filter(([id]) => !ids.includes(id))) });
 
-/** A package that is as old as what is here, or older, brings at most what that lacks. */
+/**
+ * A package that is as old as what is here, or older, brings at most what that lacks. Only the platform, which sends outlines,
+ * replaces what a file has brought, whatever its version.
+ */
 export const bookCame =
-  (id: string, version: number, isWhole: boolean): Change =>
+  (id: string, version: number, isFile: boolean): Change =>
   (shelf) => {
     const known = shelf.books.get(id);
-    const edition = known && known.version >= version ? known : editionOf(id, version)!;
+    const isKept = known && known.version >= version && (isFile || !known.isFromFile);
+    const edition = isKept ? known : { ...editionOf(id, version)!, isFromFile: isFile };
     const next = withBooks(shelf, new Map(shelf.books).set(id, edition));
-    const brought = isWhole ? editionOf(id, version)!.lessons.filter((each) => edition.lessons.includes(each)) : [];
+    const brought = isFile ? editionOf(id, version)!.lessons.filter((each) => edition.lessons.includes(each)) : [];
     return { ...next, stored: new Set([...next.stored, ...brought]) };
   };
 
