@@ -11,6 +11,9 @@ import type { PluginManager } from './player/plugins/plugin-manager';
 
 const BACK = 'renderer:device:back';
 
+/** No content policy knows these calls to other servers. The page's headers refuse them too, but not in older web views. */
+for (const name of ['RTCPeerConnection', 'webkitRTCPeerConnection']) Reflect.deleteProperty(window, name);
+
 /** The player's public names, as far as they are needed here. */
 interface Page extends PlayerWindow {
   guestHost: PlayerHost;
@@ -46,7 +49,7 @@ function goOnAt({ stageId, memory }: Bookmark): void {
   if (theme?.getStageDataById(stageId)) theme.goOnAt(stageId, memory);
 }
 
-async function begin({ launch, userName, bookmark }: ToGuest & { type: 'start' }, player: MessagePort): Promise<void> {
+async function begin({ launch, bookmark }: ToGuest & { type: 'start' }, player: MessagePort): Promise<void> {
   // All before the stage at which it goes on has been told already.
   let isAtStage = !bookmark;
   const tell = (message: FromGuest) => {
@@ -65,7 +68,8 @@ async function begin({ launch, userName, bookmark }: ToGuest & { type: 'start' }
       return () => keyboard.delete(listener);
     },
   } satisfies NativeBridge;
-  const user = { uid: '', handle: userName };
+  // Who plays is none of a lesson's business.
+  const user = { uid: '', handle: '' };
   page.guestHost = createHost(tell, user);
   await import('./main');
   page.currentUser = user;
@@ -161,11 +165,10 @@ function watchBackButton({ listeners }: Bus, tell: (message: FromGuest) => void)
   });
 }
 
-addEventListener('message', function start({ source, data, ports: [player] }: MessageEvent<ToGuest>) {
-  if (source !== window.parent || data?.type !== 'start') return;
+addEventListener('message', function start({ origin, data, ports: [player] }: MessageEvent<ToGuest>) {
+  if (origin !== location.ancestorOrigins[0] || data?.type !== 'start') return;
   removeEventListener('message', start);
   begin(data, player).catch((error) =>
     player.postMessage({ type: 'failed', reason: String(error) } satisfies FromGuest),
   );
 });
-window.parent.postMessage({ type: 'ready' } satisfies FromGuest, '*');

@@ -50,6 +50,8 @@ const page = (script: string, body = '') => ({
   </script>`,
 });
 
+const LOOP = "console.log('Looping'); for (;;);";
+
 /** Says what it finds of others and what it may do, and leaves all that it can behind. */
 const LITTERER = page(`
   const bare = document.body.appendChild(document.createElement('iframe')).contentWindow;
@@ -67,12 +69,14 @@ const LITTERER = page(`
     databases: async () => (await indexedDB.databases()).length,
     caches: async () => (await caches.keys()).length,
     files: async () => (await Array.fromAsync((await navigator.storage.getDirectory()).keys())).length,
+    buckets: async () => (await navigator.storageBuckets.keys()).length,
     fetches: async () => (await registration.backgroundFetch.getIds()).length,
     microphone: () => navigator.mediaDevices.getUserMedia({ audio: true }),
     window: () => bare.open('about:blank'),
     dialog: () => bare.confirm('?'),
     sharedFile: () => shared(new URL('worker.js', location)),
     sharedMade: () => shared(made()),
+    sharedByScript: () => shared('/worker.js?' + encodeURIComponent(made())),
     ownServiceWorker: () => navigator.serviceWorker.register('worker.js'),
   };
   const found = [];
@@ -84,6 +88,7 @@ const LITTERER = page(`
   await new Promise((done) => (indexedDB.open('trace').onsuccess = done));
   await caches.open('trace');
   await (await navigator.storage.getDirectory()).getFileHandle('trace', { create: true });
+  await (await navigator.storageBuckets.open('trace')).caches.open('trace');
   await registration.backgroundFetch.fetch('trace', ['/nowhere']);
   const domain = location.hostname.replace('content.', '');
   for (const kind of ['', '; Partitioned']) {
@@ -93,6 +98,11 @@ const LITTERER = page(`
     }
   }
   for (const each of await navigator.serviceWorker.getRegistrations()) await each.unregister();
+  // The loop stops whoever could put it back.
+  document.querySelector('button').onclick = async () => {
+    for (const each of await navigator.serviceWorker.getRegistrations()) await each.unregister();
+    ${LOOP}
+  };
   say({ found, hasCookies: document.cookie.length > 10_000 });
 `);
 
@@ -121,6 +131,9 @@ for (const contentHost of ['content.example.net', 'content.example.org']) {
 
       expect(await litter(NEXT)).toEqual({ found: [], hasCookies: true });
       // The app is closed in the middle of it, and the line fails when the next start clears up.
+      const looping = phone.page.waitForEvent('console', (message) => message.text() === 'Looping');
+      await phone.player.webPage.locator('button').evaluate((button: HTMLElement) => button.click());
+      await looping;
       let failed = 0;
       await phone.page.context().route('**/*loader.html', (route) => void (failed++, route.abort()), { times: 1 });
       await phone.restart();
@@ -131,7 +144,6 @@ for (const contentHost of ['content.example.net', 'content.example.org']) {
   });
 }
 
-const LOOP = "console.log('Looping'); for (;;);";
 const PLUGIN = 'content-plugins/org.drovan.questionset-1.0/renderer/plugin.js';
 
 for (const [kind, id, files] of [
@@ -151,13 +163,34 @@ for (const [kind, id, files] of [
   });
 }
 
+test('a lesson that removes the service worker keeps none from opening after the app was closed', async ({ phone }) => {
+  await preparedForCode(phone.page);
+  await phone.goOffline();
+  const lesson = await play(
+    phone,
+    LESSON,
+    page(`
+    const registration = await navigator.serviceWorker.ready;
+    await registration.unregister();
+    const isBack = async () => (await navigator.serviceWorker.getRegistration())?.active;
+    while (!(await isBack())) await new Promise((done) => setTimeout(done, 50));
+    say('It is back');
+  `),
+  );
+  await expect(lesson.getByText('It is back')).toBeVisible();
+  await phone.restart();
+  await expect((await play(phone, NEXT, page("say('Next')"))).getByText('Next')).toBeVisible();
+});
+
 test('links of a lesson are opened by the app, and only on a tap', async ({ phone }) => {
   const context = phone.page.context();
   // Clear of the player's own buttons.
   const links = `<p style="height: 40vh"></p><a href="${ELSEWHERE}plain">Plain</a> <a href="${ELSEWHERE}new" target="_blank">New</a>
     <a href="second.html" target="_blank">Inside</a>`;
   const script = `
-    const opens = (name) => (open('${ELSEWHERE}' + name), parent.postMessage({ link: '${ELSEWHERE}' + name }, '*'));
+    const bare = document.body.appendChild(document.createElement('iframe')).contentWindow;
+    const player = Object.getOwnPropertyDescriptor(bare, 'parent').get.call(window);
+    const opens = (name) => (open('${ELSEWHERE}' + name), player.postMessage({ link: '${ELSEWHERE}' + name }, '*'));
     document.querySelector('button').onclick = () => opens('button');
     opens('untapped');
     // The player hands out the file, so it has heard the rest before.
@@ -184,11 +217,18 @@ test('links of a lesson are opened by the app, and only on a tap', async ({ phon
   await expect(lesson.getByText('The second page')).toBeVisible();
 });
 
-test('a lesson that leads its frame to the app leads the app nowhere', async ({ phone }) => {
+test('a lesson that fills the history, goes back in it and leads its frame to the app leads the app nowhere', async ({
+  phone,
+}) => {
   const arrived = phone.page.waitForEvent('framenavigated', (frame) =>
     frame.url().endsWith('/play/content/water-reader'),
   );
-  await play(phone, LESSON, page("location.href = location.ancestorOrigins[0] + '/play/content/water-reader'"));
+  const script = `
+    for (let step = 0; step < 60; step++) history.pushState(step, '');
+    history.go(-55);
+    addEventListener('popstate', () => (location.href = location.ancestorOrigins[0] + '/play/content/water-reader'));
+    history.back();`;
+  await play(phone, LESSON, page(script));
   await (await arrived).waitForLoadState();
   await phone.player.exit();
   await expect(phone.lesson.title).toHaveText('Make a Rain Gauge');

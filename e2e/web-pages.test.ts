@@ -229,3 +229,103 @@ test('a lesson says what keeps it from opening, instead of waiting for ever', as
   const err = 'The database "held" of another lesson is still in use.';
   expect(await events('ERROR')).toMatchObject([{ edata: { err } }]);
 });
+
+const HOARDER = `<!doctype html><body><script>
+  const found = localStorage.length;
+  for (let count = 0; count < 20_000; count++) localStorage[count] = 'ab';
+  document.body.textContent = 'Found ' + (found || 'nothing');
+</script>`;
+
+test('a page that stores without end keeps none from opening, and finds nothing of it again', async ({ page }) => {
+  await openApp(page, HTML);
+  await store(page, 'hoarder', { 'index.html': HOARDER });
+  await store(page, 'notes', { 'index.html': NOTEBOOK });
+  for (const id of ['hoarder', 'notes', 'hoarder']) {
+    await expect((await playStored(page, id)).lesson.getByText('Found nothing')).toBeVisible();
+  }
+});
+
+/** Looks for the learning platform that it was exported for, as such lessons do, before it shows anything. */
+const EXPORTED = `<!doctype html><body><script>
+  const find = (page) => page.API ?? (page.parent === page ? undefined : find(page.parent));
+  document.body.textContent = find(window) ? 'In a course' : 'By myself';
+</script>`;
+
+test('a page that was exported for a learning platform shows without one', async ({ page }) => {
+  await openApp(page, HTML);
+  await store(page, 'exported', {
+    'index.html': EXPORTED.replace('<script>', '<iframe src="inner.html"></iframe><script>'),
+    'inner.html': EXPORTED,
+  });
+  const { lesson } = await playStored(page, 'exported');
+  await expect(lesson.getByText('By myself')).toBeVisible();
+});
+
+test('a menu in one frame leads the text in another', async ({ page }) => {
+  await openApp(page, HTML);
+  const menu = [
+    '<a href="two.html" target="main">Two</a>',
+    '<a href="three.html">Three</a>',
+    '<a href="index.html?again" target="_top">Begin again</a>',
+    "<button onclick=\"window.open('four.html', 'main').focus()\">Four</button>",
+  ];
+  await store(page, 'frames', {
+    'index.html': `<frameset cols="50%,50%"><frame src="menu.html"><frame name="main" src="one.html"></frameset>`,
+    'menu.html': `<base target="main"><body style="padding-top: 30vh">${menu.join('<p>')}`,
+    ...Object.fromEntries(['one', 'two', 'three', 'four'].map((name) => [`${name}.html`, `This is ${name}`])),
+  });
+  const { lesson } = await playStored(page, 'frames');
+  const text = lesson.frameLocator('[name=main]').locator('body');
+  for (const [link, shown] of [
+    ['Two', 'This is two'],
+    ['Three', 'This is three'],
+    ['Four', 'This is four'],
+    ['Begin again', 'This is one'],
+  ]) {
+    await lesson.frameLocator('frame').first().getByText(link).click();
+    await expect(text).toHaveText(shown);
+  }
+});
+
+test('a page names the encoding of its texts', async ({ page }) => {
+  await openApp(page, HTML);
+  const latin = (text: string) => Buffer.from(text, 'latin1');
+  const body = '<link rel="stylesheet" href="look.css"><p>café</p><script src="words.js"></script>';
+  const look = "p::after { content: ' à la carte' }";
+  const words = "document.body.append('Voilà', getComputedStyle(document.querySelector('p'), '::after').content)";
+  await store(page, 'old', {
+    'index.html': latin(`<!doctype html><meta charset="windows-1252">${body}`),
+    ...{ 'look.css': latin(look), 'words.js': latin(words) },
+  });
+  await store(page, 'silent', { 'index.html': `<!doctype html>${body}`, 'look.css': look, 'words.js': words });
+  for (const id of ['old', 'silent']) {
+    await expect((await playStored(page, id)).lesson.locator('body')).toHaveText('caféVoilà" à la carte"');
+  }
+});
+
+test('a link of a streamed page can be tried again when the line is back', async ({ page }) => {
+  const streamingUrl = 'https://lessons.test';
+  const headers = { 'Access-Control-Allow-Origin': '*' };
+  await page.route(`${streamingUrl}/**`, (route) => {
+    const body = route.request().url().includes('second')
+      ? 'The second page'
+      : '<p style="height: 40vh"></p><a href="second.html">Go on</a>';
+    return route.fulfill({ contentType: 'text/html', headers, body });
+  });
+  const content = contentRecord({
+    mimeType: HTML,
+    basePath: '',
+    isAvailableLocally: false,
+    contentData: { streamingUrl },
+  });
+  const languageInfo = { noInternet: 'इंटरनेट नहीं है', tryAgain: 'फिर से कोशिश करें' };
+  const { frame } = await playInFrame(page, { content, config: { languageInfo } });
+  const lesson = frame.frameLocator('#gameArea iframe');
+  const cut = `${streamingUrl}/second.html`;
+  await page.route(cut, (route) => route.abort());
+  await lesson.getByText('Go on').click();
+  await expect(lesson.getByText('इंटरनेट नहीं है')).toBeVisible();
+  await page.unroute(cut);
+  await lesson.getByRole('button', { name: 'फिर से कोशिश करें' }).click();
+  await expect(lesson.getByText('The second page')).toBeVisible();
+});

@@ -44,13 +44,22 @@ async function served(text: string, isPage = true): Promise<string> {
   return Buffer.from(await new Response(data.body).arrayBuffer()).toString('latin1');
 }
 
-const SCRIPT = '<script src="/page.js"></script>';
 const UTF_16 = '\xff\xfe<\0p\0>\0';
+const start = (encoding: string) => `<meta charset="${encoding}"><script src="/page.js"></script>`;
 
 test.each([
-  ['<!DOCTYPE html><p>', `<!DOCTYPE html>${SCRIPT}<p>`],
-  ['\xef\xbb\xbf<!-- saved -->\n<!doctype html>\n<p>', `\xef\xbb\xbf<!-- saved -->\n<!doctype html>${SCRIPT}\n<p>`],
-  ['<p>Hello', `${SCRIPT}<p>Hello`],
+  ['<!DOCTYPE html><p>', `<!DOCTYPE html>${start('utf-8')}<p>`],
+  [
+    '\xef\xbb\xbf<!-- saved -->\n<!doctype html>\n<p>',
+    `\xef\xbb\xbf<!-- saved -->\n<!doctype html>${start('utf-8')}\n<p>`,
+  ],
+  ['<?xml version="1.0"?>\n<!DOCTYPE html><p>', `<?xml version="1.0"?>\n<!DOCTYPE html>${start('utf-8')}<p>`],
+  ['<p>Hello', `${start('utf-8')}<p>Hello`],
+  ['<meta charset=big5><p>', `${start('big5')}<meta charset=big5><p>`],
+  [
+    `<meta http-equiv="Content-Type" content='text/html; charset=windows-1252'>`,
+    `${start('windows-1252')}<meta http-equiv="Content-Type" content='text/html; charset=windows-1252'>`,
+  ],
   [UTF_16, UTF_16],
 ])('the script stands where it changes nothing else of %j', async (text, page) => {
   expect(await served(text)).toBe(page);

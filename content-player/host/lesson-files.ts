@@ -1,15 +1,21 @@
 import type { FileAnswer, FileRequest } from '@platform/content-origin/types';
 import { pathInAddress } from '@platform/files/address';
+import { AppLables } from '../core/texts';
+import { PATIENCE } from './web-service';
 
 const NOT_FOUND: FileAnswer = { status: 404, headers: [], body: null };
 /** Not the content policy with which the app's own origin guards itself against such a page. */
 const PASSED_ON = ['content-type', 'content-length', 'content-range', 'accept-ranges', 'cache-control'];
 
-/** Leads the page's links out of the lesson. It is short, since browsers look for a page's encoding in its first kilobyte. */
-const SCRIPT = new TextEncoder().encode('<script src="/page.js"></script>');
+/** Leads the page's links out of the lesson. */
+const SCRIPT = '<script src="/page.js"></script>';
 /** What stands before it: in front of the doctype it would give the page the look of another age. */
-const BEFORE_SCRIPT = /^(\xef\xbb\xbf)?(\s|<!--[^]*?-->)*(<!doctype[^>]*>)?/i;
+const BEFORE_SCRIPT = /^(\xef\xbb\xbf)?(\s|<!--[^]*?-->|<\?[^>]*>)*(<!doctype[^>]*>)?/i;
 const UTF_16 = /^(\xff\xfe|\xfe\xff)/;
+/** In which encoding a page says that it is written. */
+const ENCODING = /<(?:meta|\?xml)\s[^>]*?(?:charset|encoding)\s*=\s*["']?\s*([\w:.-]+)/i;
+/** Both the phone and many servers say so of every text. */
+const GUESSED_ENCODING = /; *charset=utf-8/i;
 
 /**
  * The address of a file that a foreign page asks for, or nothing when it doesn't lie below `folder` (a path with a closing
@@ -27,25 +33,34 @@ export function addressInside(folder: string, path: unknown, root = folder): str
 export interface ServedFiles {
   /** The folders that it sees, and where they really are, each with a closing "/" but for the "" of all the rest. */
   folders: [name: string, root: string][];
-  /** The content policy of every page among them. */
-  policy?: string;
+  /** What every page among them says of itself. */
+  headers?: FileAnswer['headers'];
 }
 
 /** Answers the requests that come in on `port` for what lies below `play`. The other side is foreign code. */
 export function serveFiles(files: ServedFiles, play: string, port: MessagePort): void {
   port.onmessage = async ({ data, ports: [reply] }: MessageEvent<FileRequest>) => {
     const [address] = files.folders.flatMap(([name, root]) => addressInside(play + name, data.path, root) ?? []);
-    const answer = address ? await read(address, data, files.policy).catch(() => NOT_FOUND) : NOT_FOUND;
+    const lost = () => (data.isPage ? lostPage() : NOT_FOUND);
+    const answer = address ? await read(address, data, files.headers).catch(lost) : NOT_FOUND;
     reply?.postMessage(answer, answer.body ? [answer.body] : []);
   };
 }
 
-async function read(address: string, { range, isPage }: FileRequest, policy?: string): Promise<FileAnswer> {
-  const { status, headers, body } = await fetch(address, { headers: range ? { Range: range } : {} });
+async function read(
+  address: string,
+  { range, isPage }: FileRequest,
+  more: FileAnswer['headers'] = [],
+): Promise<FileAnswer> {
+  const silence = new AbortController();
+  const limit = setTimeout(() => silence.abort(), PATIENCE);
+  const asked = fetch(address, { headers: range ? { Range: range } : {}, signal: silence.signal });
+  const { status, headers, body } = await asked.finally(() => clearTimeout(limit));
   // The text of a failure names places on the device.
   if (status === 404) return NOT_FOUND;
-  const answer: FileAnswer = { status, body, headers: [...headers].filter(([name]) => PASSED_ON.includes(name)) };
-  if (policy) answer.headers.push(['content-security-policy', policy]);
+  const passedOn = [...headers].filter(([name]) => PASSED_ON.includes(name));
+  const own = passedOn.map(([name, value]): [string, string] => [name, value.replace(GUESSED_ENCODING, '')]);
+  const answer: FileAnswer = { status, body, headers: [...own, ...more] };
   if (status === 206 && !headers.has('content-range')) answer.headers.push(['content-range', rangeOf(range, headers)]);
   if (!isPage || !headers.get('content-type')?.startsWith('text/html')) return answer;
   return {
@@ -62,17 +77,39 @@ function rangeOf(asked: string | null, headers: Headers): string {
   return `bytes ${start}-${next - 1}/${end ? '*' : next}`;
 }
 
+/**
+ * Also names the page's encoding at once, in its own word if it has one: browsers look for it in the first kilobyte. Its
+ * scripts and styles follow it.
+ */
 function withScript(): TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>> {
   let isStart = true;
   return new TransformStream({
     transform(bytes, onward) {
       const text = isStart ? String.fromCharCode(...bytes.subarray(0, 10_000)) : '';
-      const place = BEFORE_SCRIPT.exec(text)![0].length;
-      onward.enqueue(bytes.subarray(0, place));
-      // Of such a page the browser would read nothing but signs.
-      if (isStart && !UTF_16.test(text)) onward.enqueue(SCRIPT);
-      onward.enqueue(bytes.subarray(place));
+      // Of a page in UTF-16 the browser would read nothing but signs.
+      if (!isStart || UTF_16.test(text)) onward.enqueue(bytes);
+      else {
+        const place = BEFORE_SCRIPT.exec(text)![0].length;
+        const [, encoding = 'utf-8'] = ENCODING.exec(text) ?? [];
+        onward.enqueue(bytes.subarray(0, place));
+        onward.enqueue(new TextEncoder().encode(`<meta charset="${encoding}">${SCRIPT}`));
+        onward.enqueue(bytes.subarray(place));
+      }
       isStart = false;
     },
   });
+}
+
+/** Stands in for a page that can't be had now. */
+function lostPage(): FileAnswer {
+  const text = Object.assign(document.createElement('p'), { textContent: AppLables.noInternet });
+  const button = Object.assign(document.createElement('button'), { textContent: AppLables.tryAgain });
+  button.setAttribute('onclick', 'location.reload()');
+  const page = `<!doctype html><meta charset="utf-8"><meta name="viewport" content="width=device-width">
+    <style>
+      body { display: grid; place-content: center; min-height: 90vh; font: 16px/1.4 system-ui, sans-serif; text-align: center }
+      button { justify-self: center; min-height: 44px; padding: 0 24px; border: 0; border-radius: 4px; background: #168e64; color: #fff; font: inherit }
+    </style>
+    <body dir="auto">${text.outerHTML}${button.outerHTML}`;
+  return { status: 503, headers: [['content-type', 'text/html']], body: new Response(page).body };
 }

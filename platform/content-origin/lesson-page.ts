@@ -4,29 +4,46 @@ import { versionOf, type LinkMessage } from './types';
 
 const { open, Worker } = window;
 
-/** The first window above that is no page of the lesson. */
-function findPlayer(): Window {
-  let player = window.parent;
-  for (const origin of location.ancestorOrigins) {
-    if (origin !== location.origin) break;
-    player = player.parent;
-  }
-  return player;
+const { get: getParent } = Object.getOwnPropertyDescriptor(window, 'parent')!;
+/** For any page of the lesson, whatever it has in place of its own `parent`. */
+const parentOf = (page: Window): Window => getParent!.call(page);
+
+/** The lesson's first page, and the player that frames it. */
+let [first, player] = [window as Window, parentOf(window)];
+for (const origin of location.ancestorOrigins) {
+  if (origin !== location.origin) break;
+  [first, player] = [player, parentOf(player)];
+}
+// Lessons made for a learning platform look for it in all windows above, and fail at one of another origin.
+if (first === window) window.parent = window;
+
+/** The frame of this name, wherever it is in the lesson. */
+function findFrame(name: string, page = first.document): HTMLIFrameElement | undefined {
+  const frames = [...page.querySelectorAll<HTMLIFrameElement>('iframe, frame')];
+  const inner = ({ contentDocument }: HTMLIFrameElement) => contentDocument && findFrame(name, contentDocument);
+  return frames.find((frame) => frame.name === name) ?? frames.map(inner).find((frame) => !!frame) ?? undefined;
 }
 
-/** Goes where a link leads, in its frame or through the app. False leaves it to the browser. */
+/**
+ * Goes where a link leads, in a frame of the lesson or through the app. False leaves it to the browser. In the sandbox a page
+ * may lead no frame but its own, so each one is led by the page that holds it, or by itself.
+ */
 function follow(address: string, target: string): boolean {
-  const isSameWindow = /^(_self|_parent|_top|)$/i.test(target);
-  const isNewWindow = /^_blank$/i.test(target);
-  // Another frame of the lesson.
-  if (!isSameWindow && !isNewWindow && open.call(window, '', target)) return false;
   const { href, origin, protocol } = Object.assign(document.createElement('a'), { href: address });
-  if (origin === location.origin) {
-    if (!isSameWindow) location.href = href;
-    return !isSameWindow;
+  const isWeb = /^https?:$/.test(protocol);
+  const frame = isWeb && target && findFrame(target);
+  if (frame) {
+    frame.src = href;
+    return true;
   }
-  if (!/^(https?|mailto|tel):$/.test(protocol)) return false;
-  findPlayer().postMessage({ link: href } satisfies LinkMessage, '*');
+  if (origin === location.origin) {
+    if (/^(_self|)$/i.test(target)) return false;
+    const page = { _parent: window.parent, _top: first }[target.toLowerCase()] ?? window;
+    Object.assign(page.document.createElement('a'), { href }).click();
+    return true;
+  }
+  if (!isWeb && !/^(mailto|tel):$/.test(protocol)) return false;
+  player.postMessage({ link: href } satisfies LinkMessage, '*');
   return true;
 }
 
@@ -42,7 +59,9 @@ addEventListener('click', (event) => {
 });
 
 window.open = (address = '', target = '_blank') =>
-  address && follow(String(address), target) ? null : open.call(window, address, target);
+  address && follow(String(address), target)
+    ? (findFrame(target)?.contentWindow ?? null)
+    : open.call(window, address, target);
 
 /** Only files can become workers here. Code that a lesson has made itself is loaded by one. */
 window.Worker = class extends Worker {

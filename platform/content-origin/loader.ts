@@ -1,5 +1,5 @@
 // The script of the second origin's one page. It carries the requests of lessons to the player, and cleans up after them.
-import { emptyStorage, isOnDomainOfApp } from './storage';
+import { emptyStorage, isOnDomainOfApp, readStorage } from './storage';
 import {
   APP_ORIGIN,
   EMPTY_PAGE,
@@ -24,6 +24,9 @@ interface Background {
     get(id: string): Promise<{ abort(): Promise<boolean> } | undefined>;
   };
 }
+
+/** In ms. Nothing tells that a registration has gone. */
+const GUARD_PAUSE = 1000;
 
 const workers = navigator.serviceWorker;
 const tell = (state: LoaderState) => parent.postMessage(state, APP_ORIGIN);
@@ -53,7 +56,7 @@ async function stopFetches(registration: ServiceWorkerRegistration & Background)
 }
 
 const orders = {
-  readStorage: () => ({ ...localStorage }),
+  readStorage,
   reset: async (entries = {}) => {
     await guard();
     await emptyStorage();
@@ -76,8 +79,14 @@ async function answerTo({ order, value }: LoaderOrder, port?: MessagePort): Prom
   }
 }
 
+/** Also during a play: the app may be closed in it, and next be opened without a connection. */
+function keepGuarding(): void {
+  setTimeout(() => guard().catch(console.error).finally(keepGuarding), GUARD_PAUSE);
+}
+
 async function start(): Promise<void> {
   await guard();
+  keepGuarding();
   // What a lesson has removed can be put back without a connection as long as a page lives there: for `LESSONS`, this one.
   if (isOnDomainOfApp) document.body.append(Object.assign(document.createElement('iframe'), { src: `/${EMPTY_PAGE}` }));
   addEventListener('message', async ({ source, origin, data, ports: [reply, port] }: MessageEvent<LoaderOrder>) => {

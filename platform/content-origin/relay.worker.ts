@@ -9,7 +9,7 @@ const VERSION = versionOf(self.location.pathname);
 const LOADER = '/loader.html';
 /** Each play has a folder of its own, whose name can't be guessed. */
 const PLAY = /^\/[\da-f-]{36}\//;
-/** Workers come from files alone, so that `relay` can refuse those that outlive their page. */
+/** Workers come from files alone, so that those can be refused that outlive their page. */
 const POLICY = `worker-src 'self'; frame-ancestors 'self' ${APP_ORIGIN}`;
 const HTML = { headers: { 'Content-Type': 'text/html' } };
 
@@ -19,7 +19,9 @@ self.addEventListener('fetch', (event) => {
   const url = new URL(event.request.url);
   if (url.origin !== self.location.origin) return;
   const pathname = url.pathname.replace(VERSION, '/');
-  if (Object.hasOwn(__FILES__, pathname)) event.respondWith(ownFile(pathname));
+  // It would outlive its page, and read what the next lesson stores.
+  if (event.request.destination === 'sharedworker') event.respondWith(answer(null, { status: 404 }));
+  else if (Object.hasOwn(__FILES__, pathname)) event.respondWith(ownFile(pathname));
   else if (PLAY.test(pathname)) event.respondWith(relay(pathname, event.request));
   else if (pathname.endsWith(`/${EMPTY_PAGE}`)) event.respondWith(answer('', HTML));
 });
@@ -38,10 +40,10 @@ function answer(body: BodyInit | null, init: ResponseInit, policy = POLICY): Res
 }
 
 /** The browser stops an idle worker at any time, so it keeps no port: it finds the loader anew for each file. */
-async function relay(path: string, { method, mode, destination, headers }: Request): Promise<Response> {
+async function relay(path: string, { method, mode, headers }: Request): Promise<Response> {
   const pages = await self.clients.matchAll({ includeUncontrolled: true });
   const loader = pages.find(({ url }) => new URL(url).pathname === LOADER.replace('/', VERSION));
-  if (!loader || destination === 'sharedworker') return answer(null, { status: 404 });
+  if (!loader) return answer(null, { status: 404 });
 
   const { port1, port2 } = new MessageChannel();
   const { body, ...head } = await new Promise<FileAnswer>((resolve) => {

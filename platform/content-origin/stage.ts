@@ -81,7 +81,8 @@ async function exchangeStorage(loader: Loader, id: string): Promise<void> {
   // Another page may have written it since.
   kept.refresh();
   const owner = await kept.getString(OWNER, '');
-  if (owner) await kept.putString(owner, JSON.stringify(await loader.order('readStorage')));
+  const entries = owner && (await loader.order('readStorage'));
+  if (entries) await kept.putString(owner, JSON.stringify(entries));
   await kept.putString(OWNER, '');
   await loader.order('reset', id ? JSON.parse(await kept.getString(id, '{}')) : {});
   await kept.putString(OWNER, id);

@@ -13,10 +13,20 @@ export const isOnDomainOfApp = DOMAINS.some((name) => name.includes('.') && APP_
 /** The folders of the app's own servers. */
 const APP_FOLDERS = ['api', 'quorvel/api', 'assets', 'by-hash', 'content-player'];
 
+/** What the app keeps of a lesson's local storage, in entries and characters. */
+const [MAX_ENTRIES, MAX_LENGTH] = [10_000, 1_000_000];
+
 /** Storage that a page may have divided further; not in every browser. */
 interface Buckets {
   keys(): Promise<string[]>;
   delete(name: string): Promise<void>;
+}
+
+/** Nothing when there is more than the app keeps: hundreds of thousands of entries take minutes to read. */
+export function readStorage(): Record<string, string> | undefined {
+  if (localStorage.length > MAX_ENTRIES) return undefined;
+  const entries = { ...localStorage };
+  return Object.entries(entries).join('').length > MAX_LENGTH ? undefined : entries;
 }
 
 /** Removes all that the pages of this origin have stored. Rejects when something can't be removed. */

@@ -21,8 +21,8 @@ export const TURN = 'second-origin';
 
 /** What the loader does for the app. It answers on the port that comes with the order. */
 export interface LoaderOrders {
-  /** What the lesson before has kept in its local storage. */
-  readStorage(): Record<string, string>;
+  /** What the lesson before has kept in its local storage, unless that is too much. */
+  readStorage(): Record<string, string> | undefined;
   /** Leaves nothing of the lesson before, and fills the local storage. */
   reset(entries: Record<string, string>): void;
   /** Hands over a second port, on which the player answers `FileRequest`s. */

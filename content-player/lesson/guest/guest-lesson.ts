@@ -4,7 +4,6 @@ import type { StateWord } from '../../core/events';
 import type { LessonRenderer } from '../../core/lesson';
 import { content, globalConfig, isStreamingContent, muted, Renderer } from '../../core/state';
 import { AppLables } from '../../core/texts';
-import { contentService } from '../../host/content-service';
 import { onKeyboard } from '../../host/keyboard';
 import { playOnSecondOrigin } from '../../host/second-origin';
 import { contentExitCall, exitApp } from '../../player/exit';
@@ -27,12 +26,23 @@ const POLICY = [
   `default-src 'self' 'unsafe-inline' 'unsafe-eval' data: blob:`,
   ...['frame-src', 'worker-src', 'object-src', 'form-action'].map((name) => `${name} 'none'`),
 ].join('; ');
+/** By the second one newer web views refuse WebRTC, which no content policy knows: they end the guest's process. */
+const HEADERS: [string, string][] = [
+  ['content-security-policy', POLICY],
+  ['connection-allowlist', '(response-origin)'],
+];
 
 const WORDS: unknown[] = [undefined, 'on', 'off', 'enable', 'disable'] satisfies (StateWord | undefined)[];
 const MAX_TEXT = 2000;
 const MAX_MEMORY = 5_000_000;
 /** How long a guest may take to load, with its plugins and its first stage. */
 const PATIENCE = 60_000;
+
+/** Else a plugin could lead its own frame to another server, and tell it who answers what. This page plays nothing else. */
+function framesOnlyFrom(origin: string): void {
+  const policy = { httpEquiv: 'Content-Security-Policy', content: `frame-src ${origin}` };
+  document.head.append(Object.assign(document.createElement('meta'), policy));
+}
 
 /**
  * One play of a lesson that brings plugins of its own. The player around it is the one of every lesson; the game area holds
@@ -72,9 +82,8 @@ export class GuestLesson implements LessonRenderer {
   async play(): Promise<void> {
     const { signal } = this;
     try {
-      const user = await contentService.getCurrentUser().catch(() => undefined);
-      const lesson = { page: PAGE, folders: this.folders(), policy: POLICY };
-      await playOnSecondOrigin(lesson, signal, (frame, turn) => this.show(frame, user?.handle ?? '', turn));
+      const lesson = { page: PAGE, folders: this.folders(), headers: HEADERS };
+      await playOnSecondOrigin(lesson, signal, (frame, turn) => this.show(frame, turn));
     } catch (error) {
       if (!signal.aborted) this.onFailure(error);
     }
@@ -125,26 +134,28 @@ export class GuestLesson implements LessonRenderer {
   }
 
   /** Until `turn` aborts. The next turn goes on where the learner was. */
-  private show(frame: HTMLIFrameElement, userName: string, turn: AbortSignal): void {
+  private show(frame: HTMLIFrameElement, turn: AbortSignal): void {
     fitGameArea(turn);
     // All of the window: its page keeps the lesson's shape by itself, and plugins may use the room around it.
     frame.style.cssText = 'position: fixed; inset: 0; width: 100%; height: 100%; border: 0';
     this.startLimit = setTimeout(() => this.onFailure(new Error('The lesson did not start.')), PATIENCE);
-    const begin = ({ source, data }: MessageEvent<FromGuest>) => {
-      if (source !== frame.contentWindow || data?.type !== 'ready' || this.port) return;
+    const { origin } = new URL(frame.src);
+    const begin = () => {
+      if (this.port) return;
       const { port1, port2 } = new MessageChannel();
       this.port = port1;
       port1.onmessage = (message: MessageEvent<FromGuest>) => this.hear(message.data);
-      const start: ToGuest = { type: 'start', launch: this.launch(frame.src), userName, bookmark: this.bookmark };
-      frame.contentWindow?.postMessage(start, new URL(frame.src).origin, [port2]);
+      const start: ToGuest = { type: 'start', launch: this.launch(frame.src), bookmark: this.bookmark };
+      frame.contentWindow?.postMessage(start, origin, [port2]);
       this.follow(turn);
     };
-    addEventListener('message', begin, { signal: turn });
+    frame.addEventListener('load', begin, { signal: turn });
     turn.addEventListener('abort', () => {
       clearTimeout(this.startLimit);
       this.port?.close();
       this.port = undefined;
     });
+    framesOnlyFrom(origin);
     pageElement('gameArea').prepend(frame);
     if (this.bookmark) splashScreen.show();
   }

@@ -56,8 +56,6 @@ export interface Bookmark {
 }
 
 export type FromGuest =
-  /** The page has loaded, and waits for its `start`. */
-  | { type: 'ready' }
   | { type: 'event'; name: GuestEvent; word?: StateWord; place: GuestPlace }
   /** One event as JSON text. */
   | { type: 'telemetry'; event: string }
@@ -71,8 +69,8 @@ export type FromGuest =
   | { type: 'failed'; reason: string };
 
 export type ToGuest =
-  /** Comes with the port for all further messages. `launch` is what `initializePreview` takes. */
-  | { type: 'start'; launch: object; userName: string; bookmark?: Bookmark }
+  /** Comes once the page has loaded, with the port for all further messages. `launch` is what `initializePreview` takes. */
+  | { type: 'start'; launch: object; bookmark?: Bookmark }
   | { type: 'event'; name: HeardEvent; target?: string }
   /** The back button, for the popup that it has open. */
   | { type: 'back' }

@@ -9,8 +9,7 @@ org.drovan.contentrenderer.registerPlguin(
       const picture = DrovanRendererAPI.resolvePluginResource('org.sample.ask', data.ver || '1.1', 'renderer/drop.svg');
       const form = document.createElement('form');
       form.style.cssText = 'position: absolute; inset: 20% 10%';
-      const name = DrovanRendererAPI.getCurrentUser().handle;
-      form.innerHTML = `<img src="${picture}" alt="A drop"><p>${name}, ${data.text}</p>`;
+      form.innerHTML = `<img src="${picture}" alt="A drop"><p>${data.text}</p>`;
       for (const answer of data.answers.split(',')) {
         const button = form.appendChild(Object.assign(document.createElement('button'), { textContent: answer }));
         button.onclick = function (event) {
