@@ -125,7 +125,9 @@ for (const contentHost of ['content.example.net', 'content.example.org']) {
       };
       const usual = await answers(phone);
       expect(await litter(LESSON)).toEqual({ found: [], hasCookies: true });
-      expect(String(await answers(phone)) === String(usual)).toBe(contentHost.endsWith('.net'));
+      // On the app's own domain a page can keep the app from its servers, as long as it is open.
+      if (contentHost.endsWith('.org')) await expect.poll(() => answers(phone)).not.toEqual(usual);
+      else expect(await answers(phone)).toEqual(usual);
       await phone.player.exit();
       await expect.poll(() => answers(phone)).toEqual(usual);
 
