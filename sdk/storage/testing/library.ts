@@ -7,7 +7,7 @@ import { MimeType } from '../../content/types';
 import { type DownloadProgress, type DownloadRequest, DownloadStatus } from '../../download/types';
 import { leaveFree, setQuota } from '../../testing/quota';
 import { Inspection } from './inspection';
-import { BOOKS, bookOf, LESSONS, School, SEARCH } from './school';
+import { BOOKS, bookOf, editionOf, LESSONS, School, SEARCH } from './school';
 import {
   BARE,
   bookCame,
@@ -225,7 +225,7 @@ export class Library {
     return {
       name: `take ${id} ${version} from another phone`,
       run: () => this.page.device.import(isBook ? bookOf(id, version) : lesson(id, version).package),
-      outcomes: [isBook ? bookCame(id, version, true) : lessonCame(id, false)],
+      outcomes: isBook ? bookFileCame(id, version) : [lessonCame(id, false)],
     };
   }
 
@@ -235,22 +235,22 @@ export class Library {
     if (!id) return undefined;
     const isBook = BOOKS.includes(id);
     const hidden = { ...PARENT, objectType: 'Library' };
-    const forgeries: [string, Uint8Array, Change][] = [
+    const forgeries: [string, Uint8Array, Change[]][] = [
       [
         'hidden',
         isBook
           ? packageOf([{ identifier: id, mimeType: MimeType.COLLECTION, ...hidden }])
           : lesson(id, 9999, hidden).package,
-        unchanged,
+        [unchanged],
       ],
-      ['other', isBook ? lesson(id, 9999).package : book(id, ['forged'], 9999), unchanged],
-      ['later', isBook ? bookOf(id, 9999) : lesson(id, 999).package, isBook ? bookCame(id, 9999, true) : unchanged],
+      ['other', isBook ? lesson(id, 9999).package : book(id, ['forged'], 9999), [unchanged]],
+      ['later', isBook ? bookOf(id, 9999) : lesson(id, 999).package, isBook ? bookFileCame(id, 9999) : [unchanged]],
     ];
-    const [kind, bytes, outcome] = this.pick(forgeries)!;
+    const [kind, bytes, outcomes] = this.pick(forgeries)!;
     return {
       name: `take a forged ${id} (${kind}) from a stranger`,
       run: () => this.page.device.import(bytes),
-      outcomes: [outcome],
+      outcomes,
       isAlone: true,
     };
   }
@@ -444,4 +444,10 @@ const halvesOf = (before: Shelf, after: Shelf): Shelf[] => [
 /** Itself first. */
 const subsetsOf = ([first, ...rest]: string[]): string[][] =>
   first ? subsetsOf(rest).flatMap((subset) => [[first, ...subset], subset]) : [[]];
+/** The lessons that came with it are fetched no more, unless other versions were ordered. */
+const bookFileCame = (id: string, version: number): Change[] =>
+  subsetsOf(editionOf(id, version)!.lessons).map((current) => (shelf) => {
+    const next = bookCame(id, version, true)(shelf);
+    return cancelled(current.filter((each) => next.orders.get(each) && next.stored.has(each)))(next);
+  });
 const outcomesOf = ({ outcomes = [unchanged] }: Step) => outcomes;
