@@ -138,6 +138,20 @@ const LESSONS: Record<string, Expected> = {
     ],
     pages: 'asha ravi asha',
   },
+  'flower-cards': {
+    steps: [
+      ['start', 'Lotus', 'Jasmine', 'Our garden', '', ''],
+      ['tap Lotus', 'Lotus', 'In the pond', 'Jasmine', 'Our garden', '', ''],
+      ['tap Jasmine', 'Lotus', 'In the pond', 'Jasmine', 'On the fence', 'Our garden', '', ''],
+      ['tap Lotus', 'Lotus', 'Jasmine', 'On the fence', 'Our garden', '', ''],
+      // Each seed into the pot of its own card.
+      ['drag 20,69 to 39,67', 'Lotus', 'Jasmine', 'On the fence', 'Our garden', '', '', '#0b63c5 at 39,67'],
+      ['fill white', 'Lotus', 'Jasmine', 'On the fence', 'Our garden', '', 'white'],
+      ['press Next', 'You have turned\nall the cards.', 'Our garden', '#ffffff at 50,50'],
+      ['press Previous', 'Lotus', 'Jasmine', 'Our garden', '', 'white'],
+    ],
+    pages: 'cards end cards',
+  },
 };
 
 /** What these tests read of the player's events. */
@@ -196,7 +210,7 @@ for (const [lesson, { steps, lit = /^$/, pages, scores = {}, heard = [], progres
       start: async () => undefined,
       press: (name) => control(name).click(),
       follow: (link) => frame.getByText(link).click(),
-      fill: (answer) => frame.locator('#gameArea input').fill(answer),
+      fill: (answer) => frame.locator('#gameArea input').first().fill(answer),
       tap: (what) => stage.tap(placeOf(what)),
       drag: (what, to) => stage.drag(placeOf(what), placeOf(to)),
       answer: (option, then) => stage.answer(option, new RegExp(then, 'i')),

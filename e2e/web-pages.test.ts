@@ -10,8 +10,14 @@ const H5P = 'application/vnd.drovan.h5p-archive';
 
 test.use({ viewport: { width: 844, height: 390 } });
 
-async function playStored(page: Page, identifier: string, mimeType = HTML, user = 'asha') {
-  const content = contentRecord({ identifier, mimeType, basePath: storedAt(identifier) });
+async function playStored(
+  page: Page,
+  identifier: string,
+  mimeType = HTML,
+  user = 'asha',
+  source?: 'platform' | 'file',
+) {
+  const content = contentRecord({ identifier, mimeType, basePath: storedAt(identifier), source });
   const player = await playInFrame(page, { content, users: [{ uid: user, handle: user }] });
   return { ...player, lesson: player.frame.frameLocator('#gameArea iframe') };
 }
@@ -167,6 +173,21 @@ test('pupils who share a phone find what each has stored herself', async ({ page
     ['asha', 'notes'],
   ]) {
     const { lesson } = await playStored(page, 'notes', HTML, user);
+    await expect(lesson.getByText(`Found ${found}`)).toBeVisible();
+  }
+});
+
+test('a lesson from elsewhere finds nothing of the one that the platform has under its name', async ({ page }) => {
+  await openApp(page, HTML);
+  await store(page, 'notes', { 'index.html': NOTEBOOK });
+  for (const [source, found] of [
+    // Before it was noted who has brought a lesson.
+    [undefined, 'nothing'],
+    ['file', 'nothing'],
+    ['platform', 'notes'],
+    ['file', 'notes'],
+  ] as const) {
+    const { lesson } = await playStored(page, 'notes', HTML, 'asha', source);
     await expect(lesson.getByText(`Found ${found}`)).toBeVisible();
   }
 });

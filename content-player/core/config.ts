@@ -33,6 +33,7 @@ export interface ContentMetadata {
   hierarchyInfo?: PlayerHierarchy;
   rollup?: PlayerRollup;
   isAvailableLocally?: boolean;
+  source?: PlayerContent['source'];
   isAvailable?: boolean;
   basePath?: string;
   basepath?: string;
@@ -201,6 +202,8 @@ export function flattenMetadata(record: PlayerContent | ContentMetadata): Conten
     mimeType,
     ...record.contentData,
     ...Object.fromEntries(place.filter(([, value]) => value !== undefined)),
+    // Not what its own metadata says.
+    source: record.source,
   };
 }
 

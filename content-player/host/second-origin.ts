@@ -1,4 +1,5 @@
 import { contentStage } from '@platform/content-origin';
+import type { StorageOwner } from '@platform/content-origin/kept-storage';
 import { TURN, type LinkMessage } from '@platform/content-origin/types';
 import { EventBus } from '../core/event-bus';
 import { AppLables } from '../core/texts';
@@ -11,8 +12,8 @@ import { isSeen, onSeen } from './seen';
 export interface ForeignLesson extends ServedFiles {
   /** The path of its first page, with a query if it needs one. */
   page: string;
-  /** Under this id it finds again what it has stored. Without one it begins and ends with nothing. */
-  id?: string;
+  /** Who finds again what it has stored. Without an owner it begins and ends with nothing. */
+  owner?: StorageOwner;
 }
 
 /**
@@ -35,7 +36,7 @@ export async function playOnSecondOrigin(
       const folder = `/${crypto.randomUUID()}/`;
       serveFiles(lesson, folder, port1);
       turn.addEventListener('abort', () => port1.close());
-      const home = await (appWindow?.contentStage ?? contentStage).begin(port2, lesson.id);
+      const home = await (appWindow?.contentStage ?? contentStage).begin(port2, lesson.owner);
       turn.throwIfAborted();
       openLinks(new URL(home).origin, turn);
       const frame = createFrame(home + folder.slice(1) + lesson.page);

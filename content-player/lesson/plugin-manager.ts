@@ -63,21 +63,26 @@ class ElementRegistry {
 
   registerPluginObject(element: Registered): void {
     const page = element.ownStage;
-    if (page && page !== element) page.scope.elements[element.id] = element as Plugin;
+    if (page && page !== element) {
+      const { elements } = page.scope;
+      elements[element.id] = [...without(elements[element.id], element), element as Plugin];
+    }
     this.pluginObjMap[element.id] = element;
     pluginManager.addPluginInstance(element);
   }
 
-  /** The page's element with this id; else the one that was built last under it. */
-  getPluginObject<T extends object>(id: string): T | undefined {
-    const own = currentTheme()?.newestStage?.scope.elements[id] as T | undefined;
+  /** The page's element with this id, the nearest one to `from`; else the one that was built last under it. */
+  getPluginObject<T extends object>(id: string, from?: Plugin): T | undefined {
+    const own = nearest(currentTheme()?.newestStage?.scope.elements[id] ?? [], from) as T | undefined;
     return own ?? pluginManager.getPluginInstance<T>(id);
   }
 
   /** Lets go of an element, unless another has taken its id since. Made-up ids would pile up otherwise. */
   forget(element: Registered): void {
     const elements = element.ownStage?.scope.elements;
-    if (elements?.[element.id] === element) delete elements[element.id];
+    const others = without(elements?.[element.id], element);
+    if (others.length) elements![element.id] = others;
+    else delete elements?.[element.id];
     if (this.pluginObjMap[element.id] !== element) return;
     delete this.pluginObjMap[element.id];
     delete pluginManager.pluginInstances[element.id];
@@ -103,6 +108,23 @@ class ElementRegistry {
     }
     pluginManager.getErrors().length = 0;
   }
+}
+
+const without = (elements: Plugin[] = [], gone: object) => elements.filter((element) => element !== gone);
+
+/** The one that shares the innermost container with an element. Of several there, the last. */
+function nearest(elements: Plugin[], from?: Plugin): Plugin | undefined {
+  for (let container = from; container && elements.length > 1; container = container._parent) {
+    const inside = elements.findLast((element) => isInside(element, container));
+    if (inside) return inside;
+  }
+  return elements.at(-1);
+}
+
+function isInside(element: Plugin, container: Plugin | undefined): boolean {
+  let each: Plugin | undefined = element;
+  while (each && each !== container) each = each._parent;
+  return !!each;
 }
 
 export const PluginManager = new ElementRegistry();

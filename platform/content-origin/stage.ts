@@ -1,14 +1,9 @@
-import { openPreferences } from '../preferences';
 import { readBuildValue } from '../utility/shipped';
 import { Loader } from './frame';
+import { HOLDER, keyOf, openKept, readKept, STEP, type StorageOwner } from './kept-storage';
 
 /** Put in by the build: the name of the loader that belongs to this version of the app. */
 declare const __CONTENT_ORIGIN__: string;
-
-/** The entry that names the lesson to which the storage of the second origin belongs. */
-const OWNER = '';
-/** A player may be closed while its lesson is still being prepared: what comes next waits for that under this name. */
-const STEP = 'second-origin-step';
 
 /** The second origin, on which one lesson plays at a time. Whoever uses it holds the lock `TURN`. */
 export class ContentStage {
@@ -20,12 +15,13 @@ export class ContentStage {
   /**
    * Gives the origin to a lesson, which finds no storage of another, and answers what the addresses of its pages begin with.
    * They are asked for on `files`, as if they lay at the root.
-   * The lesson finds again what it had in its local storage under this `id`; without one it begins and ends with nothing.
+   * The lesson finds again what it had in its local storage for this owner; without one it begins and ends with nothing.
    */
-  async begin(files: MessagePort, id = ''): Promise<string> {
+  async begin(files: MessagePort, owner?: StorageOwner): Promise<string> {
+    // A player may be closed while its lesson is still being prepared: what comes next waits for that.
     return navigator.locks.request(STEP, async () => {
       this.isClean = false;
-      const loader = await this.handOver(id);
+      const loader = await this.handOver(owner);
       await loader.order('serve', undefined, files);
       return loader.home;
     });
@@ -35,7 +31,7 @@ export class ContentStage {
   async clear(): Promise<void> {
     return navigator.locks.request(STEP, async () => {
       if (this.isClean) return;
-      (await this.handOver('')).close();
+      (await this.handOver()).close();
       this.loader = undefined;
       this.isClean = true;
     });
@@ -50,11 +46,11 @@ export class ContentStage {
    * An endless loop in a lesson stops the loader too, since they share a process. That ends when its last page is taken away,
    * and with it all else that a lesson may hold. So what fails is tried once more with a new loader.
    */
-  private async handOver(id: string): Promise<Loader> {
+  private async handOver(owner?: StorageOwner): Promise<Loader> {
     const origin = await readOrigin();
     const attempt = async () => {
       this.loader ??= await Loader.open(origin, __CONTENT_ORIGIN__);
-      await exchangeStorage(this.loader, id);
+      await exchangeStorage(this.loader, owner);
       return this.loader;
     };
     return attempt().catch((error) => {
@@ -76,14 +72,12 @@ async function readOrigin(): Promise<string> {
  * What the lesson before has stored is kept on the app's side meanwhile. In this order nothing is lost, and nothing given to
  * another, wherever the app is closed.
  */
-async function exchangeStorage(loader: Loader, id: string): Promise<void> {
-  const kept = openPreferences('web-lessons');
-  // Another page may have written it since.
-  kept.refresh();
-  const owner = await kept.getString(OWNER, '');
-  const entries = owner && (await loader.order('readStorage'));
-  if (entries) await kept.putString(owner, JSON.stringify(entries));
-  await kept.putString(OWNER, '');
-  await loader.order('reset', id ? JSON.parse(await kept.getString(id, '{}')) : {});
-  await kept.putString(OWNER, id);
+async function exchangeStorage(loader: Loader, owner?: StorageOwner): Promise<void> {
+  const kept = openKept();
+  const holder = await kept.getString(HOLDER, '');
+  const entries = holder && (await loader.order('readStorage'));
+  if (entries) await kept.putString(holder, JSON.stringify(entries));
+  await kept.putString(HOLDER, '');
+  await loader.order('reset', owner ? await readKept(kept, owner) : {});
+  await kept.putString(HOLDER, owner ? keyOf(owner) : '');
 }

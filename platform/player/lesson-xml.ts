@@ -32,6 +32,9 @@ export function readLessonXml(markup: string): Record<string, unknown> {
   return { [document.documentElement.localName]: toRecord(document.documentElement) };
 }
 
+/** Lines are broken where the author has broken them, and begin where the markup does. */
+const INDENTATION = /[ \t]*\n[ \t]*/g;
+
 function toRecord(element: Element): Record<string, unknown> {
   const fields = new Map<string, unknown>([...element.attributes].map(({ name, value }) => [name, value]));
 
@@ -44,7 +47,7 @@ function toRecord(element: Element): Record<string, unknown> {
   for (const [tag, children] of childrenByTag) fields.set(tag, children.length === 1 ? children[0] : children);
 
   const cdata = characters(element, Node.CDATA_SECTION_NODE);
-  const text = characters(element, Node.TEXT_NODE, Node.CDATA_SECTION_NODE).trim();
+  const text = characters(element, Node.TEXT_NODE, Node.CDATA_SECTION_NODE).trim().replace(INDENTATION, '\n');
   // A text may hold a sign or two as CDATA.
   if (characters(element, Node.TEXT_NODE).trim()) fields.set('__text', text);
   else if (cdata) fields.set('__cdata', cdata);

@@ -5,6 +5,7 @@
  * app sets `nativeBridge` on the frame's window and calls `initializePreview`.
  */
 
+import type { StorageOwner } from '../content-origin/kept-storage';
 import type { ContentStage } from '../content-origin/stage';
 import type { Recording } from '../recorder/types';
 
@@ -79,6 +80,8 @@ export interface PlayerContent {
   contentData: object;
   basePath: string;
   isAvailableLocally: boolean;
+  /** Who has brought it, as far as that is known. */
+  source?: StorageOwner['source'];
   hierarchyInfo?: PlayerHierarchy;
   rollup?: PlayerRollup;
 }

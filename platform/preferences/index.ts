@@ -1,4 +1,4 @@
-import { clear, createStore, entries, set } from 'idb-keyval';
+import { clear, createStore, delMany, entries, set } from 'idb-keyval';
 import type { PreferenceFile, WebStorage } from './types';
 
 export * from './types';
@@ -38,6 +38,13 @@ class StoredFile implements PreferenceFile {
   async clear(): Promise<void> {
     (await this.read()).clear();
     await clear(this.store);
+  }
+
+  async removeAll(isMeant: (key: string) => boolean): Promise<void> {
+    const values = await this.read();
+    const keys = [...values.keys()].filter(isMeant);
+    for (const key of keys) values.delete(key);
+    await delMany(keys, this.store).catch((error) => this.fail('removed', error));
   }
 
   private read(): Promise<Map<string, Value>> {

@@ -4,6 +4,7 @@ export interface PreferenceFile {
   putString(key: string, value: string): Promise<void>;
   getBoolean(key: string, defaultValue: boolean): Promise<boolean>;
   putBoolean(key: string, value: boolean): Promise<void>;
+  removeAll(isMeant: (key: string) => boolean): Promise<void>;
   /** Has the next call read the file again, for one that several pages write. */
   refresh(): void;
 }

@@ -37,6 +37,7 @@ export function planImport(
     written,
     rows: [...items.map((item) => rowOf(item)), ...deletion.rows],
     cleared: deletion.cleared,
+    forgotten: deletion.forgotten,
     measured: [
       ...[...prepared].map((identifier) => ({ identifier, path: folderOf(identifier) })),
       ...written.map(({ path }) => ({ identifier: FileUtil.getDirectoryName(path), path })),

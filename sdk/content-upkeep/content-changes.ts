@@ -1,7 +1,8 @@
+import { forgetStorage, type StorageOwner } from '@platform/content-origin/kept-storage';
 import { FileError, files } from '@platform/files';
 import { qvutility } from '@platform/utility';
 import { firstValueFrom } from 'rxjs';
-import { FileName, State } from '../content/values';
+import { ContentSource, FileName, State } from '../content/values';
 import { oneOf } from '../db/conditions';
 import { put } from '../db/put';
 import { KeyValueStoreEntry } from '../db/schema';
@@ -29,6 +30,8 @@ interface Steps {
   preferences?: Record<string, string>;
   /** Folders that lose their files but for those of the names to spare, joined by ":". */
   cleared?: { path: string; spare: string }[];
+  /** Contents that go from the device, with all that web lessons have stored. */
+  forgotten?: Pick<ContentRow, 'identifier' | 'source'>[];
   /** Contents whose files are to be measured in the end. */
   measured?: { identifier: string; path: string }[];
 }
@@ -153,7 +156,7 @@ export class ContentChanges {
   }
 
   private async finish({ replaced = [], ...steps }: Steps): Promise<void> {
-    const { staged, written = [], preferences = {}, cleared = [], measured = [] } = steps;
+    const { staged, written = [], preferences = {}, cleared = [], forgotten = [], measured = [] } = steps;
     try {
       if (replaced.length) {
         await Promise.all(replaced.map((path) => qvutility.rm(path)));
@@ -170,6 +173,7 @@ export class ContentChanges {
       await withReserve(() => firstValueFrom(this.preferences.putString(key, value)));
     }
     await Promise.all(cleared.map(clear));
+    if (forgotten.length) await forget(forgotten);
     // The change is made, whatever becomes of this.
     await this.close(measured).catch((error) =>
       console.error('The sizes of contents are left to the next start', error),
@@ -230,6 +234,14 @@ async function clear({ path, spare }: { path: string; spare: string }): Promise<
   } catch (error) {
     console.error(`The files in ${path} could not be removed`, error);
   }
+}
+
+/** A file that goes takes nothing along of the platform's lesson with its identifier. */
+async function forget(contents: NonNullable<Steps['forgotten']>): Promise<void> {
+  const gone = new Map(contents.map(({ identifier, source }) => [identifier, source]));
+  const isGone = ({ content, source }: StorageOwner) =>
+    gone.has(content) && (gone.get(content) !== ContentSource.FILE || source === ContentSource.FILE);
+  await forgetStorage(isGone).catch((error) => console.error('What lessons have stored could not be removed', error));
 }
 
 /** What is gone was moved before the interruption. */

@@ -12,7 +12,7 @@ export interface DeleteOptions {
   isChildContent: boolean;
 }
 
-export type Deletion = Required<Pick<ContentChange, 'rows' | 'cleared' | 'measured'>>;
+export type Deletion = Required<Pick<ContentChange, 'rows' | 'cleared' | 'forgotten' | 'measured'>>;
 
 type Remains = Pick<ContentRow, 'visibility' | 'content_state'>;
 
@@ -39,7 +39,7 @@ export function afterDeletion(
 
 /** The change that gives up these contents. One without a folder, such as a chapter, stays as it is. */
 export function deletionOf(rows: ContentRow[], options: DeleteOptions): Deletion {
-  const change: Deletion = { rows: [], cleared: [], measured: [] };
+  const change: Deletion = { rows: [], cleared: [], forgotten: [], measured: [] };
   for (const row of rows) {
     const { identifier, path } = row;
     if (!path) continue;
@@ -47,6 +47,7 @@ export function deletionOf(rows: ContentRow[], options: DeleteOptions): Deletion
     change.rows.push({ identifier, ...remains });
     if (remains.content_state !== State.ONLY_SPINE) continue;
     change.cleared.push({ path, spare: picturesOf(row) });
+    change.forgotten.push({ identifier, source: row.source });
     change.measured.push({ identifier, path });
   }
   return change;

@@ -4,7 +4,7 @@ import { parseRecord } from '../util/parse-record';
 import { SdkContentUtil } from './content-util';
 import { readRecord } from './read-record';
 import { type Content, type ContentData, NOT_ON_DEVICE } from './records';
-import { State } from './values';
+import { ContentSource, State } from './values';
 
 /** A row of `content`, and what a query may have joined to it. The row is empty where only the joined tables know the content. */
 export type JoinedContentRow = { [Column in keyof ContentRow]?: ContentRow[Column] | null } & {
@@ -31,6 +31,7 @@ export const ContentMapper = {
     const localData = parse(row.local_data) ?? parse(row.data);
     const contentData = mergeCopies(localData, serverData, row.content_state);
     // Where only a marker knows the content, the columns are empty.
+    const isAvailableLocally = row.content_state === State.ARTIFACT_AVAILABLE;
     const known = row.data && localData ? localData : undefined;
     const path = row.path ?? '';
     return {
@@ -43,9 +44,9 @@ export const ContentMapper = {
       mimeType: known?.mimeType ?? row.mime_type ?? '',
       basePath: shouldConvertBasePath ? fileAddress(path) : path,
       contentType: (known && SdkContentUtil.readContentType(known)) ?? row.content_type ?? '',
-      isAvailableLocally: row.content_state === State.ARTIFACT_AVAILABLE,
+      isAvailableLocally,
       isUpdateAvailable: SdkContentUtil.isUpdateAvailable(serverData, localData),
-      source: row.source || undefined,
+      source: serverData && !isAvailableLocally ? ContentSource.PLATFORM : row.source || undefined,
       referenceCount: Number(row.ref_count ?? 0),
       sizeOnDevice: Number(row.size_on_device || serverData?.size || 0),
       lastUsedTime: Number(row.epoch_timestamp ?? 0),
@@ -60,6 +61,7 @@ export const ContentMapper = {
       contentData: readRecord(data),
       mimeType: data.mimeType,
       contentType: SdkContentUtil.readContentType(data) ?? '',
+      source: ContentSource.PLATFORM,
     };
   },
 

@@ -104,7 +104,7 @@ export interface Content {
   contentType: string;
   isAvailableLocally: boolean;
   isUpdateAvailable: boolean;
-  /** Who has brought its files to the device; nothing when that isn't known. */
+  /** Who has brought it: its files on the device, else its metadata. Nothing when that isn't known. */
   source?: ContentSource;
   /** How many downloads and parent collections hold this content. */
   referenceCount: number;

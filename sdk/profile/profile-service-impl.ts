@@ -1,3 +1,4 @@
+import { forgetStorage } from '@platform/content-origin/kept-storage';
 import { defer, firstValueFrom, type Observable } from 'rxjs';
 import type { SdkConfig } from '../config';
 import type { DbService, Row } from '../db/types';
@@ -106,6 +107,7 @@ export class ProfileServiceImpl implements ProfileService {
   deleteProfile(uid: string): Observable<undefined> {
     return defer(async () => {
       const profile = await this.requireProfile(uid);
+      await forgetStorage(({ user }) => user === uid);
       await this.db.delete({ table: 'profiles', selection: 'uid = ?', selectionArgs: [uid] });
       this.audit(AuditState.AUDIT_DELETED, profile);
       return undefined;

@@ -1,3 +1,4 @@
+import { openPreferences } from '@platform/preferences';
 import { defer, firstValueFrom, of } from 'rxjs';
 import { afterEach, beforeAll, beforeEach, describe, expect, it, test, vi } from 'vitest';
 import { MemoryPreferences } from '../api/testing/memory-preferences';
@@ -174,6 +175,15 @@ describe('profiles', () => {
     await firstValueFrom(service.deleteProfile(teacher.uid));
     await vi.waitFor(() => expect(events).toHaveLength(4));
     expect(events.slice(2)).toEqual([`AUDIT Updated handle by ${teacher.uid}`, `AUDIT Deleted by ${teacher.uid}`]);
+  });
+
+  it('take along what web lessons have stored for them', async () => {
+    const { uid } = await firstValueFrom(service.createProfile(guest));
+    const kept = openPreferences('web-lessons');
+    const keys = [`rain ${uid}`, `rain ${uid} platform`, 'rain bela platform'];
+    for (const key of keys) await kept.putString(key, 'notes');
+    await firstValueFrom(service.deleteProfile(uid));
+    expect(await Promise.all(keys.map((key) => kept.getString(key, '')))).toEqual(['', '', 'notes']);
   });
 
   it('that do not exist cannot be changed, deleted or made active', async () => {

@@ -27,8 +27,8 @@ export class Command extends Class {
   }
 
   getPluginObject(): Plugin | undefined {
-    const { asset, target, parent, pluginObj } = this._action;
-    const element = target ?? PluginManager.getPluginObject<Plugin>(textOf(asset));
+    const { asset, source, target, parent, pluginObj } = this._action;
+    const element = target ?? PluginManager.getPluginObject<Plugin>(textOf(asset), source);
     return (flagOf(parent) ? element?._parent : undefined) ?? element ?? pluginObj;
   }
 

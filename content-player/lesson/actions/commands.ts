@@ -51,7 +51,7 @@ const COMMANDS: Record<string, string | Run> = {
   DEFAULTNEXT: defaultNext,
   ERASE: 'clear',
   EVAL: 'evaluate',
-  EVENT: ({ asset, value }) => EventManager.dispatchEvent(textOf(asset), textOf(value)),
+  EVENT: ({ asset, value, source }) => EventManager.dispatchEvent(textOf(asset), textOf(value), source),
   EXTERNAL: external,
   HIDE: 'hide',
   HIDEHTMLELEMENTS: () => CommandManager.displayAllHtmlElements(false),

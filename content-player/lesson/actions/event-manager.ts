@@ -60,8 +60,8 @@ class Events {
   }
 
   /** Fires an event by name. Throws when there is no such element. */
-  dispatchEvent(elementId: string, type: string): void {
-    const element = PluginManager.getPluginObject<Plugin>(elementId);
+  dispatchEvent(elementId: string, type: string, from?: Plugin): void {
+    const element = PluginManager.getPluginObject<Plugin>(elementId, from);
     if (!element) throw new Error(`The lesson has no element "${elementId}".`);
     if (!isPointerType(type)) element.dispatchEvent(type);
     else element._self?.dispatch(type, pointerAt(element._self, type));

@@ -25,6 +25,11 @@ it.each([
   expect(a).toMatchObject({ __text: '{"n":"<"}', __cdata: '{"n":"<"}' });
 });
 
+it('keeps the lines of a text, but not the indentation of its markup', () => {
+  const { a } = themeOf('<theme><a>\n    One\n      two\n\n    three  \n  </a></theme>');
+  expect(a).toMatchObject({ __text: 'One\ntwo\n\nthree' });
+});
+
 const twoBytes = (text: string, isBigEndian = false) => {
   const view = new DataView(new ArrayBuffer(text.length * 2));
   [...text].forEach((sign, index) => view.setUint16(index * 2, sign.charCodeAt(0), !isBigEndian));

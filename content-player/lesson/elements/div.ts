@@ -18,7 +18,7 @@ export class DivPlugin extends HTMLPlugin<DivRecord, PageElementNode> {
     this._div.dir = 'auto';
     this._div.style.cssText = styleOf(textOf(data.style));
     this._div.append(markupOf(textOf(data.__cdata)));
-    this._self = placeOnPage(this._div, textOf(data.id), this.relativeDims());
+    this._self = placeOnPage(this._div, textOf(data.id), this.relativeDims(), this._parent);
     this.registerEvents();
   }
 

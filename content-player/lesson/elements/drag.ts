@@ -1,16 +1,17 @@
 import { numberOf } from '../document/attributes';
-import { PluginManager } from '../plugin-manager';
 import { middleOf, type SceneNode, type ScenePointerEvent } from '../scene';
 import type { Box } from './box';
 import type { Plugin } from './element';
 
 type Holder = SceneNode['parent'];
+/** It may be built later than what is dragged there. */
+type Target = () => Plugin | undefined;
 
 /** Lets a node follow the pointer. With a target, it snaps to it or returns to where it came from. */
-export function makeDraggable(node: SceneNode, snapTo?: string): void {
+export function makeDraggable(node: SceneNode, target?: Target): void {
   let grip = { x: 0, y: 0 };
   node.cursor = 'pointer';
-  if (snapTo) letSnap(node, snapTo);
+  if (target) letSnap(node, target);
   const inParent = ({ stageX, stageY }: ScenePointerEvent) => node.parent?.globalToLocal(stageX, stageY) ?? node;
   node.on('mousedown', (event) => {
     const { x, y } = inParent(event);
@@ -25,10 +26,10 @@ export function makeDraggable(node: SceneNode, snapTo?: string): void {
 }
 
 /** For a node that returns to where it came from when it is let go elsewhere. */
-export function offerPlace(node: SceneNode, snapTo: string): void {
-  const target = () => PluginManager.getPluginObject<Plugin>(snapTo)?._self;
+export function offerPlace(node: SceneNode, target: Target): void {
   const isHome = () => node.x === node.origX && node.y === node.origY;
-  Object.assign(node.spoken, { places: () => [target()], place: () => (isHome() ? undefined : target()) });
+  const place = () => target()?._self;
+  Object.assign(node.spoken, { places: () => [place()], place: () => (isHome() ? undefined : place()) });
 }
 
 /** Whether a node is seen to lie on an element. Half of it may hang over each edge. */
@@ -44,9 +45,8 @@ export function isOver(node: SceneNode, target: Plugin): boolean {
 }
 
 /** The two may lie in different groups. */
-function letSnap(node: SceneNode, snapTo: string): void {
-  offerPlace(node, snapTo);
-  const target = () => PluginManager.getPluginObject<Plugin>(snapTo);
+function letSnap(node: SceneNode, target: Target): void {
+  offerPlace(node, target);
   let home: Holder;
   node.on('mousedown', () => {
     home ??= node.parent;

@@ -40,7 +40,7 @@ export class Plugin<
   _render = true;
   _enableEvents = true;
   _data!: Data;
-  /** A stage has no `_stage`, and the theme has none of the three. */
+  /** A stage has no `_stage`, and the theme only itself as `_theme`. */
   _parent!: Plugin;
   _stage!: StagePlugin;
   _theme!: ThemePlugin;
@@ -191,7 +191,7 @@ export class Plugin<
   }
 
   enableDrag(node: SceneNode, snapTo?: string): void {
-    makeDraggable(node, snapTo);
+    makeDraggable(node, snapTo ? () => PluginManager.getPluginObject<Plugin>(snapTo, this) : undefined);
   }
 
   cache(): void {
@@ -286,14 +286,15 @@ export class Plugin<
 
   setPluginParamValue(action: Action): void {
     const { 'ev-value': path, 'ev-model': model } = action;
+    const page = this.ownStage ?? this._theme.newestStage;
     let value = action['param-value'];
     if (path) value = this.getPluginParam(textOf(path));
-    else if (model && this.ownStage) value = this.ownStage.getModelValue(this.replaceExpressions(textOf(model)));
+    else if (model && page) value = page.getModelValue(page.replaceExpressions(textOf(model)));
 
     const change = [textOf(action.param), value, numberOf(action['param-incr'])] as const;
     const scope = textOf(action['scope']).toLowerCase();
     if (scope === 'app') GlobalContext.setParam(...change);
-    else if (scope === 'stage') this.ownStage?.setParam(...change);
+    else if (scope === 'stage') page?.setParam(...change);
     else if (scope === 'content') this._theme.setParam(...change);
     else this.setPluginParam(...change);
   }
@@ -386,7 +387,7 @@ export class Plugin<
     this._id = this.id = textOf(data.id) || textOf(data.asset) || uniqueId('plugin');
     // A plugin's timer may outlast the stage, whose ids belong to others by then.
     if (this.ownStage?._self.isDestroyed) return node?.destroy();
-    if (this.mayTakeId()) PluginManager.registerPluginObject(this);
+    if (this.claimId()) PluginManager.registerPluginObject(this);
     this.ownStage?.onLeave(() => PluginManager.forget(this));
 
     if (node) {
@@ -401,12 +402,15 @@ export class Plugin<
   }
 
   /** The lesson and the page keep their ids, and one that is only the name of an asset gives way to a declared one. */
-  private mayTakeId(): boolean {
+  private claimId(): boolean {
     const [page, id] = [this.ownStage, this._id];
     if (!page || this === (page as Plugin)) return true;
-    const holder = page.scope.elements[id];
+    if ([page._id, this._theme._id].includes(id)) return false;
+    const { elements } = page.scope;
     const isDeclared = (element: Plugin) => textOf(element._data.id) === id;
-    return ![page._id, this._theme._id].includes(id) && (!holder || isDeclared(this) || !isDeclared(holder));
+    const declared = elements[id]?.filter(isDeclared) ?? [];
+    if (isDeclared(this)) elements[id] = declared;
+    return isDeclared(this) || !declared.length;
   }
 
   /** An element that declares an event of this name decides for itself what happens. */

@@ -120,6 +120,14 @@ test('each cell of a grid shows its item and acts for it', async () => {
   expect(lesson.stage.params['who']).toBe('Mina');
 });
 
+test('a grid with gaps draws the borders of its cells, and none around or between them', async () => {
+  const lesson = await show(
+    '<grid count="2" cols="2" marginX="20" x="10" y="10" w="80" h="50" stroke="#f00" stroke-width="6"><text>-</text></grid>',
+  );
+  const isDrawn = (x: number) => lesson.pixel({ x, y: 10 })[3] > 0;
+  expect([20, 50, 80].map(isDrawn)).toEqual([true, false, true]);
+});
+
 test('two embeds of one template read their own variables', async () => {
   const lesson = await show(
     `<param name="n" value="2"/><embed template-name="card" var-kid="class.kids[0]"/>

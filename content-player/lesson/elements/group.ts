@@ -21,8 +21,8 @@ export function groupFor(element: Plugin): ContainerNode {
   return containerFor(element);
 }
 
-export function refreshChildren({ _childIds }: Plugin): void {
-  for (const id of [..._childIds]) PluginManager.getPluginObject<Plugin>(id)?.refresh();
+export function refreshChildren(parent: Plugin): void {
+  for (const id of [...parent._childIds]) PluginManager.getPluginObject<Plugin>(id, parent)?.refresh();
 }
 
 /** A group: its children are laid out in percent of its box, and move with it. */

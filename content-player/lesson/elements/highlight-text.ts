@@ -57,7 +57,7 @@ export class HighlightTextPlugin extends HTMLPlugin<HighlightTextRecord, PageEle
     const block = (this._div = Object.assign(document.createElement('div'), { dir: 'auto' }));
     Object.assign(block.style, this.styleOf(data, text));
     for (const piece of piecesOf(text.replace(/\r\n|\r|\n/g, ' \n '))) block.append(this.spanFor(piece), ' ');
-    this._self = placeOnPage(block, data.id, this.relativeDims());
+    this._self = placeOnPage(block, data.id, this.relativeDims(), this._parent);
     const timings = textOf(data.timings).trim();
     if (timings) this._timings = timings.split(',').map((time) => Math.round(numberOf(time, NaN)));
     this._stage.onLeave(() => this.stopTicking?.());

@@ -38,6 +38,9 @@ export class LayoutPlugin<Data extends LayoutRecord = LayoutRecord> extends Plug
     this.renderLayout();
   }
 
+  /** The cells have it. */
+  override drawBorder(): void {}
+
   /** Fills `_cells` with boxes in percent of the layout's. */
   generateLayout(): void {
     PluginManager.addError('Subclasses of layout plugin should implement generateLayout()');

@@ -5,12 +5,25 @@ import { EventManager } from '../actions/event-manager';
 import { isPlayersId } from '../markup';
 import { PageElementNode } from '../scene';
 import type { Box } from './box';
+import type { Plugin } from './element';
 
-/** Lays an element of the page over the canvas. It takes the place of a lesson's element of the same id. */
-export function placeOnPage<Html extends HTMLElement>(html: Html, id: string, box: Box): PageElementNode<Html> {
+/** The element of the lesson in which each stands. */
+const holders = new WeakMap<Element, Plugin>();
+
+/**
+ * Lays an element of the page over the canvas. In its holder it takes the place of one with the same id. Others keep theirs: a
+ * grid repeats its fields in each cell.
+ */
+export function placeOnPage<Html extends HTMLElement>(
+  html: Html,
+  id: string,
+  box: Box,
+  holder: Plugin,
+): PageElementNode<Html> {
   if (id && !isPlayersId(id)) {
-    document.getElementById(id)?.remove();
+    for (const namesake of withId(id)) if (holders.get(namesake) === holder) namesake.remove();
     html.id = id;
+    holders.set(html, holder);
   }
   html.dataset['lesson'] = '';
   Object.assign(html.style, { width: `${box.w}px`, height: `${box.h}px` });
@@ -18,6 +31,8 @@ export function placeOnPage<Html extends HTMLElement>(html: Html, id: string, bo
   pageElement('gameArea').prepend(html);
   return node;
 }
+
+export const withId = (id: string) => document.querySelectorAll<HTMLElement>(`#${CSS.escape(id)}`);
 
 /** Children with `data-event` fire that event on the stage. Links open outside: the frame must stay the player's. */
 export function wireMarkup(holder: HTMLElement): void {

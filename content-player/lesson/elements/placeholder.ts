@@ -109,10 +109,11 @@ export class PlaceHolderPlugin extends Plugin<PlaceholderRecord, ContainerNode> 
     makeDraggable(copy);
     const { snapTo } = this._data;
     if (!snapTo) return;
-    offerPlace(copy, snapTo);
+    const target = () => PluginManager.getPluginObject<Plugin>(snapTo, this);
+    offerPlace(copy, target);
     copy.on('pressup', () => {
-      const target = PluginManager.getPluginObject<Plugin>(snapTo);
-      if (!target || !liesIn(copy, target)) Object.assign(copy, { x: copy.origX, y: copy.origY });
+      const place = target();
+      if (!place || !liesIn(copy, place)) Object.assign(copy, { x: copy.origX, y: copy.origY });
     });
   }
 }

@@ -206,3 +206,43 @@ test('a quiz that keeps no answers asks anew', async () => {
   await back(lesson);
   expect([words(lesson), chosen(lesson, 'cow', 'milk', 'tea', 'cup')]).toEqual(['cow milk tea cup', '']);
 });
+
+test('what a page shows several times acts on its own elements', async () => {
+  const card = `<text id="back" visible="false" model="card.say" w="100" h="40"/>
+    <shape type="rect" y="50" w="100" h="50" fill="#f00"><event type="click"><action command="toggleShow" asset="back"/></event></shape>`;
+  const embed = (index: number) =>
+    `<embed template-name="card" var-card="list.words[${index}]" x="${index * 50}" w="50" h="50"/>`;
+  const lesson = await playLesson(
+    oneStage(
+      `${embed(0)} ${embed(1)} <grid iterate="list.rows[0].cells" var="card" cols="2" y="50" w="100" h="50">${card}</grid>`,
+      `${LIST}<template id="card">${card}</template>`,
+    ),
+  );
+  const places = [25, 75].flatMap((x) => [37, 87].map((y) => ({ x, y })));
+  const seen = places.map((place) => {
+    lesson.touch(place);
+    const shown = words(lesson);
+    lesson.touch(place);
+    return [shown, words(lesson)];
+  });
+  expect(seen).toEqual(['Hi', 'a', 'Ho', 'b'].map((word) => [word, '']));
+});
+
+test('a quiz that is left for another page goes on with the question that is open', async () => {
+  const questions = ['cow milk', 'sun moon', 'tea cup'].map((options) => question(options));
+  const lesson = await playLesson(
+    themeXml(`${quiz('q', questions)} ${stageXml('s1', goes('', 's2') + choice('item'), 'iterate="q" var="item"')}
+      ${stageXml('s2', text('none'))}`),
+  );
+  const go = (value: string, transitionType: string) =>
+    lesson.turn(() => lesson.run({ command: 'transitionTo', asset: 'theme', value, transitionType }));
+  const seen: string[] = [];
+  for (const answer of ['cow', 'sun', 'cup']) {
+    await go('s2', 'skip');
+    await go('s1', answer === 'sun' ? 'next' : 'skip');
+    seen.push(words(lesson));
+    lesson.touch(answer);
+    if (answer !== 'cup') await lesson.turn('SUBMIT');
+  }
+  expect(seen).toEqual(['cow milk', 'sun moon', 'tea cup']);
+});

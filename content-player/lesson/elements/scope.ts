@@ -19,8 +19,11 @@ export class Scope {
   /** Template variables: each stands for a controller, or a path into its current entry. */
   readonly variables: Names<string>;
   readonly controllers: Names<Controller>;
-  /** The page's own alone: those of earlier pages are gone. */
-  readonly elements: Names<Plugin> = Object.create(null);
+  /**
+   * The page's own alone: those of earlier pages are gone. Several have one id where a template is used twice, or a grid
+   * repeats its cell.
+   */
+  readonly elements: Names<Plugin[]> = Object.create(null);
   /** The controller whose items the page shows, under the name that it has here. */
   readonly shown: Names<Controller> = Object.create(null);
 

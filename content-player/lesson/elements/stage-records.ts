@@ -21,6 +21,17 @@ export function stageFor(stages: StageRecord[], named: string, from: string, sid
   return place < 0 ? undefined : shown[place + (side === 'next' ? 1 : -1)];
 }
 
+/** A stage, the one that it extends, the one that that extends, and so on. */
+export function lineageOf(stages: StageRecord[], stage: StageRecord): StageRecord[] {
+  const lineage = [stage];
+  for (;;) {
+    const wanted = textOf(lineage.at(-1)?.extends);
+    const base = wanted ? stages.findLast(({ id }) => textOf(id) === wanted) : undefined;
+    if (!base || lineage.includes(base)) return lineage;
+    lineage.push(base);
+  }
+}
+
 /** A stage with all that its base declares after its own. Of two plain values, such as a width, its own stays. */
 export function mergeStages<Stage extends DocumentRecord>(stage: Stage, base: DocumentRecord): Stage {
   const merged = new Map(Object.entries(stage));

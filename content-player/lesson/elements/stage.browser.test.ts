@@ -96,7 +96,8 @@ it.each([
 
 it('walks from stage to stage, one step at a time, and past one that does not exist', async () => {
   const lesson = await playLesson(
-    `<theme id="theme" startStage="s9">${stageXml('base', text('base'))}
+    `<theme id="theme" startStage="s9">${stageXml('ground', text('ground'), 'extends="base"')}
+      ${stageXml('base', text('base'), 'extends="ground"')}
       ${stageXml('s1', next('s2') + text('one'), 'extends="base"')}
       ${stageXml('s2', previous('s1') + next('lost') + text('two'))}
       ${stageXml('s3', previous('lost') + text('three'))}</theme>`,
@@ -109,7 +110,7 @@ it('walks from stage to stage, one step at a time, and past one that does not ex
   expect(lesson.texts()).toEqual(['three']);
   await lesson.turn('Previous');
   await lesson.turn('Previous');
-  expect(lesson.texts()).toEqual(['one', 'base']);
+  expect(lesson.texts()).toEqual(['one', 'base', 'ground']);
   await lesson.turn(() => lesson.run({ command: 'transitionTo', asset: 'theme', value: 'lost' }));
   expect(lesson.texts()).toEqual(['two']);
   expect(lesson.api('getStage', 's1')).not.toHaveProperty('text.length');
@@ -141,6 +142,7 @@ it('judges answers, and shows each again on the way back', async () => {
   lesson.touch(RIGHT);
   await lesson.tap('Next');
   await lesson.tap(/^try again/i);
+  await expect.poll(() => lesson.button('SUBMIT')?.disabled, PATIENCE).toBe(true);
   lesson.touch(LEFT);
   await expect.poll(() => lesson.button('SUBMIT')?.disabled, PATIENCE).toBe(false);
   await lesson.tap('SUBMIT');

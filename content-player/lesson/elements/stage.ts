@@ -46,6 +46,10 @@ export interface StageMemory {
 /** Milliseconds of waiting for files before the loading panel shows. */
 const PANEL_DELAY = 500;
 
+/** Under this the theme keeps a stage's memory. Each item of a controller has one of its own. */
+export const stateKeyOf = (id: string, items?: Controller): string =>
+  items ? `${id}_${items._id}_${items._index}` : id;
+
 /** One screen of a lesson. It is built anew at every visit. */
 export class StagePlugin extends Plugin<StageRecord, ContainerNode> {
   override _type = 'stage';
@@ -289,7 +293,9 @@ export class StagePlugin extends Plugin<StageRecord, ContainerNode> {
 
     const isValid = !!result?.pass;
     const event = isValid ? action.success : action.failure;
-    if (!OverlayManager.showFeeback(isValid) && event) this.dispatchEvent(event);
+    // Behind the popup, submit waits for another answer.
+    if (OverlayManager.showFeeback(isValid)) OverlayManager.handleSubmit();
+    else if (event) this.dispatchEvent(event);
   }
 
   /** Builds the stage again, on the same item. */
@@ -305,7 +311,7 @@ export class StagePlugin extends Plugin<StageRecord, ContainerNode> {
     this._stageControllerName = controller && name?.trim();
     if (this._stageControllerName) this.scope.shown[this._stageControllerName] = controller;
     // Fixed now: RESET moves the controller before the stage is left.
-    this.stateKey = controller ? `${id}_${controller._id}_${controller._index}` : id;
+    this.stateKey = stateKeyOf(id, controller);
   }
 
   private setDeclaredParams({ param }: StageRecord): void {

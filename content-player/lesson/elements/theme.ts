@@ -32,9 +32,10 @@ import {
 } from '../scene';
 import { Plugin } from './element';
 import { memoryOf, recall } from './memory';
+import { withId } from './page-nodes';
 import { progressOf } from './progress';
-import type { StageMemory, StagePlugin } from './stage';
-import { mergeStages, neighbourOf, stageFor, type Side } from './stage-records';
+import { stateKeyOf, type StageMemory, type StagePlugin } from './stage';
+import { lineageOf, mergeStages, neighbourOf, stageFor, type Side } from './stage-records';
 
 /** Milliseconds that the splash waits for the first stage's files. After them the stage waits, with its panel. */
 const MAX_SPLASH_WAIT = 5000;
@@ -78,6 +79,7 @@ export class ThemePlugin extends Plugin<ThemeRecord, Scene> {
 
   override initPlugin(data: ThemeRecord): void {
     const { clientWidth: w, clientHeight: h } = pageElement('gameArea');
+    this._theme = this;
     this.loadingPanel = new LoadingPanel();
     this._canvasId = textOf(data.canvasId);
     this._self = new Scene(document.getElementById(this._canvasId) as HTMLCanvasElement, w, h);
@@ -192,7 +194,9 @@ export class ThemePlugin extends Plugin<ThemeRecord, Scene> {
 
   jumpToStage(action: Action): void {
     if (flagOf(action.reset)) this._currentScene?._stageController?.reset();
-    this.replaceStage(textOf(action.value), action);
+    const stageId = textOf(action.value);
+    if (stageId && stageId !== this._currentStage) this.returnToQuestion(stageId);
+    this.replaceStage(stageId, action);
   }
 
   /** Without a stage to go to, the lesson ends. */
@@ -207,9 +211,7 @@ export class ThemePlugin extends Plugin<ThemeRecord, Scene> {
 
   /** Builds a stage from a copy of its record: its elements write into theirs. */
   invokeStage(stageId: string): void {
-    const record = this.requireStage(stageId);
-    const base = record.extends ? this.getStageDataById(record.extends) : undefined;
-    const data = structuredClone(base ? mergeStages(record, base) : record);
+    const data = structuredClone(this.recordOf(stageId));
     this._previousStage = this._currentStage;
     this._currentStage = stageId;
     this.inputs.length = 0;
@@ -366,7 +368,7 @@ export class ThemePlugin extends Plugin<ThemeRecord, Scene> {
   }
 
   private displayInputs(display: 'none' | 'block'): void {
-    for (const id of this.inputs) document.getElementById(id)?.style.setProperty('display', display);
+    for (const field of this.inputs.flatMap((id) => [...withId(id)])) field.style.setProperty('display', display);
   }
 
   private targetOf({ value, param, transitionType }: Action): string {
@@ -376,10 +378,18 @@ export class ThemePlugin extends Plugin<ThemeRecord, Scene> {
     return stageFor(listOf(this._data.stage), named, from, transitionType === 'previous' ? 'previous' : 'next') ?? '';
   }
 
-  private requireStage(stageId: string): StageRecord {
+  /** With what it has from its bases. */
+  private recordOf(stageId: string): StageRecord {
     const record = this.getStageDataById(stageId);
     if (!record) throw new Error(`The lesson has no stage "${stageId}".`);
-    return record;
+    return lineageOf(listOf(this._data.stage), record).reduce((merged, base) => mergeStages(merged, base));
+  }
+
+  /** A learner who has only looked elsewhere finds the question that was left open. The stage moves one on as it is built. */
+  private returnToQuestion(stageId: string): void {
+    const items = this._controllerMap[textOf(this.recordOf(stageId).iterate).trim()];
+    const left = items?._type === 'items' && this.memories[stateKeyOf(stageId, items)];
+    if (left && !left.state.isEvaluated) items.decrIndex();
   }
 
   /** The stage that the lesson names; else the first that has a parameter, since bases have none. */

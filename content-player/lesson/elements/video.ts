@@ -53,7 +53,9 @@ export class VideoPlugin extends Plugin<VideoRecord, ContainerNode | undefined> 
       playsInline: true,
       preload: 'auto',
     });
-    this.film = this._self.addChild(placeOnPage(this.video, data.asset, { ...this.dimensions(), x: 0, y: 0 }));
+    this.film = this._self.addChild(
+      placeOnPage(this.video, data.asset, { ...this.dimensions(), x: 0, y: 0 }, this._parent),
+    );
     this._theme.htmlElements.push(this.video.id);
     this.video.classList.toggle(IN_CORNER, this.reachesCorner());
     this.delay = numberOf(data.delay);
@@ -207,6 +209,6 @@ export class VideoPlugin extends Plugin<VideoRecord, ContainerNode | undefined> 
     icon.src = this._replayIcon;
     icon.style.zIndex = '1';
     icon.addEventListener('click', () => this.startNow());
-    return placeOnPage(icon, `replay_${this._data.asset}`, box);
+    return placeOnPage(icon, `replay_${this._data.asset}`, box, this._parent);
   }
 }

@@ -6,6 +6,7 @@ import { logErrorEvent } from '../../player/errors';
 import { dataOf, flagOf, listOf, textOf } from '../document/attributes';
 import { lessonFile } from '../document/files';
 import type { DocumentRecord, MediaRecord, ThemeRecord } from '../document/types';
+import { lineageOf } from '../elements/stage-records';
 import { currentTheme } from '../running';
 import { isSound, LoadQueue } from './load-queue';
 import { Sound } from './sound';
@@ -50,10 +51,7 @@ export class LoadByStageStrategy {
     for (const media of listOf(theme.manifest?.media)) this.enter(media, basePath);
     const stages = listOf(theme.stage);
     for (const stage of stages) {
-      const base = stages.findLast(({ id }) => id === stage.extends);
-      const needed = listOf([stage, base ?? {}]).flatMap((record) =>
-        this.namedIn(record, ['asset', 'audio', 'assetId']),
-      );
+      const needed = lineageOf(stages, stage).flatMap((record) => this.namedIn(record, ['asset', 'audio', 'assetId']));
       this.stageManifests[stage.id] = needed;
       if (stage.preload === true && stage.id !== theme.startStage) this.commonAssets.push(...needed);
     }

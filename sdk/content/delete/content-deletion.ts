@@ -63,6 +63,7 @@ export class ContentDeletionImpl implements ContentDeletion {
     return {
       rows: [...ofChildren.rows, ...own.rows.map((each) => ({ ...each, size_on_device: 0 }))],
       cleared: [...ofChildren.cleared, ...own.cleared],
+      forgotten: [...ofChildren.forgotten, ...own.forgotten],
       measured: ofChildren.measured,
     };
   }

@@ -61,8 +61,7 @@ export default class HtmlLauncher extends BaseLauncher {
     const lesson: ForeignLesson = {
       page: `index.html${page.search}`,
       folders: [['', new URL('.', page).href]],
-      // Pupils who share a phone don't share their answers.
-      id: `${content.value.identifier} ${GlobalContext.user.uid ?? ''}`,
+      owner: { content: content.value.identifier, user: GlobalContext.user.uid ?? '', source: content.value.source },
     };
     await playOnSecondOrigin(lesson, signal, (frame, turn) => {
       this.addToGameArea(frame);

@@ -21,9 +21,11 @@ export class InputPlugin extends HTMLPlugin<InputRecord, PageElementNode> {
   readonly _input = document.createElement('input');
   private item?: Item;
   private written = '';
+  private stateKey = '';
 
   override initPlugin(data: InputRecord): void {
     this.item = this._stage.isItemScene() ? this._stage._stageController?.getModel() : undefined;
+    this.stateKey = this.item ? typeOfItem(this.item) : this.ownKey(textOf(data.id));
     const saved = this.getState(this.stateKey);
     if (this.item && isRecord(saved) && Object.keys(saved).length) this.item.model = saved;
 
@@ -34,7 +36,7 @@ export class InputPlugin extends HTMLPlugin<InputRecord, PageElementNode> {
     field.ariaLabel = AppLables.answer;
     field.value = textOf(this.startValue(data) ?? (this.item ? '' : saved));
     this.style(data);
-    this._self = placeOnPage(field, textOf(data.id), this.relativeDims());
+    this._self = placeOnPage(field, textOf(data.id), this.relativeDims(), this._parent);
     this._stage._inputs.push(this);
     if (field.id) this._theme.inputs.push(field.id);
 
@@ -63,8 +65,10 @@ export class InputPlugin extends HTMLPlugin<InputRecord, PageElementNode> {
     this.setState(this.stateKey, this.item ? this.item.model : this.written, isStateChanged);
   }
 
-  private get stateKey(): string {
-    return this.item ? typeOfItem(this.item) : textOf(this._data.id);
+  /** Fields that a grid or a template repeats have one id, and each its own answer. */
+  private ownKey(id: string): string {
+    const place = this._stage.scope.elements[id]?.length;
+    return place ? `${id} ${place}` : id;
   }
 
   private startValue({ model, param }: InputRecord): unknown {
