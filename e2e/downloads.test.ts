@@ -3,6 +3,7 @@ import type { EventNamespace } from '../sdk/events/types';
 import { App } from './app';
 import { BOOK, expect, test } from './fixtures';
 import { untilKept } from './kept';
+import { reserve } from './reserve';
 
 const VOLUME = 'file:///device/internal/files/';
 
@@ -32,16 +33,6 @@ async function fillUp(page: Page): Promise<void> {
   const { origin } = new URL(page.url());
   const { usage } = await devTools.send('Storage.getUsageAndQuota', { origin });
   await devTools.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: usage });
-}
-
-/** The size of what the phone keeps for the start on a full storage. */
-async function reserve(): Promise<number> {
-  const root = await navigator.storage.getDirectory();
-  const folder = await (await root.getDirectoryHandle('device')).getDirectoryHandle('reserve', { create: true });
-  let size = 0;
-  const files = folder.values() as unknown as AsyncIterable<FileSystemFileHandle>;
-  for await (const file of files) size += (await file.getFile()).size;
-  return size;
 }
 
 /** The volume of each stored content whose manifest can be read. */

@@ -53,7 +53,7 @@ export function bindServices(container: Container): void {
     tokens.CACHED_ITEM_STORE,
     (c) =>
       new CachedItemStoreImpl(
-        c.get(tokens.KEY_VALUE_STORE),
+        new KeyValueStoreImpl(c.get(tokens.DB_SERVICE).dispensable),
         c.get(tokens.SHARED_PREFERENCES),
         c.get(tokens.SDK_CONFIG).apiConfig,
       ),

@@ -1,7 +1,9 @@
 import { FILE_ADDRESS } from './address';
 import { askFiles } from './client';
+import { keepReserve } from './room';
 import { FileError, type FileEntry, FileSystemType, type Files } from './types';
 
+export { afterReserve, isOutOfRoom, withReserve } from './room';
 export * from './types';
 
 const externalApplicationStorageDirectory = 'file:///device/internal/';
@@ -28,8 +30,7 @@ export const files: Files = {
   getMetadata: (path) => askFiles('getMetadata', path),
   sizes: (paths) => askFiles('sizes', paths),
   freeSpace: () => askFiles('freeSpace'),
-  keepReserve: () => askFiles('keepReserve'),
-  releaseReserve: () => askFiles('releaseReserve'),
+  keepReserve,
 };
 
 async function requestFileSystem(type: FileSystemType, size: number): Promise<FileEntry> {

@@ -77,6 +77,4 @@ export interface Files {
   freeSpace(): Promise<number>;
   /** Sets a few megabytes aside, or as many of them as fit. Fails with `QUOTA` when none does. */
   keepReserve(): Promise<void>;
-  /** Frees what was set aside: on a full storage, even noting a deletion takes room. */
-  releaseReserve(): Promise<void>;
 }

@@ -1,4 +1,5 @@
 import { clear, createStore, delMany, entries, set } from 'idb-keyval';
+import { FileError, isOutOfRoom, withReserve } from '../files';
 import type { PreferenceFile, WebStorage } from './types';
 
 export * from './types';
@@ -57,13 +58,14 @@ class StoredFile implements PreferenceFile {
 
   private async put(key: string, value: Value) {
     (await this.read()).set(key, value);
-    await set(key, value, this.store).catch((error) => this.fail('saved', error));
+    await withReserve(() => set(key, value, this.store)).catch((error) => this.fail('saved', error));
   }
 
   /** Forgets the memory copy, which may be ahead of the file now. */
   private fail(what: string, error: DOMException): never {
     this.refresh();
-    throw new Error(`The app's settings could not be ${what}: ${error.message || error.name}`, { cause: error });
+    const message = `The app's settings could not be ${what}: ${error.message || error.name}`;
+    throw isOutOfRoom(error) ? new FileError('QUOTA', message) : new Error(message, { cause: error });
   }
 }
 

@@ -1,5 +1,5 @@
 import { forgetStorage, type StorageOwner } from '@platform/content-origin/kept-storage';
-import { FileError, files } from '@platform/files';
+import { FileError, files, withReserve } from '@platform/files';
 import { qvutility } from '@platform/utility';
 import { firstValueFrom } from 'rxjs';
 import { ContentSource, FileName, State } from '../content/values';
@@ -15,7 +15,6 @@ import { parseRecord } from '../util/parse-record';
 import type { ContentRow } from './content-rows';
 import { countHolders } from './holders';
 import { nameParts } from './name-parts';
-import { withReserve } from './reserve';
 
 const KEY = 'last_content_change';
 
@@ -150,7 +149,7 @@ export class ContentChanges {
       });
     // The steps that follow must not run out of room, and the next deletion needs some too.
     if (steps.staged) await files.keepReserve();
-    await (isDeletion ? withReserve(write).catch(() => freeRoom(steps).then(write)) : write());
+    await (isDeletion ? write().catch(() => freeRoom(steps).then(write)) : write());
     this.receipts = receipts;
     return steps;
   }
@@ -161,16 +160,16 @@ export class ContentChanges {
       if (replaced.length) {
         await Promise.all(replaced.map((path) => qvutility.rm(path)));
         // From here on, these folders hold new files.
-        await withReserve(() => this.note(steps));
+        await this.note(steps);
       }
       if (staged) await withReserve(() => tolerateMissing(files.move(staged.folder, staged.volume)));
     } catch (error) {
-      await withReserve(() => this.giveUp(staged?.identifiers ?? []));
+      await this.giveUp(staged?.identifiers ?? []);
       throw error;
     }
     if (written.length) await withReserve(() => qvutility.writeFile(written));
     for (const [key, value] of Object.entries(preferences)) {
-      await withReserve(() => firstValueFrom(this.preferences.putString(key, value)));
+      await firstValueFrom(this.preferences.putString(key, value));
     }
     await Promise.all(cleared.map(clear));
     if (forgotten.length) await forget(forgotten);

@@ -12,7 +12,6 @@ import {
   timer,
 } from 'rxjs';
 import { isRefusedForGood } from '../api/refused-for-good';
-import { withReserve } from '../content-upkeep/reserve';
 import { type NetworkInfoService, NetworkStatus } from '../device/types';
 import type { DownloadCompleteDelegate, DownloadRequest, DownloadService } from '../download/types';
 import { InteractSubType, InteractType, type SdkTelemetryService } from '../telemetry/types';
@@ -50,7 +49,7 @@ export class ContentDownloads implements DownloadCompleteDelegate {
       if (!answers.length) await this.requireSearch(contentImportArray, contentStatusArray);
       return answers;
     } catch (error) {
-      await withReserve(() => this.endLookUp(orders, []));
+      await this.endLookUp(orders, []);
       throw error;
     }
   }

@@ -1,6 +1,5 @@
 import { firstValueFrom } from 'rxjs';
 import { fetchByIdentifier, fetchFromDB, fetchFromDBForAll, findHeld } from '../content-upkeep/content-rows';
-import { withReserve } from '../content-upkeep/reserve';
 import type { DbService } from '../db/types';
 import type { DownloadRequest, DownloadService } from '../download/types';
 import { SdkContentUtil } from './content-util';
@@ -25,7 +24,7 @@ export class QueuedParts {
     const own = parts.filter((identifier) => children.has(identifier));
     const held = await this.heldOf(own, contentId);
     const unwanted = [contentId, ...own.filter((identifier) => !held.has(identifier))];
-    await withReserve(() => firstValueFrom(this.downloads.cancelEach(unwanted)));
+    await firstValueFrom(this.downloads.cancelEach(unwanted));
   }
 
   /** Around the import of a package: lessons that it has brought, or that the new version of their book lacks, are not fetched. */
@@ -36,10 +35,11 @@ export class QueuedParts {
     const isStillHeld = await this.heldOf([...held]);
     const dropped = [...held].filter((identifier) => !isStillHeld.has(identifier));
     const brought = (await this.findPresent()).filter((identifier) => !present.has(identifier));
-    const stop = () => firstValueFrom(this.downloads.cancelEach([...dropped, ...brought]));
     // The package is taken in, whatever becomes of this.
     if (dropped.length || brought.length)
-      await withReserve(stop).catch((error) => console.error('Lessons that are not needed are fetched', error));
+      await firstValueFrom(this.downloads.cancelEach([...dropped, ...brought])).catch((error) =>
+        console.error('Lessons that are not needed are fetched', error),
+      );
     return result;
   }
 

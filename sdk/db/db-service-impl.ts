@@ -1,10 +1,12 @@
 import { database, type Statements, type VersionChange } from '@platform/database';
+import { afterReserve, withReserve } from '@platform/files';
 import type { SdkConfig } from '../config';
 import { serialQueue } from '../util/concurrency';
 import { InitialMigration } from './migrations';
 import { QueryBuilder } from './query-builder';
 import { indexes } from './schema';
 import type {
+  DbAccess,
   DbService,
   DbStatements,
   DeleteQuery,
@@ -16,20 +18,26 @@ import type {
   UpdateQuery,
 } from './types';
 
+/** Does a piece of work that may find the phone full. */
+type Writer = <T>(work: () => Promise<T>) => Promise<T>;
+
 /** Gives each statement to the main connection or, when asked, to the external database. */
 class Connection implements DbStatements {
-  constructor(private readonly main: Statements) {}
+  constructor(
+    private readonly main: Statements,
+    protected readonly write: Writer = (work) => work(),
+  ) {}
 
   read<T = Row>({ useExternalDb, ...query }: ReadQuery): Promise<T[]> {
     return this.on(useExternalDb).read(query) as Promise<T[]>;
   }
 
   insert({ table, modelJson, useExternalDb }: InsertQuery): Promise<number> {
-    return this.on(useExternalDb).insert(table, modelJson);
+    return this.write(() => this.on(useExternalDb).insert(table, modelJson));
   }
 
   update({ table, selection = '', selectionArgs = [], modelJson, useExternalDb }: UpdateQuery): Promise<number> {
-    return this.on(useExternalDb).update(table, selection, selectionArgs, modelJson);
+    return this.write(() => this.on(useExternalDb).update(table, selection, selectionArgs, modelJson));
   }
 
   async delete({ table, selection, selectionArgs, useExternalDb }: DeleteQuery): Promise<void> {
@@ -39,11 +47,11 @@ class Connection implements DbStatements {
   }
 
   execute<T = Row>(sql: string, useExternalDb = false, args: SqlValue[] = []): Promise<T[]> {
-    return this.on(useExternalDb).execute(sql, args) as Promise<T[]>;
+    return this.write(() => this.on(useExternalDb).execute(sql, args) as Promise<T[]>);
   }
 
   executeMany(sql: string, argLists: SqlValue[][]): Promise<void> {
-    return this.main.executeMany(sql, argLists);
+    return this.write(() => this.main.executeMany(sql, argLists));
   }
 
   private on(useExternalDb = false): Statements {
@@ -51,7 +59,29 @@ class Connection implements DbStatements {
   }
 }
 
-export class DbServiceImpl extends Connection implements DbService {
+class MainDatabase extends Connection implements DbAccess {
+  constructor(write: Writer) {
+    super(database, write);
+  }
+
+  transaction<T>(work: (db: DbStatements) => Promise<T>): Promise<T> {
+    return this.write(async () => {
+      const transaction = await database.beginTransaction();
+      let result: T;
+      try {
+        result = await work(new Connection(transaction));
+      } catch (error) {
+        await transaction.endTransaction(false);
+        throw error;
+      }
+      await transaction.endTransaction(true);
+      return result;
+    });
+  }
+}
+
+export class DbServiceImpl extends MainDatabase implements DbService {
+  readonly dispensable: DbService['dispensable'] = new MainDatabase(afterReserve);
   private readonly externalInTurn = serialQueue();
 
   constructor(
@@ -59,7 +89,7 @@ export class DbServiceImpl extends Connection implements DbService {
     private readonly version: number,
     private readonly migrations: Migration[],
   ) {
-    super(database);
+    super(withReserve);
   }
 
   /** Opens the database and brings it to the present version. Fails when a migration fails; the next start goes on with that one. */
@@ -82,19 +112,6 @@ export class DbServiceImpl extends Connection implements DbService {
       // A pragma takes no bound value.
       await tx.execute(`PRAGMA user_version = ${Number(version)}`);
     });
-  }
-
-  async transaction<T>(work: (db: DbStatements) => Promise<T>): Promise<T> {
-    const transaction = await database.beginTransaction();
-    let result: T;
-    try {
-      result = await work(new Connection(transaction));
-    } catch (error) {
-      await transaction.endTransaction(false);
-      throw error;
-    }
-    await transaction.endTransaction(true);
-    return result;
   }
 
   copyDatabase(path: string): Promise<void> {

@@ -39,13 +39,21 @@ export interface DbStatements {
   executeMany(sql: string, argLists: SqlValue[][]): Promise<void>;
 }
 
-export interface DbService extends DbStatements {
-  init(): Promise<void>;
+/** Statements and transactions on the main database. */
+export interface DbAccess extends DbStatements {
   /**
-   * Runs `work` as one transaction on the main database: committed when it resolves, rolled back when it rejects.
+   * Runs `work` as one transaction on the main database: committed when it resolves, rolled back when it rejects. It runs
+   * again when the phone was full and the reserve has made room.
    * Inside `work` use only the statements that it is given: those of the service wait until it has ended.
    */
   transaction<T>(work: (db: DbStatements) => Promise<T>): Promise<T>;
+}
+
+/** What is written finds room on a full phone, too: the reserve is there for it. */
+export interface DbService extends DbAccess {
+  /** For what the user can do without, such as telemetry and copies of what servers say: it leaves the reserve alone. */
+  readonly dispensable: Omit<DbAccess, 'execute'>;
+  init(): Promise<void>;
   copyDatabase(path: string): Promise<void>;
   /**
    * Has a database file open as the external one while `work` runs, and writes its changes back afterwards. There is one

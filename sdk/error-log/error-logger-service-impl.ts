@@ -37,7 +37,7 @@ export class ErrorLoggerServiceImpl implements ErrorLoggerService {
 
   logError({ pageId = '', stacktrace = '' }: TelemetryErrorRequest): Observable<undefined> {
     return defer(async () => {
-      await this.db.insert({
+      await this.db.dispensable.insert({
         table: ErrorStackEntry.TABLE_NAME,
         modelJson: ErrorStackMapper.mapErrorStackToErrorStackDBEntry({
           appver: this.appInfo.getVersionName(),

@@ -17,6 +17,8 @@ export enum ErrorEventType {
   REPLIES_WITHHELD = 'REPLIES_WITHHELD',
   /** The session can't be renewed: the user has to sign in again. */
   AUTH_TOKEN_REFRESH_ERROR = 'AUTH_TOKEN_REFRESH_ERROR',
+  /** What a learner has just answered could not be stored. */
+  RESULT_NOT_STORED = 'RESULT_NOT_STORED',
 }
 
 /** `type` is a member of the namespace's enum of event types. Each area may declare its own kinds of event. */

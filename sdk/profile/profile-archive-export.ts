@@ -1,4 +1,4 @@
-import { files } from '@platform/files';
+import { files, withReserve } from '@platform/files';
 import {
   GroupEntry,
   GroupProfileEntry,
@@ -46,7 +46,7 @@ export class ProfileArchiveExport {
 
   run(request: ProfileExportRequest): Promise<ProfileExportResponse> {
     return this.inTurn(async () => {
-      const exportedFilePath = await this.write(request);
+      const exportedFilePath = await withReserve(() => this.write(request));
       await reportArchives(this.db, this.telemetry(), ShareDirection.OUT, ShareItemType.PROFILE);
       return { exportedFilePath };
     });

@@ -1,6 +1,6 @@
 import { KeyValueStoreEntry } from '../db/schema';
 import { put } from '../db/put';
-import type { DbService } from '../db/types';
+import type { DbStatements } from '../db/types';
 import { serialQueue } from '../util/concurrency';
 import type { KeyValueStore } from './types';
 
@@ -9,7 +9,7 @@ const table = KeyValueStoreEntry.TABLE_NAME;
 export class KeyValueStoreImpl implements KeyValueStore {
   private readonly inTurn = serialQueue();
 
-  constructor(private readonly db: DbService) {}
+  constructor(private readonly db: Omit<DbStatements, 'execute'>) {}
 
   async getValue(key: string): Promise<string | undefined> {
     const [row] = await this.db.read<{ value: string | null }>({

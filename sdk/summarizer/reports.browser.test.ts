@@ -1,7 +1,9 @@
 import { database } from '@platform/database';
+import { FileError } from '@platform/files';
 import { firstValueFrom } from 'rxjs';
 import { beforeEach, expect, inject, onTestFinished, test, vi } from 'vitest';
 import { enterCourse, playerOf } from '../course/testing';
+import { ErrorEventType, EventNamespace } from '../events/types';
 import { ContentKeys } from '../preference-keys';
 import type { QuorvelSdk } from '../quorvel-sdk';
 import { startSdk } from '../testing/start-sdk';
@@ -147,6 +149,39 @@ test("a play's first answer replaces the earlier results, also after another les
   await play('asha', 'next', [[1, 1]], 1);
   await player.answer(1, 1);
   await expect.poll(() => report(reports)).toEqual([1, 1, 5, 5]);
+});
+
+test.each([
+  ['gives way to the whole new one when that has found room in the reserve', 1, [2, 2, 20, 20], 0],
+  ['stays when there is none, and the loss is told', Infinity, [1, 1, 40, 40], 1],
+])('on a full phone the earlier result %s', async (_, failures, reported, losses) => {
+  const { summarizerService: reports, eventsBusService } = sdk;
+  await play('asha', contentId, [[9, 1]], 40);
+  const told = vi.fn();
+  const subscription = eventsBusService
+    .events(EventNamespace.ERROR)
+    .subscribe(({ type }) => type === ErrorEventType.RESULT_NOT_STORED && told());
+  const player = playerOf(sdk, contentId, 'asha');
+  await player.start();
+  const begin = database.beginTransaction.bind(database);
+  let left = Infinity;
+  const spy = vi.spyOn(database, 'beginTransaction').mockImplementation(async () => {
+    if (left-- > 0) throw new FileError('QUOTA', 'full');
+    return begin();
+  });
+  onTestFinished(() => {
+    spy.mockRestore();
+    subscription.unsubscribe();
+  });
+
+  await player.answer(1, 1);
+  await player.answer(2, 1);
+  await expect.poll(() => spy.mock.calls.length).toBeGreaterThanOrEqual(2);
+  expect(await report(reports)).toEqual([1, 1, 40, 40]);
+  left = failures;
+  await player.end(100, 20);
+  await expect.poll(() => report(reports)).toEqual(reported);
+  await expect.poll(() => told.mock.calls.length).toBe(losses);
 });
 
 const leaveAfter = (seconds: number) => playerOf(sdk, contentId, 'asha').end(0, seconds);

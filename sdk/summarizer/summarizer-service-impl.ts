@@ -2,14 +2,14 @@ import { defer, finalize, map, NEVER, type Observable, of, ReplaySubject, startW
 import type { Statement } from '../content/get-contents-handler';
 import type { ContentService } from '../content/types';
 import type { CourseService } from '../course/types';
-import { put } from '../db/put';
-import { LearnerAssessmentsEntry, LearnerSummaryEntry } from '../db/schema';
 import type { DbService, Row } from '../db/types';
-import { EventNamespace, type EventsBusEvent, type EventsBusService } from '../events/types';
+import { ErrorEventType, EventNamespace, type EventsBusEvent, type EventsBusService } from '../events/types';
 import type { SharedPreferences } from '../preferences/types';
 import type { ProfileService } from '../profile/types';
 import { type QuorvelTelemetry, TelemetryEventType } from '../telemetry/types';
 import { CourseProgress } from './course-progress';
+import { LearnerResults } from './learner-results';
+import { Plays } from './plays';
 import { SummarizerHandler } from './summarizer-handler';
 import { SummarizerQueries } from './summarizer-queries';
 import { SummaryTelemetryEventHandler } from './summary-telemetry-event-handler';
@@ -22,10 +22,6 @@ import type {
   SummaryRequest,
   UserReport,
 } from './types';
-
-const ANSWERS = LearnerAssessmentsEntry.TABLE_NAME;
-const PLAYS = LearnerSummaryEntry.TABLE_NAME;
-const OF_LEARNER = 'uid = ? AND content_id = ?';
 
 export class SummarizerServiceImpl implements SummarizerService {
   private readonly stopped$ = new ReplaySubject<void>(1);
@@ -40,7 +36,11 @@ export class SummarizerServiceImpl implements SummarizerService {
     profiles: ProfileService,
   ) {
     const progress = new CourseProgress(courses, contents, preferences, eventsBus, this.stopped$);
-    this.handler = new SummaryTelemetryEventHandler(this, progress, contents, profiles);
+    const plays = new Plays(db, (payload) => {
+      const event = { type: ErrorEventType.RESULT_NOT_STORED, payload };
+      eventsBus.emit({ namespace: EventNamespace.ERROR, event });
+    });
+    this.handler = new SummaryTelemetryEventHandler(plays, progress, contents, profiles);
   }
 
   onInit(): Observable<undefined> {
@@ -91,40 +91,17 @@ export class SummarizerServiceImpl implements SummarizerService {
   }
 
   saveLearnerAssessmentDetails(event: QuorvelTelemetry.Telemetry): Observable<boolean> {
-    return defer(async () => {
-      const answer = SummarizerHandler.eventToAnswer(event);
-      if (!answer.qid) return false;
-      const modelJson = SummarizerHandler.answerToRow(answer);
-      const selection = SummarizerQueries.getUpdateSelection();
-      const selectionArgs = [answer.uid, answer.contentId, answer.hierarchyData, answer.qid];
-      return this.db.transaction((tx) => put(tx, { table: ANSWERS, selection, selectionArgs, modelJson }));
-    });
+    return defer(async () =>
+      LearnerResults.isAnswer(event) ? this.db.transaction((tx) => LearnerResults.putAnswer(tx, event)) : false,
+    );
   }
 
   saveLearnerContentSummaryDetails(event: QuorvelTelemetry.Telemetry): Observable<boolean> {
-    return defer(() =>
-      this.db.transaction(async (tx) => {
-        const play = SummarizerHandler.eventToPlay(event);
-        const [earlier] = await tx.read({
-          table: PLAYS,
-          selection: SummarizerQueries.getLearnerSummaryReadSelection(),
-          selectionArgs: [play.uid, play.contentId, play.hierarchyData],
-        });
-        // The table replaces the earlier row.
-        return (await tx.insert({ table: PLAYS, modelJson: SummarizerHandler.playToRow(play, earlier) })) > 0;
-      }),
-    );
+    return defer(() => this.db.transaction((tx) => LearnerResults.putPlay(tx, event)));
   }
 
   deletePreviousAssessmentDetails(uid: string, contentId: string): Observable<undefined> {
-    return defer(() =>
-      this.db.transaction(async (tx) => {
-        for (const table of [PLAYS, ANSWERS]) {
-          await tx.delete({ table, selection: OF_LEARNER, selectionArgs: [uid, contentId] });
-        }
-        return undefined;
-      }),
-    );
+    return defer(() => this.db.transaction((tx) => LearnerResults.remove(tx, uid, contentId)));
   }
 
   private list<T>(statement: Statement, toRecord: (row: Row) => T): Observable<T[]> {

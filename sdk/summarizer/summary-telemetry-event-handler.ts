@@ -2,9 +2,8 @@ import { defer, firstValueFrom, type Observable } from 'rxjs';
 import { type ContentService, MarkerType } from '../content/types';
 import { ContentAccessStatus, type ProfileService } from '../profile/types';
 import type { ProducerData, QuorvelTelemetry } from '../telemetry/types';
-import { serialQueue } from '../util/concurrency';
 import type { CourseProgress } from './course-progress';
-import type { SummarizerService } from './types';
+import type { Plays } from './plays';
 
 type Telemetry = QuorvelTelemetry.Telemetry;
 
@@ -12,21 +11,14 @@ const CONTENT_PLAYER_PID = 'contentplayer';
 
 const isSame = (a: string, b: string) => a.toLowerCase() === b.toLowerCase();
 
-const keyOf = (uid: string, contentId: string) => `${uid} ${contentId}`.toLowerCase();
-
 /** Nobody waits for the task, and its failure ends no other. */
 const startTask = (task: Promise<unknown>) =>
   void task.catch((error) => console.warn('An event of the player was not fully recorded', error));
 
-/** Turns the player's stored events into learning records: course progress, played contents and the reports' rows. */
+/** Turns the player's events into learning records: course progress, played contents and the reports' rows. */
 export class SummaryTelemetryEventHandler {
-  /** Who has begun what, and given no answer yet. A play may wait while another one is played. */
-  private readonly unanswered = new Set<string>();
-  /** The reports' rows are written in the order of the events, or a late deletion would take new answers along. */
-  private readonly inTurn = serialQueue();
-
   constructor(
-    private readonly summarizer: SummarizerService,
+    private readonly plays: Plays,
     private readonly progress: CourseProgress,
     private readonly contents: ContentService,
     private readonly profiles: ProfileService,
@@ -58,35 +50,16 @@ export class SummaryTelemetryEventHandler {
     if (!uid || !contentId) return;
     switch (event.eid) {
       case 'START':
-        this.unanswered.add(keyOf(uid, contentId));
+        this.plays.start(uid, contentId);
         startTask(this.progress.start(contentId));
         return startTask(this.markContentAsPlayed(uid, contentId));
       case 'ASSESS':
         startTask(this.progress.answer(contentId, event));
-        return startTask(this.saveAnswer(uid, contentId, event));
+        return startTask(this.plays.answer(uid, contentId, event));
       case 'END':
-        startTask(this.savePlay(uid, contentId, event));
+        startTask(this.plays.end(uid, contentId, event));
         return startTask(this.progress.end(contentId, event));
     }
-  }
-
-  /** The first answer of a play takes the place of the learner's earlier results. */
-  private saveAnswer(uid: string, contentId: string, event: Telemetry): Promise<boolean> {
-    const isFirst = this.unanswered.delete(keyOf(uid, contentId));
-    return this.inTurn(async () => {
-      if (isFirst) await firstValueFrom(this.summarizer.deletePreviousAssessmentDetails(uid, contentId));
-      return firstValueFrom(this.summarizer.saveLearnerAssessmentDetails(event));
-    });
-  }
-
-  /** A play without an answer leaves the learner's reported one as it is. */
-  private savePlay(uid: string, contentId: string, event: Telemetry): Promise<boolean> {
-    const hadNoAnswer = this.unanswered.has(keyOf(uid, contentId));
-    return this.inTurn(async () => {
-      const reported = this.summarizer.getLearnerAssessmentDetails({ uids: [uid], contentId });
-      if (hadNoAnswer && (await firstValueFrom(reported)).size) return false;
-      return firstValueFrom(this.summarizer.saveLearnerContentSummaryDetails(event));
-    });
   }
 
   private async markContentAsPlayed(uid: string, contentId: string): Promise<void> {

@@ -7,7 +7,10 @@ import type { ProfileService } from '../profile/types';
 import type { ClockOffset } from './clock-offset';
 import { Context, type QuorvelTelemetry, type TelemetryDecorator, TelemetryEventType } from './types';
 
-/** Stores events under the active profile's session and announces them. */
+/**
+ * Announces events under the active profile's session and stores them, in this order: on a full phone, what a learner has
+ * done is kept, though its event finds no room.
+ */
 export class EventRecorder {
   constructor(
     private readonly db: DbService,
@@ -22,12 +25,12 @@ export class EventRecorder {
   async record(event: QuorvelTelemetry.Telemetry): Promise<boolean> {
     const { uid, sid, channelId } = await this.activeSession();
     this.decorator.decorate(event, uid, sid, await this.clockOffset.get(), channelId);
-    const id = await this.db.insert({ table: TelemetryEntry.TABLE_NAME, modelJson: this.decorator.prepare(event) });
     this.eventsBus.emit({
       namespace: EventNamespace.TELEMETRY,
       event: { type: TelemetryEventType.SAVE, payload: event },
     });
-    return id > 0;
+    const modelJson = this.decorator.prepare(event);
+    return (await this.db.dispensable.insert({ table: TelemetryEntry.TABLE_NAME, modelJson })) > 0;
   }
 
   async buildContext(): Promise<Context> {

@@ -61,7 +61,7 @@ export class TelemetryPacker {
       events: events.map(({ event }) => JSON.parse(event)),
       params: { did: this.deviceInfo.getDeviceID(), msgid: '', key: '', requesterId: '' },
     });
-    await this.db.transaction(async (tx) => {
+    await this.db.dispensable.transaction(async (tx) => {
       await insertPackets(tx, packets);
       await tx.delete({
         table: TelemetryEntry.TABLE_NAME,

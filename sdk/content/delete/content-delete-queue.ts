@@ -1,5 +1,4 @@
 import { concatMap, map, type Observable } from 'rxjs';
-import { withReserve } from '../../content-upkeep/reserve';
 import { ContentKeys } from '../../preference-keys';
 import { SharedPreferencesSetCollection } from '../../preferences/shared-preferences-set-collection';
 import type { SharedPreferences } from '../../preferences/types';
@@ -31,7 +30,7 @@ export class ContentDeleteQueueImpl implements ContentDeleteQueue {
 
   async add(entries: ContentDelete[]): Promise<void> {
     try {
-      await withReserve(() => this.queue.addAll(entries.map((entry) => ({ ...entry, ticket: generateUniqueId() }))));
+      await this.queue.addAll(entries.map((entry) => ({ ...entry, ticket: generateUniqueId() })));
     } catch (error) {
       console.warn('There is no room for the queue, so its contents are deleted at once', error);
       await this.deletion.deleteContent({ contentDeleteList: entries });
@@ -39,7 +38,7 @@ export class ContentDeleteQueueImpl implements ContentDeleteQueue {
   }
 
   clear(): Promise<void> {
-    return withReserve(() => this.queue.clear());
+    return this.queue.clear();
   }
 
   changes(): Observable<ContentDelete[]> {
@@ -57,8 +56,8 @@ export class ContentDeleteQueueImpl implements ContentDeleteQueue {
     } catch (error) {
       console.error(`${entry.contentId} could not be deleted`, error);
     }
-    await withReserve(() => this.queue.remove(entry)).catch((error) =>
-      console.error(`${entry.contentId} stays in the delete queue`, error),
-    );
+    await this.queue
+      .remove(entry)
+      .catch((error) => console.error(`${entry.contentId} stays in the delete queue`, error));
   }
 }

@@ -1,8 +1,8 @@
+import { files } from '@platform/files';
 import type { ContentChange, ContentChanges } from '../../content-upkeep/content-changes';
 import { type ContentRow, fetchFromDB, findAllContents } from '../../content-upkeep/content-rows';
 import { deletionOf } from '../../content-upkeep/delete-rules';
 import { isDownload } from '../../content-upkeep/holders';
-import { restoreReserve } from '../../content-upkeep/reserve';
 import type { SizeOnDeviceUpdateTask } from '../../content-upkeep/size-on-device';
 import type { DbService } from '../../db/types';
 import type { DownloadService } from '../../download/types';
@@ -31,7 +31,7 @@ export class ContentDeletionImpl implements ContentDeletion {
       await this.queuedParts.stopFor(entry.contentId);
       responses.push({ identifier: entry.contentId, status: await this.deleteOne(entry, ticket) });
     }
-    await restoreReserve();
+    await files.keepReserve().catch(() => undefined);
     this.sizes.start();
     for (const { contentId } of contentDeleteList) this.downloads.onContentDelete(contentId);
     return responses;

@@ -2,12 +2,12 @@ import { inject, Injectable } from '@angular/core';
 import { type Group, type Profile, TelemetryObject } from '@sdk';
 import { Environment, InteractSubtype, ObjectType, PageId, RouterLinks } from '@src/app/constants';
 import { OverflowMenuComponent } from '@src/app/profile/overflow-menu/overflow-menu.component';
+import { FullStorageService } from '@src/app/start-up/full-storage.service';
 import { GROUP_SERVICE } from '@src/config/sdk-tokens';
 import { LoaderService } from '@src/services/loader.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { PopoverService } from '@src/services/popover.service';
 import { QuestionService } from '@src/services/question.service';
-import { ToastService } from '@src/services/toast.service';
 import type { TextKey } from '@src/texts';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { firstValueFrom } from 'rxjs';
@@ -20,7 +20,7 @@ type Menu = Partial<Record<TextKey, (() => Promise<unknown>) | false>>;
 export class UserActionsService {
   private readonly groups = inject(GROUP_SERVICE);
   private readonly loaders = inject(LoaderService);
-  private readonly toasts = inject(ToastService);
+  private readonly fullStorage = inject(FullStorageService);
   private readonly navigation = inject(NavigationService);
   private readonly popovers = inject(PopoverService);
   private readonly questions = inject(QuestionService);
@@ -42,7 +42,7 @@ export class UserActionsService {
       return true;
     } catch (error) {
       console.error('Users or groups were not read or written', error);
-      this.toasts.showToast('SOMETHING_WENT_WRONG');
+      this.fullStorage.explain(error, 'SOMETHING_WENT_WRONG');
       return false;
     }
   }

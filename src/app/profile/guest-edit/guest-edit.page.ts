@@ -6,6 +6,7 @@ import { IonInput } from '@ionic/angular/ion-input';
 import { type NewProfile, type Profile, ProfileSource, ProfileType } from '@sdk';
 import { RadioListComponent } from '@src/app/components/radio-list/radio-list.component';
 import { PreferenceKey } from '@src/app/constants';
+import { FullStorageService } from '@src/app/start-up/full-storage.service';
 import { PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppGlobalService } from '@src/services/app-global.service';
@@ -45,6 +46,7 @@ export class GuestEditPage {
   private readonly pushTopics = inject(PushTopicsService);
   private readonly texts = inject(TextService);
   private readonly toasts = inject(ToastService);
+  private readonly fullStorage = inject(FullStorageService);
   private readonly container = inject(ContainerService);
   private readonly events = inject(Events);
   private readonly header = inject(AppHeaderService);
@@ -105,7 +107,7 @@ export class GuestEditPage {
       await this.loaders.withLoader(this.isNewUser ? this.submitNewUserForm(record) : this.submitEditForm(record));
     } catch (error) {
       console.error('The profile was not written', error);
-      return this.toasts.showToast(this.isNewUser ? 'FILL_THE_MANDATORY_FIELDS' : 'PROFILE_UPDATE_FAILED');
+      return this.fullStorage.explain(error, this.isNewUser ? 'FILL_THE_MANDATORY_FIELDS' : 'PROFILE_UPDATE_FAILED');
     }
     this.toasts.showToast(this.isNewUser ? 'USER_CREATED_SUCCESSFULLY' : 'PROFILE_UPDATE_SUCCESS');
     this.telemetry.saved();

@@ -6,13 +6,13 @@ import type { Group, Profile } from '@sdk';
 import { NobodyNoticeComponent } from '@src/app/components/nobody-notice/nobody-notice.component';
 import { UserRowComponent } from '@src/app/components/user-row/user-row.component';
 import { Environment, InteractSubtype, InteractType, PageId } from '@src/app/constants';
+import { FullStorageService } from '@src/app/start-up/full-storage.service';
 import { PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppHeaderService } from '@src/services/app-header.service';
 import { LoaderService } from '@src/services/loader.service';
 import { SharingService } from '@src/services/sharing.service';
 import { TextService } from '@src/services/text.service';
-import { ToastService } from '@src/services/toast.service';
 import { LocalUsersService } from '@src/services/user-groups/local-users.service';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
@@ -35,7 +35,7 @@ export class ShareUserAndGroupsPage {
   private readonly actions = inject(UserActionsService);
   private readonly loaders = inject(LoaderService);
   private readonly texts = inject(TextService);
-  private readonly toasts = inject(ToastService);
+  private readonly fullStorage = inject(FullStorageService);
   private readonly header = inject(AppHeaderService);
   private readonly localUsers = inject(LocalUsersService);
   private readonly sharing = inject(SharingService);
@@ -81,7 +81,7 @@ export class ShareUserAndGroupsPage {
       if (this.isShown()) await this.sharing.share({ file: exportedFilePath });
     } catch (error) {
       console.error('Users and groups were not shared', error);
-      this.toasts.showToast('SOMETHING_WENT_WRONG');
+      this.fullStorage.explain(error, 'SOMETHING_WENT_WRONG');
     }
   });
 

@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest';
+import { afterReserve, FileError, files, withReserve } from '.';
+
+async function reserve(): Promise<string[]> {
+  const device = await (await navigator.storage.getDirectory()).getDirectoryHandle('device');
+  const folder = await device.getDirectoryHandle('reserve');
+  const names: string[] = [];
+  for await (const name of folder.keys()) names.push(name);
+  return names.sort();
+}
+
+test('the user’s own gets the reserve on a full phone, and what he can do without waits until it is whole', async () => {
+  await files.keepReserve();
+  const whole = await reserve();
+  const write = async () => {
+    if ((await reserve()).length === whole.length) throw new FileError('QUOTA', 'full');
+    return 'stored';
+  };
+  await expect(afterReserve(write)).rejects.toThrow('full');
+  const other = async () => {
+    throw new Error('constraint');
+  };
+  await expect(withReserve(other)).rejects.toThrow('constraint');
+  expect(await reserve()).toEqual(whole);
+
+  expect(await withReserve(write)).toBe('stored');
+  expect(await reserve(), 'the part for the next start').toEqual(whole.slice(0, 1));
+  expect(await afterReserve(reserve)).toEqual(whole);
+});
