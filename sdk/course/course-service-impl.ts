@@ -71,8 +71,8 @@ export class CourseServiceImpl implements CourseService {
     private readonly clock: ClockOffset,
   ) {}
 
-  now(): number {
-    return this.clock.now();
+  clockOffset(): Observable<number> {
+    return this.clock.values;
   }
 
   getBatchDetails({ batchId }: CourseBatchDetailsRequest): Observable<CourseBatch> {

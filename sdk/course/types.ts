@@ -180,8 +180,11 @@ export const lastReadContentKey = ({ userId, courseId, batchId }: CourseContext)
   ['lastReadContentId', userId, courseId, batchId].join('_');
 
 export interface CourseService {
-  /** The platform's time, in milliseconds: dates of batches are its own, and a phone's clock can be wrong by weeks. */
-  now(): number;
+  /**
+   * How many milliseconds the platform's clock is ahead of the phone's, and again when that turns out to be wrong: dates of
+   * batches are the platform's, and a phone's clock can be wrong by weeks.
+   */
+  clockOffset(): Observable<number>;
   getBatchDetails(request: CourseBatchDetailsRequest): Observable<CourseBatch>;
   /** Emits once the update is stored and shown, also on a line that says nothing. It is sent until the server takes it. */
   updateContentState(request: UpdateContentStateRequest): Observable<boolean>;

@@ -1,3 +1,4 @@
+import { defer, merge, Subject } from 'rxjs';
 import type { SdkConfig } from '../config';
 import type { KeyValueStore } from '../store/types';
 
@@ -5,6 +6,12 @@ import type { KeyValueStore } from '../store/types';
 export class ClockOffset {
   static readonly TELEMETRY_LOG_MIN_ALLOWED_OFFSET_KEY = 'telemetry_log_min_allowed_offset_key';
   private offset?: number;
+  private readonly corrections = new Subject<number>();
+  /** What is known now, and each later correction. */
+  readonly values = merge(
+    this.corrections,
+    defer(() => this.get()),
+  );
 
   constructor(
     private readonly store: KeyValueStore,
@@ -24,6 +31,7 @@ export class ClockOffset {
     if ((await this.get()) === offset) return;
     await this.store.setValue(ClockOffset.TELEMETRY_LOG_MIN_ALLOWED_OFFSET_KEY, String(offset));
     this.offset = offset;
+    this.corrections.next(offset);
   }
 
   /** The offset that a server's time tells: 0 for small differences, nothing when the time can't be read. */

@@ -40,6 +40,7 @@ import { Events } from './events.service';
 import { LoaderService } from './loader.service';
 import { NavigationService } from './navigation.service';
 import { NetworkService } from './network.service';
+import { PlatformClock } from './platform-clock.service';
 import { TextService } from './text.service';
 import { ToastService } from './toast.service';
 
@@ -70,6 +71,7 @@ const INFO_ICON = '<img src="assets/imgs/ic_info.svg" alt="">';
 @Injectable({ providedIn: 'root' })
 export class LocalCourseService {
   private readonly auth = inject(AUTH_SERVICE);
+  private readonly clock = inject(PlatformClock);
   private readonly courses = inject(COURSE_SERVICE);
   private readonly preferences = inject(SHARED_PREFERENCES);
   private readonly appGlobal = inject(AppGlobalService);
@@ -239,9 +241,7 @@ export class LocalCourseService {
 
   private note(date: string | null | undefined, word: (day: string, isPast: boolean) => string): string {
     if (!date) return this.courseSectionHtml('', '');
-    // A day without a time counts to its end, as on the course's own page.
-    const isDay = /^\d{4}-\d{2}-\d{2}$/.test(date);
-    const isPast = new Date(isDay ? `${date}T23:59:59` : date).getTime() < this.courses.now();
+    const isPast = this.clock.isOver(date);
     // Set apart, or Urdu moves the day behind the year.
     const day = `<bdi>${dayMonthYear(date)}</bdi>`;
     return this.courseSectionHtml(word(day, isPast), isPast ? 'card-section-danger' : 'card-section-secondary');

@@ -46,6 +46,8 @@ export class CourseSections {
   readonly isFilterApplied = computed(() => Object.values(this.appliedFilter() ?? {}).some(({ length }) => length));
 
   private ssoSectionId?: string;
+  /** The organisations whose courses the rows show. */
+  private createdFor: string[] = [];
 
   /** Never fails: the user is told, and the rows stay as they are. */
   async getPopularAndLatestCourses(): Promise<void> {
@@ -73,7 +75,8 @@ export class CourseSections {
 
   /** The search that finds the whole of a section. */
   searchOf({ id, searchQuery }: CourseSection): StoredSearchRequest {
-    const search = updateFilterInSearchQuery(searchQuery, this.appliedFilter(), this.isFilterApplied());
+    const applied = { ...this.appliedFilter(), createdFor: this.createdFor };
+    const search = updateFilterInSearchQuery(searchQuery, applied, this.isFilterApplied());
     if (id !== this.ssoSectionId) return search;
     const filters = { ...search.request.filters, 'batches.createdFor': [this.frameworks.activeChannelId] };
     return { ...search, request: { ...search.request, filters } };
@@ -81,10 +84,10 @@ export class CourseSections {
 
   private async assemble(): Promise<PageAssemble> {
     // Read for each request, as the partner names them some time after a sign-in.
-    const createdFor = await subOrgIds().catch(() => null);
+    const createdFor = (this.createdFor = (await subOrgIds().catch(() => null)) ?? []);
     const filters = {
       ...this.appliedFilter(),
-      ...(createdFor?.length && { createdFor }),
+      ...(createdFor.length && { createdFor }),
       compatibilityLevel: { min: 1, max: 4 },
     };
     const usual = { name: PageName.COURSE, filters };

@@ -55,7 +55,8 @@ export class CourseTaps {
 
   /** Without a section: the user's own courses. */
   readonly navigateToViewMoreContentsPage = oneAtATime(async (section?: CourseSection) => {
-    if (!this.network.networkInfo().isNetworkAvailable) return this.showOfflineWarning();
+    // The user's own courses are on the phone.
+    if (section && !this.network.networkInfo().isNetworkAvailable) return this.showOfflineWarning();
     const SectionName = section?.name ?? this.texts.translateMessage('COURSES_IN_PROGRESS');
     this.telemetry.touched(InteractSubtype.VIEWALL_CLICKED, { values: { SectionName } });
     const state = section

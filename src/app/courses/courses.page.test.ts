@@ -1,6 +1,7 @@
 import { ApplicationRef } from '@angular/core';
 import { webStorage } from '@platform/preferences';
 import type { QuorvelSdk } from '@sdk';
+import { toLocalIso } from '@sdk/util/dates';
 import { EventTopics, MimeType, PreferenceKey, RouterLinks, ViewMore } from '@src/app/constants';
 import { Events } from '@src/services/events.service';
 import { LogoutHandlerService } from '@src/services/handlers/logout-handler.service';
@@ -19,7 +20,7 @@ import {
   type TestApp,
 } from '@src/testing';
 import { firstValueFrom, switchMap } from 'rxjs';
-import { expect, test, vi } from 'vitest';
+import { describe, expect, test, vi } from 'vitest';
 import { type Locator, page } from 'vitest/browser';
 
 const ASSEMBLE = '/api/data/v1/page/assemble';
@@ -108,6 +109,82 @@ test.each([
   await app.expectTelemetry({ subtype: 'content-clicked', pageId: 'course', values });
 });
 
+describe('a user in two running batches of a course', () => {
+  const open = async () => {
+    const app = await openScreen(RouterLinks.SETTINGS, { user: 'suresh.pillai' });
+    for (const to of ['field-trip-now', 'field-trip-endless']) await organiser.move(app, { to });
+    await app.openPage(RouterLinks.COURSE_TAB);
+    for (const batch of ['Morning batch', 'Evening batch']) await see(row('My courses').getByText(batch));
+    return app;
+  };
+  const batchInFront = async (app: TestApp) =>
+    JSON.parse((await app.preference(PreferenceKey.CONTENT_CONTEXT)) || 'null')?.batchId;
+
+  test('tells her cards apart by their batches', async () => {
+    const app = await open();
+    const all = { pageName: ViewMore.PAGE_COURSE_ENROLLED, headerTitle: 'COURSES_IN_PROGRESS' };
+    await app.openPage(RouterLinks.VIEW_MORE_ACTIVITY, all);
+    await see('Showing 2');
+    for (const batch of ['Morning batch', 'Evening batch']) await see(batch);
+  });
+
+  test('comes to the same one by a link and by each list, and stays there when she has finished the course', async () => {
+    const app = await open();
+    await card('New courses', 'A Trip to the Village Well').click();
+    await expect.poll(() => batchInFront(app)).toBe('field-trip-endless');
+    await app.goBack();
+    const content = { identifier: 'field-trip' };
+    await app.openPage(RouterLinks.ENROLLED_COURSE_DETAILS, { content });
+    await expect.poll(() => batchInFront(app)).toBe('field-trip-endless');
+
+    const place = { userId: app.userId, courseId: 'field-trip', batchId: 'field-trip-endless', status: 2 };
+    const lessons = ['measuring', 'well-depth', 'why-stories', 'tank-unknown', 'water-exam'];
+    for (const contentId of lessons)
+      await firstValueFrom(app.sdk.courseService.updateContentState({ ...place, contentId }));
+    await app.inject(LocalCourseService).getEnrolledCourses();
+    await see('You have completed this course');
+    // Who comes anew goes on where there is something to do.
+    await app.goBack();
+    await app.openPage(RouterLinks.ENROLLED_COURSE_DETAILS, { content });
+    await expect.poll(() => batchInFront(app)).toBe('field-trip-now');
+  });
+});
+
+test('the bar of a course turns red when the last day of its batch is over, by the time of the platform', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  vi.setSystemTime(new Date().setHours(12));
+  const inBatch = (courseId: string, endDate: string) => ({
+    ...{ courseId, batchId: courseId, courseName: courseId, completionPercentage: 40 },
+    batch: { status: 1, endDate },
+  });
+  const today = toLocalIso().slice(0, 10);
+  const courses = [inBatch('Until today', today), inBatch('Until long ago', '2020-01-01')];
+  server.answer('/api/course/v1/user/enrollment/list', { result: { courses } });
+  const app = await openScreen(RouterLinks.COURSE_TAB, { user: 'suresh.pillai' });
+  const colours = () =>
+    [...document.querySelectorAll<HTMLElement>('app-courses .qv--card__progressbar div')].map(
+      ({ style }) => style.backgroundColor,
+    );
+  const [BLUE, RED] = ['rgb(2, 79, 157)', 'rgb(255, 69, 88)'];
+  await expect.poll(colours).toEqual([BLUE, RED]);
+  vi.setSystemTime(Date.now() + 40 * 24 * 60 * 60_000);
+  app.comeBack();
+  await expect.poll(colours).toEqual([RED, RED]);
+  await firstValueFrom(app.sdk.telemetryService.sync({ ignoreAutoSyncMode: true, ignoreSyncThreshold: true }));
+  await expect.poll(colours).toEqual([BLUE, RED]);
+});
+
+test("without a connection, all of the user's own courses can be seen, but not those of a section", async () => {
+  const app = await openScreen(RouterLinks.COURSE_TAB, { user: 'deepa.menon' });
+  await see(row('My courses'));
+  await see(row('Popular courses'));
+  app.setOnline(false);
+  await viewAll('Popular courses').click();
+  await app.expectToast('You are offline');
+  await viewAll('My courses').click();
+  await see('Showing 11');
+});
+
 test('the first letter of an Urdu name is whole, in the row of its course and on its page', async () => {
   const mimeType = MimeType.COLLECTION;
   answerSections([section('کہانی', { identifier: 'story', name: 'کہانی', contentType: 'Course', mimeType })]);
@@ -137,6 +214,23 @@ test("the rows follow the user's organisation, whose own section lists only its 
     source: 'app',
     filters: { createdFor: ['vasantpur-channel'], compatibilityLevel: { min: 1, max: 4 } },
   });
+});
+
+test("the whole of a section shows only courses of the user's organisations, also with a filter", async () => {
+  const courses = Array.from({ length: 12 }, (_, place) => ({ identifier: `c${place}`, name: `Course ${place}` }));
+  answerSections([{ ...section('Found', ...courses), searchQuery: '{"request":{"filters":{"status":["Live"]}}}' }]);
+  await webStorage.setItem('subOrgIds', '["vasantpur-channel"]');
+  const app = await openScreen(RouterLinks.COURSE_TAB, { user: 'meera.joshi' });
+  await see(row('Found'));
+  await button('filter').click();
+  await button(/^medium/i).click();
+  await control('checkbox', 'English').click();
+  await button('Choose').click();
+  await button('Apply').click();
+  await expect.poll(() => server.requests(ASSEMBLE).at(-1)?.body.request.filters.medium).toEqual(['English']);
+  await viewAll('Found').click();
+  const filters = { status: ['Live'], medium: ['English'], createdFor: ['vasantpur-channel'] };
+  await app.expectRoute(RouterLinks.VIEW_MORE_ACTIVITY, { requestParams: { request: { filters } } });
 });
 
 test("a channel's link brings the rows of that channel", async () => {

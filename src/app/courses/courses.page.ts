@@ -22,6 +22,7 @@ import {
 import { HideHeaderFooterDirective } from '@src/directives/hide-header-footer.directive';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppGlobalService } from '@src/services/app-global.service';
+import { OwnCourseCards } from '@src/services/courses/own-course-cards.service';
 import { FormAndFrameworkUtilService } from '@src/services/form-and-framework-util.service';
 import { LoaderService } from '@src/services/loader.service';
 import { LocalCourseService } from '@src/services/local-course.service';
@@ -70,6 +71,7 @@ export class CoursesPage {
   private readonly forms = inject(FormAndFrameworkUtilService);
   private readonly localCourses = inject(LocalCourseService);
   private readonly navigation = inject(NavigationService);
+  private readonly ownCards = inject(OwnCourseCards);
   private readonly popovers = inject(PopoverService);
   private readonly scanner = inject(QuorvelQRScanner);
   private readonly telemetry = screenTelemetry(PageId.COURSES, Environment.HOME);
@@ -86,16 +88,15 @@ export class CoursesPage {
       this.appGlobal.DISPLAY_SIGNIN_FOOTER_CARD_IN_COURSE_TAB_FOR_TEACHER(),
   );
   protected readonly myCards = computed(() =>
-    this.mine
-      .enrolledCourses()
-      .map((course, place) => this.asCard(course, place, this.localCourses.getEnrolledCourseSectionHTMLData(course))),
+    this.ownCards.cardsOf(this.mine.enrolledCourses()).map((card, place) => this.asCard(card, place)),
   );
   protected readonly rows = computed(() =>
     this.sections.popularAndLatestCourses().map((section) => ({
       section,
-      cards: section.contents.map((course, place) =>
-        this.asCard(course, place, this.localCourses.getCourseSectionHTMLData(course)),
-      ),
+      cards: section.contents.map((course, place) => {
+        const info_to_display = this.localCourses.getCourseSectionHTMLData(course);
+        return this.asCard({ ...course, info_to_display }, place);
+      }),
     })),
   );
   protected readonly hasNoCourses = computed(() => this.rows().every(({ cards }) => !cards.length));
@@ -187,7 +188,7 @@ export class CoursesPage {
   });
 
   /** Without a connection the app's own picture stands in for the course's. */
-  private asCard<Course extends ContentData | EnrolledCourse>(course: Course, place: number, info_to_display: string) {
-    return { ...course, place, info_to_display, cardImg: getContentImg(this.isOnline() ? course : {}) };
+  private asCard<Course extends ContentData | EnrolledCourse>(course: Course, place: number) {
+    return { ...course, place, cardImg: getContentImg(this.isOnline() ? course : {}) };
   }
 }

@@ -1,4 +1,4 @@
-import { computed, DestroyRef, inject, signal } from '@angular/core';
+import { computed, DestroyRef, inject, linkedSignal, signal } from '@angular/core';
 import { type CourseBatch, CourseEnrollmentType, type EnrolledCourse, LearningStatus } from '@sdk';
 import { currentAmong } from '@sdk/course/current-batch';
 import { RouterLinks } from '@src/app/constants';
@@ -12,7 +12,7 @@ import { identifierOf } from '@src/util/content-util';
 import { firstValueFrom } from 'rxjs';
 import type { CourseCard } from './nav-state';
 
-const { NOT_STARTED, COMPLETED } = LearningStatus;
+const { NOT_STARTED, IN_PROGRESS, COMPLETED } = LearningStatus;
 
 /** The batch of this course that the user is in. While the page lives, the SDK counts what is played for that batch. */
 export class CourseEnrolment {
@@ -31,14 +31,18 @@ export class CourseEnrolment {
   private readonly wasListRead = signal(false);
 
   /** The user's entry for this course. Of several batches: the named one, else that in which she learns now. */
-  readonly record = computed(() => {
-    const own = this.appGlobal.getEnrolledCourseList()?.filter(({ courseId }) => courseId === this.courseId) ?? [];
-    return (
-      own.find(({ batchId }) => batchId === this.batchId()) ??
-      currentAmong(own) ??
-      (this.batchId() ? undefined : own.at(0))
-    );
-  });
+  readonly record = linkedSignal<EnrolledCourse[], EnrolledCourse | undefined>({
+    source: () => this.appGlobal.getEnrolledCourseList()?.filter(({ courseId }) => courseId === this.courseId) ?? [],
+    computation: (own, previous) => {
+      const shown = own.find(({ batchId }) => batchId === previous?.value?.batchId);
+      return (
+        own.find(({ batchId }) => batchId === this.batchId()) ??
+        // Who has just finished the course here isn't sent on to another batch.
+        (shown?.batch?.status === IN_PROGRESS ? shown : currentAmong(own)) ??
+        (this.batchId() ? undefined : own.at(-1))
+      );
+    },
+  }).asReadonly();
   readonly isAlreadyEnrolled = computed(() => !!this.record());
   /** False for as long as the user may yet turn out to be enrolled. */
   readonly isKnown = computed(() => this.isAlreadyEnrolled() || this.wasListRead());

@@ -7,12 +7,13 @@ import { EventTopics, InteractSubtype, PageId, RouterLinks } from '@src/app/cons
 import { COURSE_SERVICE } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { CourseJoinService } from '@src/services/courses/course-join.service';
-import { isJoinable, openBatchesOf, splitBatches } from '@src/services/courses/open-batches';
+import { openBatchesOf, splitBatches } from '@src/services/courses/open-batches';
 import { Events } from '@src/services/events.service';
 import { LoaderService } from '@src/services/loader.service';
 import { LocalCourseService } from '@src/services/local-course.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { NetworkService } from '@src/services/network.service';
+import { PlatformClock } from '@src/services/platform-clock.service';
 import { PopoverService } from '@src/services/popover.service';
 import { type Answer, QuestionService } from '@src/services/question.service';
 import { ToastService } from '@src/services/toast.service';
@@ -25,6 +26,7 @@ import type { CourseTelemetry } from './course-telemetry';
 
 /** The open batches of a course, and the user's ways into one and out of it. */
 export class CourseJoining {
+  private readonly clock = inject(PlatformClock);
   private readonly courses = inject(COURSE_SERVICE);
   private readonly appGlobal = inject(AppGlobalService);
   private readonly loaders = inject(LoaderService);
@@ -47,7 +49,7 @@ export class CourseJoining {
   readonly onlyBatch = computed(() => (this.batches()?.length === 1 ? this.batches()?.[0] : undefined));
   readonly canBeJoined = computed(() => {
     const batch = this.onlyBatch();
-    return batch ? isJoinable(batch, this.courses.now()) : !!this.batches()?.length;
+    return batch ? !this.clock.isOver(batch.enrollmentEndDate) : !!this.batches()?.length;
   });
   readonly showOfflineSection = computed(
     () => this.hasFailed() && !this.isOnline() && !this.enrolment.isAlreadyEnrolled(),

@@ -106,16 +106,19 @@ describe('before joining', () => {
     await see(button('Join course'));
   });
 
-  it('can be joined on a phone whose clock is ahead', async () => {
+  it('can be joined on a phone whose clock is ahead as soon as the platform has told the time', async () => {
     const app = await openScreen(RouterLinks.SETTINGS, { user: 'suresh.pillai' });
     vi.useFakeTimers({ toFake: ['Date'] });
     vi.setSystemTime(Date.now() + 40 * 24 * 60 * 60_000);
-    await firstValueFrom(app.sdk.telemetryService.sync({ ignoreAutoSyncMode: true, ignoreSyncThreshold: true }));
     await app.openPage(ROUTE, { content: { identifier: 'quick-checks' } });
+    await see('no batch that you can join');
+    await firstValueFrom(app.sdk.telemetryService.sync({ ignoreAutoSyncMode: true, ignoreSyncThreshold: true }));
+    await see(button('Join course'));
+    await app.reload();
     await see(button('Join course'));
   });
 
-  it('is not offered to its own creator', async () => {
+  it('is not offered to its own creator, who opens its lessons all the same', async () => {
     const app = await openScreen(RouterLinks.SETTINGS, { user: 'suresh.pillai' });
     const identifier = 'quick-checks';
     const { contentData } = await firstValueFrom(app.sdk.contentService.getContentDetails({ contentId: identifier }));
@@ -127,6 +130,10 @@ describe('before joining', () => {
     // The end of its only batch: the batches are known.
     await see('Last day of the course');
     await seeNo(button('Join course'));
+    await button('Modules').click();
+    await button(/^Test Yourself/).click();
+    await app.expectRoute(RouterLinks.CONTENT_DETAILS);
+    expect(await contextOf(app)).toBeNull();
   });
 
   it('keeps nothing of a guest who closes the prompt to sign in', async () => {
@@ -366,6 +373,19 @@ describe('what an organiser changes', () => {
     };
     const app = await open('field-trip', { ...DEEPA, arrange });
     await expect.poll(() => contextOf(app)).toMatchObject({ batchId: 'field-trip-endless', batchStatus: 1 });
+  });
+
+  it('is followed: her batch ends, and the exam that she has passed there is only repeated', async () => {
+    const app = await open('field-trip', DEEPA);
+    await see(percent(40));
+    await learn(app, 'water-exam');
+    await organiser.changeBatch(app, 'field-trip-now', { end: -2 });
+    app.comeBack();
+    await see(/^Your batch ended on/);
+    await button('At the Well').click();
+    await button(/^Test Yourself.* Done$/).click();
+    await answer('Redo').click();
+    await app.expectRoute(RouterLinks.CONTENT_DETAILS, { content: { identifier: 'water-exam' } });
   });
 
   it('is followed: the user is in another batch, then in none, and is told what waits', async () => {

@@ -1,5 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import type { ContentData, CorrelationData, CourseBatch, EnrolledCourse } from '@sdk';
+import { currentAmong } from '@sdk/course/current-batch';
 import type { BookRecord } from '@src/app/collection-detail-qrx/nav-state';
 import { InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
 import { AppGlobalService } from '@src/services/app-global.service';
@@ -108,12 +109,16 @@ export class ResultOpener {
     }
   }
 
-  /** The one in the batch that the course names, or else the last. */
+  /** The one in the batch that the course names, or else in which she learns now. */
   private async enrolmentIn(course: ContentData): Promise<EnrolledCourse | undefined> {
     const enrolments = (await this.localCourses.getKnownCourses()).filter(
       ({ courseId }) => courseId === course.identifier,
     );
     const running = course['batch'] as CourseBatch | undefined;
-    return enrolments.find(({ batch }) => running && batch?.identifier === running.identifier) ?? enrolments.at(-1);
+    return (
+      enrolments.find(({ batch }) => running && batch?.identifier === running.identifier) ??
+      currentAmong(enrolments) ??
+      enrolments.at(-1)
+    );
   }
 }

@@ -79,8 +79,11 @@ test('a user whose batch has ended is offered the open ones, and can join after 
   await button('Join: Monsoon batch').click();
   await app.expectToast('Something went wrong. Please try again.');
   mend();
+  server.hold('/api/content/v1/read');
   await button('Join: Monsoon batch').click();
   await app.expectRoute(RouterLinks.ENROLLED_COURSE_DETAILS, { content: { contentId: 'storytelling' } });
+  // Until the course is read.
+  await see(control('heading', 'Teaching with Stories'));
   expect(enrolments).toEqual([{ batchId: 'storytelling-now', courseId: 'storytelling' }]);
   await app.expectTelemetry({ subtype: 'enroll-failed' }, { subtype: 'enroll-success', pageId: 'course-batches' });
 });

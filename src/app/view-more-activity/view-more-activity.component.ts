@@ -17,6 +17,7 @@ import { AppHeaderService } from '@src/services/app-header.service';
 import { CardPictureService } from '@src/services/content/card-picture.service';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { CourseOpener } from '@src/services/courses/course-opener.service';
+import { OwnCourseCards } from '@src/services/courses/own-course-cards.service';
 import { FormAndFrameworkUtilService } from '@src/services/form-and-framework-util.service';
 import { LoaderService } from '@src/services/loader.service';
 import { LocalCourseService } from '@src/services/local-course.service';
@@ -65,6 +66,7 @@ export class ViewMoreActivityComponent {
   private readonly forms = inject(FormAndFrameworkUtilService);
   private readonly navigation = inject(NavigationService);
   private readonly opener = inject(CourseOpener);
+  private readonly ownCards = inject(OwnCourseCards);
   private readonly pictures = inject(CardPictureService);
   private readonly loaders = inject(LoaderService);
   private readonly network = inject(NetworkService);
@@ -89,6 +91,7 @@ export class ViewMoreActivityComponent {
   protected readonly myCourses = computed((): readonly EnrolledCourse[] | undefined =>
     this.wasMineRead() ? this.appGlobal.getEnrolledCourseList() : undefined,
   );
+  protected readonly myCards = computed(() => this.ownCards.cardsOf(this.myCourses() ?? []));
   protected readonly localContents = signal<readonly Content[] | undefined>(undefined);
   protected readonly count = computed(
     () => (this.myCourses() ?? this.localContents() ?? this.section.searchList())?.length,

@@ -6,6 +6,7 @@ import {
   type EnrolledCourse,
   LearningStatus,
 } from '@sdk';
+import { currentAmong } from '@sdk/course/current-batch';
 import { EnrollmentDetailsComponent } from '@src/app/components/enrollment-details/enrollment-details.component';
 import { Environment, InteractSubtype, PageId } from '@src/app/constants';
 import { COURSE_SERVICE } from '@src/config/sdk-tokens';
@@ -101,8 +102,9 @@ function unfinishedIn({ identifier }: ContentData, enrolments: readonly Enrolled
   const unfinished = enrolments.filter(
     ({ contentId, completionPercentage }) => contentId === identifier && completionPercentage !== 100,
   );
+  const current = currentAmong(unfinished);
   return {
-    running: unfinished.findLast(({ batch }) => batch?.status === LearningStatus.IN_PROGRESS),
+    running: current?.batch?.status === LearningStatus.IN_PROGRESS ? current : undefined,
     retired: unfinished.filter(({ batch }) => batch?.status === LearningStatus.COMPLETED),
   };
 }

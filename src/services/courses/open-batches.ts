@@ -5,7 +5,6 @@ import {
   CourseEnrollmentType,
   LearningStatus,
 } from '@sdk';
-import { toLocalIso } from '@sdk/util/dates';
 import { BatchConstants } from '@src/app/constants';
 
 /** The batches that anybody may join, the newest first. */
@@ -23,7 +22,3 @@ export const splitBatches = (batches: readonly CourseBatch[]) => ({
   ongoingBatches: batches.filter(({ status }) => status === LearningStatus.IN_PROGRESS),
   upcommingBatches: batches.filter(({ status }) => status !== LearningStatus.IN_PROGRESS),
 });
-
-/** On its last day to join a batch is still open. `now` is the platform's time, as the SDK's course service tells it. */
-export const isJoinable = ({ enrollmentEndDate }: Partial<CourseBatch>, now: number): boolean =>
-  !enrollmentEndDate || toLocalIso(new Date(now)).slice(0, 10) <= enrollmentEndDate;

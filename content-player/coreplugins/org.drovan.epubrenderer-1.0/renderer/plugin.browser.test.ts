@@ -180,10 +180,15 @@ test('covers keep their shape, pages of a fixed size stand in the middle, and wh
   expect(body.querySelector('div')!.offsetWidth).toBe(550);
 });
 
-test('leaving on the fifth of ten pages reports half', async () => {
-  const app = await play({ content: book(pages(10)) });
-  await until(() => label(app)).toBe('1 of 10');
-  for (const page of [2, 3, 4, 5]) await turn(app, 'Next', `${page} of 10`);
+test.each([
+  ['the fifth of ten pages', 10, [2, 3, 4, 5]],
+  ['the first of two pages', 2, []],
+  ['the first of four pages, after a look at the second', 4, [2, 1]],
+])('leaving on %s reports half', async (_, total, turns) => {
+  const app = await play({ content: book(pages(total)) });
+  await until(() => label(app)).toBe(`1 of ${total}`);
+  for (const [i, page] of turns.entries())
+    await turn(app, page > (turns[i - 1] ?? 1) ? 'Next' : 'Previous', `${page} of ${total}`);
   app.dispatch('renderer:telemetry:end');
   expect(progress(app)).toEqual(['[{"progress":50}]']);
 });

@@ -24,7 +24,7 @@ export default class EpubLauncher extends BaseLauncher {
   /** Ends all that belongs to the book that is open. */
   private reading?: AbortController;
   private readonly place = signal(BEGINNING);
-  /** The pages that the reader has left by an arrow, and the total in which they are numbered. */
+  /** The pages that the reader has left, and the total in which they are numbered. */
   private seen = { pages: new Set<number>(), total: 0 };
   private removeProgressElements?: () => void;
 
@@ -64,7 +64,9 @@ export default class EpubLauncher extends BaseLauncher {
 
   /** The page that shows counts too. */
   override contentProgress(): number {
-    return this.progres(Math.max(1, this.seen.pages.size) + 1, this.seen.total);
+    const { page, isNumbered } = this.place.value;
+    const pages = isNumbered ? new Set(this.seen.pages).add(page) : this.seen.pages;
+    return this.progres(pages.size, this.seen.total);
   }
 
   private async renderEpub(url: string, signal: AbortSignal): Promise<void> {
@@ -86,20 +88,15 @@ export default class EpubLauncher extends BaseLauncher {
 
   private next(): void {
     if (!this.book) return;
-    this.leavePage();
+    EventBus.dispatch('sceneEnter', this);
     if (this.place.value.isLast) EventBus.dispatch('renderer:content:end');
     else this.book.next().catch((cause: unknown) => this.fail(cause));
   }
 
   private previous(): void {
     if (!this.book) return;
-    this.leavePage();
-    this.book.previous().catch((cause: unknown) => this.fail(cause));
-  }
-
-  private leavePage(): void {
-    this.seen.pages.add(this.place.value.page);
     EventBus.dispatch('sceneEnter', this);
+    this.book.previous().catch((cause: unknown) => this.fail(cause));
   }
 
   get currentPage(): number {
@@ -107,7 +104,8 @@ export default class EpubLauncher extends BaseLauncher {
   }
 
   private arrive(place: Place, isTurn: boolean): void {
-    const left = this.currentPage;
+    const { page: left, isNumbered } = this.place.value;
+    if (isTurn && isNumbered) this.seen.pages.add(left);
     this.place.value = place;
     if (place.total) this.renumberSeen(place.total, isTurn);
     if (!isTurn || place.page === left) return;

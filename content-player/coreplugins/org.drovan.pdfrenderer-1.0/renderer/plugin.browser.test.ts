@@ -235,6 +235,24 @@ test.each([
   expect(asked.length).toBeLessThan(20);
 });
 
+test('slides that were swiped to the end are read, however few the phone has drawn on the way', async () => {
+  const { app } = await openBook(sheets(...Array<string>(23).fill('/MediaBox[0 0 400 225]')));
+  await until(() => isDrawn(app, 1)).toBe(true);
+  scroller(app).scrollTop = scroller(app).scrollHeight / 3;
+  await until(() => Number(pageBox(app).value)).toBeGreaterThan(4);
+  scroller(app).scrollTop = scroller(app).scrollHeight;
+  await until(() => progress(app)).toEqual(['[{"progress":100}]']);
+});
+
+test('pages that a link has leapt over are not read', async () => {
+  const { app } = await openBook(scan(20));
+  await until(() => link(app, 1)).toBeTruthy();
+  link(app, 1).click();
+  await until(() => pageBox(app).value).toBe('20');
+  app.dispatch('renderer:telemetry:end');
+  expect(progress(app)).toEqual(['[{"progress":10}]']);
+});
+
 test.each([
   ['too few rows in its table', /(?<=xref\n0 )43/, '41'],
   [

@@ -162,12 +162,13 @@ export default class PdfLauncher extends BaseLauncher {
     let restTime: number | undefined;
     let wasAtEnd = false;
     let opening: number | undefined = block.scrollTop;
-    const follow = () => {
+    const follow = (from: number) => {
       // A hidden block has no height, and so would be at its end.
       if (signal.aborted || !block.clientHeight) return;
       this.notePage(pages.current);
       // On a screen with small pixels the offset has a fraction and never quite gets there.
       const isAtEnd = block.clientHeight + block.scrollTop >= block.scrollHeight - 1;
+      this.notePassed(from, isAtEnd ? pages.count : pages.current);
       if (isAtEnd && !wasAtEnd) EventBus.dispatch('renderer:content:end');
       wasAtEnd = isAtEnd;
     };
@@ -175,8 +176,9 @@ export default class PdfLauncher extends BaseLauncher {
       // The viewer has scrolled to its first page by itself.
       if (block.scrollTop === opening) return;
       opening = undefined;
-      // The viewer finds its current page in the next frame.
-      requestAnimationFrame(follow);
+      // The viewer finds its current page in the next frame. After a jump it knows it already, and nothing was passed.
+      const from = pages.current;
+      requestAnimationFrame(() => follow(from));
       clearTimeout(restTime);
       restTime = window.setTimeout(() => this.logInteractEvent('SCROLL', 'page', '', NO_PAGE), SCROLL_REST);
     };
@@ -186,9 +188,13 @@ export default class PdfLauncher extends BaseLauncher {
 
   private notePage(page: number): void {
     const shown = Number(this.pageBox.value);
-    this.seen.pages.add(page);
     this.pageBox.value = String(page);
     if (shown !== page) this.logInteractEvent('TOUCH', shown > page ? 'previous' : 'next', 'TOUCH', String(page));
+  }
+
+  /** What a swipe has passed was on the screen, also when the phone was too slow to draw it. */
+  private notePassed(from: number, to: number): void {
+    for (let page = Math.min(from, to); page <= Math.max(from, to); page++) this.seen.pages.add(page);
   }
 
   /** Counts the page at once: the next press may come before the scroll event. */

@@ -1,9 +1,8 @@
 import { DatePipe } from '@angular/common';
 import { ChangeDetectionStrategy, Component, computed, inject, input, output } from '@angular/core';
 import type { CourseBatch } from '@sdk';
-import { COURSE_SERVICE } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
-import { isJoinable } from '@src/services/courses/open-batches';
+import { PlatformClock } from '@src/services/platform-clock.service';
 
 /** A batch of a course with its one button: ENROLL for as long as it can be joined, or RESUME for one of the user's own. */
 @Component({
@@ -14,7 +13,7 @@ import { isJoinable } from '@src/services/courses/open-batches';
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class BatchRowComponent {
-  private readonly courses = inject(COURSE_SERVICE);
+  private readonly clock = inject(PlatformClock);
 
   readonly batch = input.required<Partial<CourseBatch>>();
   readonly action = input<'ENROLL' | 'RESUME'>('ENROLL');
@@ -23,9 +22,7 @@ export class BatchRowComponent {
   protected readonly lastDayToJoin = computed(() =>
     this.action() === 'ENROLL' ? this.batch().enrollmentEndDate : undefined,
   );
-  protected readonly isClosed = computed(
-    () => !isJoinable({ enrollmentEndDate: this.lastDayToJoin() }, this.courses.now()),
-  );
+  protected readonly isClosed = computed(() => this.clock.isOver(this.lastDayToJoin()));
   protected readonly creator = computed(() => {
     const { firstName, lastName } = this.batch().creatorDetails ?? {};
     return firstName && [firstName, this.action() === 'ENROLL' && lastName].filter(Boolean).join(' ');

@@ -79,6 +79,8 @@ export class CollectionChildComponent {
   readonly fromCourseToc = input(false);
   readonly isEnrolled = input(false);
   readonly isBatchNotStarted = input(false);
+  /** Who has written the course may open its lessons without being in a batch. */
+  readonly isCreator = input(false);
   readonly updatedCourseCardData = input<EnrolledCourse>();
   readonly batch = input<{ status?: number }>();
   readonly contentStatusData = input<ContentStateResponse>();
@@ -102,7 +104,7 @@ export class CollectionChildComponent {
 
   protected readonly navigateToDetailsPage = oneAtATime(async (row: Row) => {
     const [isEnrolled, isBatchNotStarted] = [this.isEnrolled(), this.isBatchNotStarted()];
-    if (this.fromCourseToc() && (!isEnrolled || isBatchNotStarted)) {
+    if (this.fromCourseToc() && !this.isCreator() && (!isEnrolled || isBatchNotStarted)) {
       this.events.publish('courseToc:content-clicked', { isEnrolled, isBatchNotStarted });
       return;
     }
@@ -127,8 +129,8 @@ export class CollectionChildComponent {
     return this.isTextbookTocPage() ? isUnit(node) : mimeTypes.transform(node, this.activeMimeTypeFilter());
   }
 
-  private wantsAssessment(assessment: Content & { status?: unknown }): Promise<Answer> {
-    const action = assessment.status ? 'REDO' : 'START';
+  private wantsAssessment({ identifier }: Content): Promise<Answer> {
+    const action = this.completed().has(identifier) ? 'REDO' : 'START';
     const [heading, title] = [`${action}_ASSESSMENT`, `TRAINING_ENDED_${action}_ASSESSMENT`] as const;
     const look = { cssClass: 'qv-dw-delete-popover', showBackdrop: false, backdropDismiss: false };
     return this.questions.ask({ heading, title, yes: action, no: 'SKIP' }, look);

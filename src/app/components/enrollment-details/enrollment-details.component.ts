@@ -57,7 +57,10 @@ export class EnrollmentDetailsComponent {
     await this.overlay.dismiss({ isEnrolled: true });
     const object = new TelemetryObject(batch.identifier ?? batch.id, ContentType.COURSE, '');
     this.telemetry.touched(InteractSubtype.CONTENT_CLICKED, { object, values: {} });
-    await this.navigation.open(RouterLinks.ENROLLED_COURSE_DETAILS, { content: { ...batch, contentId: courseId } });
+    // Its page takes the name for the course's own.
+    const name = this.retiredBatched().at(0)?.courseName;
+    const content = { ...batch, name, batchId: batch.id, contentId: courseId };
+    await this.navigation.open(RouterLinks.ENROLLED_COURSE_DETAILS, { content });
   });
 
   protected readonly resumeCourse = oneAtATime(async (record: EnrolledCourse) => {
