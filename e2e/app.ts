@@ -150,16 +150,21 @@ export class App {
     await this.page.close();
     await context.request.post('/_test/clock', { data: { device, shift } });
     const morning = Date.now() + shift;
+    await this.moveClock(shift);
+    await this.restart();
+    return morning;
+  }
+
+  /** Puts the phone's clock forward, from the next page on. */
+  async moveClock(milliseconds: number): Promise<void> {
     // Only the date: Playwright's own clock also replaces the timers, and hides the address at which the app was opened.
-    await context.addInitScript((shift) => {
+    await this.page.context().addInitScript((shift) => {
       const { now } = Date;
       Date.now = () => now() + shift;
       globalThis.Date = new Proxy(Date, {
         construct: (date, values, kind) => Reflect.construct(date, values.length ? values : [Date.now()], kind),
       });
-    }, shift);
-    await this.restart();
-    return morning;
+    }, milliseconds);
   }
 
   /** Only when the app's own files are on the device. */

@@ -89,3 +89,44 @@ test('a pupil and a group move to another phone with their answers, and nothing 
   await expect(other.reports.content(LEAF_QUIZ.name)).toContainText('Scored: 14.5 /15');
   await context.close();
 });
+
+test('of results from a phone that was a day ahead, and from later on, the newest play counts on the phone of the teacher', async ({
+  app,
+  secondPhone,
+}) => {
+  const day = 24 * 60 * 60 * 1000;
+  const plays = () => app.withSdk((sdk) => sdk.dbService.read({ table: 'learner_content_summary' }));
+  const playAndShare = async (answers?: string[]) => {
+    await app.lesson.open(LEAF_QUIZ.id);
+    await app.lesson.play();
+    await answerLeafQuiz(app, answers);
+    await expect.poll(plays).toHaveLength(1);
+    await app.users.open();
+    await app.users.button('SHARE').click();
+    return app.shareUsers.save('Guest1');
+  };
+  await app.moveClock(day);
+  await app.startAs({ downloaded: [LEAF_QUIZ.id] });
+  const early = await playAndShare();
+  await app.moveClock(-day);
+  const late = await playAndShare(['Leaf', 'Water', 'Air', 'Flower', 'Oxygen']);
+
+  const teacher = await secondPhone.startAs({ downloaded: [LEAF_QUIZ.id] });
+  const load = ({ name, bytes }: typeof early) => teacher.outside.drop(name, [...bytes]);
+  const expectScore = async (score: string) => {
+    await teacher.reports.open();
+    await teacher.reports.openUser('Guest2');
+    await expect(teacher.reports.content(LEAF_QUIZ.name)).toContainText(`Scored: ${score} /15`);
+  };
+  await load(early);
+  await teacher.expectToast(teacher.text('CONTENT_IMPORTED'));
+  await expectScore('12.5');
+  await load(late);
+  await expect(teacher.page.getByRole('dialog')).toContainText('Guest2');
+  await teacher.users.answer('LOAD');
+  await teacher.expectToast(teacher.text('CONTENT_IMPORTED'));
+  await expectScore('14.5');
+  await load(early);
+  await teacher.expectToast(teacher.text('FILE_HAS_NO_NEWS'));
+  await expectScore('14.5');
+});

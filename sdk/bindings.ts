@@ -114,6 +114,13 @@ export function bindServices(container: Container): void {
   );
   container.bind(tokens.PROFILE_SERVICE, (c) => {
     const telemetry = () => c.get(tokens.TELEMETRY_SERVICE);
+    const archiveImport = async () => {
+      const { ProfileArchiveImport } = await import('./profile/profile-archive-import');
+      const summarizer = c.get(tokens.SUMMARIZER_SERVICE);
+      return new ProfileArchiveImport(c.get(tokens.DB_SERVICE), telemetry, (uid, contentId) =>
+        summarizer.isBeingAnswered(uid, contentId),
+      );
+    };
     return new ProfileServiceImpl(
       c.get(tokens.SDK_CONFIG),
       c.get(tokens.DB_SERVICE),
@@ -132,10 +139,7 @@ export function bindServices(container: Container): void {
         const { ProfileArchiveExport } = await import('./profile/profile-archive-export');
         return new ProfileArchiveExport(c.get(tokens.DB_SERVICE), c.get(tokens.DEVICE_INFO), telemetry);
       }),
-      onDemand('run', async () => {
-        const { ProfileArchiveImport } = await import('./profile/profile-archive-import');
-        return new ProfileArchiveImport(c.get(tokens.DB_SERVICE), telemetry);
-      }),
+      { ...onDemand('run', archiveImport), ...onDemand('preview', archiveImport) },
     );
   });
   container.bind(

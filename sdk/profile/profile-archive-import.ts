@@ -17,8 +17,17 @@ import { type ArchiveMetadata, readArchiveMetadata } from '../util/archive-metad
 import { parseRecord } from '../util/parse-record';
 import { hasPlainTables } from '../util/plain-tables';
 import { reportArchives } from '../util/report-archives';
+import { type IsBeingAnswered, takeInResults } from './archive-results';
+import { insertRows } from './archive-rows';
+import { FROM_FILE, IS_MADE_HERE } from './from-file';
+import { freeGuestName, isGuestName } from './guest-name';
 import { SHARED_KEYS } from './profile-archive-export';
-import { ProfileImportError, type ProfileImportRequest, type ProfileImportResponse } from './types';
+import {
+  ProfileImportError,
+  type ProfileImportPreview,
+  type ProfileImportRequest,
+  type ProfileImportResponse,
+} from './types';
 
 const ARCHIVE_TABLES = [
   ...[MetaDataEntry, UserEntry, ProfileEntry, GroupEntry, GroupProfileEntry],
@@ -33,21 +42,45 @@ export class ProfileArchiveImport {
   constructor(
     private readonly db: DbService,
     private readonly telemetry: () => SdkTelemetryService,
+    private readonly isBeingAnswered: IsBeingAnswered,
   ) {}
 
   /** Fails, and changes nothing, for a file of another kind. */
   async run({ sourceFilePath }: ProfileImportRequest): Promise<ProfileImportResponse> {
-    const counts = await this.db.open(sourceFilePath, async () => {
-      if (!(await hasPlainTables(this.db, ARCHIVE_TABLES).catch(() => false))) throw new ProfileImportError();
-      const metadata = await this.readMetadata();
-      return this.db.transaction(async (tx) => {
-        const counts = await takeInUsers(tx);
+    const counts = await this.open(sourceFilePath, (metadata) =>
+      this.db.transaction(async (tx) => {
+        const { imported, failed } = await takeInUsers(tx, this.isBeingAnswered);
         await recordImport(tx, metadata);
-        return counts;
-      });
-    });
+        return { imported, failed };
+      }),
+    );
     await reportArchives(this.db, this.telemetry(), ShareDirection.IN, ShareItemType.PROFILE);
     return counts;
+  }
+
+  /** Tells what `run` would do by doing it, and taking it back. */
+  async preview({ sourceFilePath }: ProfileImportRequest): Promise<ProfileImportPreview> {
+    return this.open(sourceFilePath, async () => {
+      let preview: ProfileImportPreview | undefined;
+      const rehearsal = this.db.transaction(async (tx) => {
+        // Before the file has a say in their names.
+        const users = await tx.read<{ uid: string; handle: string }>({ table: ProfileEntry.TABLE_NAME });
+        const { hasNews, replaced } = await takeInUsers(tx, this.isBeingAnswered);
+        preview = { hasNews, changed: users.filter(({ uid }) => replaced.has(uid)).map(({ handle }) => handle) };
+        throw new Error('Only a rehearsal');
+      });
+      await rehearsal.catch((error) => {
+        if (!preview) throw error;
+      });
+      return preview!;
+    });
+  }
+
+  private open<T>(sourceFilePath: string, work: (metadata: ArchiveMetadata) => Promise<T>): Promise<T> {
+    return this.db.open(sourceFilePath, async () => {
+      if (!(await hasPlainTables(this.db, ARCHIVE_TABLES).catch(() => false))) throw new ProfileImportError();
+      return work(await this.readMetadata());
+    });
   }
 
   private async readMetadata(): Promise<ArchiveMetadata> {
@@ -58,7 +91,7 @@ export class ProfileArchiveImport {
   }
 }
 
-async function takeInUsers(tx: DbStatements): Promise<ProfileImportResponse> {
+async function takeInUsers(tx: DbStatements, isBeingAnswered: IsBeingAnswered) {
   const now = Date.now();
   const withTime = (row: Row) => ({ ...row, created_at: row['created_at'] ?? now });
   const profiles = await readArchive(tx, ProfileEntry, 'handle');
@@ -68,11 +101,12 @@ async function takeInUsers(tx: DbStatements): Promise<ProfileImportResponse> {
   const ofUsers = (rows: Row[]) => rows.filter((row) => uids.has(row['uid']) && isSound(row));
 
   await addNew(tx, UserEntry, ['uid'], ofUsers(await readArchive(tx, UserEntry)), ProfileEntry);
-  const added = [
-    await addNew(tx, ProfileEntry, ['uid'], profiles.map(withTime)),
-    await addNew(tx, GroupEntry, ['gid'], groups.map(withTime)),
-  ];
-  await addNew(tx, GroupProfileEntry, ['gid', 'uid'], await readArchive(tx, GroupProfileEntry));
+  const { named, renamed } = await sortOutNames(tx, profiles);
+  const users = await addNew(tx, ProfileEntry, ['uid'], named.map(withTime));
+  const origins = users.added.map(({ uid }) => ({ key: `${FROM_FILE}${uid}` }));
+  await addNew(tx, KeyValueStoreEntry, ['key'], origins);
+  const classes = await addNew(tx, GroupEntry, ['gid'], groups.map(withTime));
+  const members = await addNew(tx, GroupProfileEntry, ['gid', 'uid'], await readArchive(tx, GroupProfileEntry));
 
   // The store holds what is waiting for the servers, too: an archive must not add to that.
   const documents = await readArchive(tx, KeyValueStoreEntry);
@@ -80,11 +114,44 @@ async function takeInUsers(tx: DbStatements): Promise<ProfileImportResponse> {
   await addNew(tx, KeyValueStoreEntry, ['key'], documents.filter(isShared));
 
   const answers = ofUsers(await readArchive(tx, LearnerAssessmentsEntry, 'qindex'));
-  await takeInResults(tx, answers, ofUsers(await readArchive(tx, LearnerSummaryEntry)));
+  const plays = ofUsers(await readArchive(tx, LearnerSummaryEntry));
+  const results = await takeInResults(tx, [answers, plays], isBeingAnswered);
 
-  const sum = (of: 'imported' | 'failed') => added.reduce((total, counts) => total + counts[of], 0);
-  return { imported: sum('imported'), failed: sum('failed') };
+  const imported = users.added.length + classes.added.length;
+  return {
+    imported,
+    failed: users.failed + classes.failed,
+    hasNews: !!(imported + renamed.length + members.added.length + results.count),
+    replaced: results.replaced,
+  };
 }
+
+/**
+ * Every phone calls its first user "Guest1", so that name may be taken here: a new user then gets the next free one. Who has
+ * come under such a name before gets her own as soon as a file has it.
+ */
+async function sortOutNames(tx: DbStatements, profiles: Row[]) {
+  const here = await tx.execute(`SELECT uid, handle, ${IS_MADE_HERE} AS is_made_here FROM profiles`);
+  const users = new Map(here.map((user) => [user['uid'], user]));
+  const names = new Set(here.map(({ handle }) => handle));
+  const renamed = profiles.filter(({ uid, handle }) => {
+    const user = users.get(uid);
+    return user && !user['is_made_here'] && isGuestName(user['handle']) && isName(handle);
+  });
+  await tx.executeMany(
+    'UPDATE profiles SET handle = ? WHERE uid = ?',
+    renamed.map(({ uid, handle }) => [handle, uid]),
+  );
+  const named = profiles.map((profile) => {
+    if (users.has(profile['uid']) || !isGuestName(profile['handle'])) return profile;
+    const handle = names.has(profile['handle']) ? freeGuestName(names) : profile['handle'];
+    names.add(handle);
+    return { ...profile, handle };
+  });
+  return { named, renamed };
+}
+
+const isName = (handle: unknown) => typeof handle === 'string' && !!handle.trim() && !isGuestName(handle);
 
 async function recordImport(tx: DbStatements, metadata: ArchiveMetadata): Promise<void> {
   const { export_id = '', did = '', profiles_count } = metadata;
@@ -110,68 +177,13 @@ function isSound(row: Row): boolean {
   });
 }
 
-/** Of two results of a learner in a lesson the newer one stays, whole: the other may have questions that it lacks. */
-async function takeInResults(tx: DbStatements, answers: Row[], summaries: Row[]): Promise<void> {
-  const answered = await leads(tx, LearnerAssessmentsEntry, 'timestamp', answers);
-  const played = await leads(tx, LearnerSummaryEntry, 'last_updated_on', summaries);
-  // A play without an answer outdates no answers.
-  const lead = (row: Row) => answered(row) || played(row);
-
-  const outdated = new Map(
-    [...answers, ...summaries].filter((row) => lead(row) > 0).map((row) => [resultOf(row), row]),
-  );
-  for (const { TABLE_NAME } of [LearnerAssessmentsEntry, LearnerSummaryEntry]) {
-    const ids = [...outdated.values()].map(({ uid, content_id }) => [uid, content_id]);
-    await tx.executeMany(`DELETE FROM ${TABLE_NAME} WHERE uid IS ? AND content_id IS ?`, ids);
-  }
-  const isCurrent = (row: Row) => lead(row) >= 0;
-  await replace(tx, LearnerAssessmentsEntry, ['uid', 'content_id', 'h_data', 'qid'], answers.filter(isCurrent));
-  await replace(tx, LearnerSummaryEntry, ['uid', 'content_id', 'h_data'], summaries.filter(isCurrent));
-}
-
-/** Answers by how much the result that a row belongs to is newer in the archive than on this device. */
-async function leads(tx: DbStatements, { TABLE_NAME: table }: SchemaEntry, time: string, rows: Row[]) {
-  const known = newest(await tx.read({ table, columns: ['uid', 'content_id', time] }), time);
-  const sent = newest(rows, time);
-  return (row: Row) => (sent.get(resultOf(row)) ?? 0) - (known.get(resultOf(row)) ?? 0);
-}
-
-function newest(rows: Row[], time: string): Map<string, number> {
-  const times = new Map<string, number>();
-  for (const row of rows) {
-    const result = resultOf(row);
-    times.set(result, Math.max(Number(row[time]) || 0, times.get(result) ?? 0));
-  }
-  return times;
-}
-
-const resultOf = ({ uid, content_id }: Row) => JSON.stringify([uid, content_id]);
-
-/** Adds the sound rows whose keys aren't known yet, and tells how many were and how many weren't. */
+/** Adds the sound rows whose keys aren't known yet. Answers those, and how many others there were. */
 async function addNew(tx: DbStatements, table: SchemaEntry, keys: string[], rows: Row[], knownIn = table) {
   const idOf = (row: Row) => JSON.stringify(keys.map((key) => row[key]));
   const known = new Set((await tx.read({ table: knownIn.TABLE_NAME, columns: keys })).map(idOf));
   const added = rows.filter(
     (row) => keys.every((key) => key in row) && isSound(row) && !known.has(idOf(row)) && known.add(idOf(row)),
   );
-  await insertAll(tx, table, added);
-  return { imported: added.length, failed: rows.length - added.length };
-}
-
-/** Puts the rows in the place of those with the same keys. */
-async function replace(tx: DbStatements, table: SchemaEntry, keys: string[], rows: Row[]): Promise<void> {
-  await tx.executeMany(
-    `DELETE FROM ${table.TABLE_NAME} WHERE ${keys.map((key) => `${key} IS ?`).join(' AND ')}`,
-    rows.map((row) => keys.map((key) => row[key])),
-  );
-  await insertAll(tx, table, rows);
-}
-
-async function insertAll(tx: DbStatements, table: SchemaEntry, rows: Row[]): Promise<void> {
-  if (!rows.length) return;
-  const columns = Object.keys(rows[0]);
-  await tx.executeMany(
-    `INSERT INTO ${table.TABLE_NAME} (${columns.join()}) VALUES (${columns.map(() => '?').join()})`,
-    rows.map((row) => columns.map((column) => row[column])),
-  );
+  await insertRows(tx, table, added);
+  return { added, failed: rows.length - added.length };
 }

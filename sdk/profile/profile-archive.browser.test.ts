@@ -4,7 +4,7 @@ import { beforeAll, expect, inject, test } from 'vitest';
 import type { DbService, Row } from '../db/types';
 import type { QuorvelSdk } from '../quorvel-sdk';
 import { startSdk } from '../testing/start-sdk';
-import { ProfileImportError, ProfileSource, ProfileType } from './types';
+import { type GetAllProfileRequest, ProfileImportError, ProfileSource, ProfileType } from './types';
 
 const destinationFolder = files.externalDataDirectory;
 const host = inject('platformUrl');
@@ -129,7 +129,16 @@ async function forge(...statements: string[]) {
   await sdk.dbService.open(sourceFilePath, async () => {
     for (const sql of [...renamed, ...statements]) await sdk.dbService.execute(sql, true);
   });
-  return { sdk, take: () => firstValueFrom(sdk.profileService.importProfile({ sourceFilePath })) };
+  return {
+    sdk,
+    take: () => firstValueFrom(sdk.profileService.importProfile({ sourceFilePath })),
+    preview: () => firstValueFrom(sdk.profileService.previewImport({ sourceFilePath })),
+    change: async (...changes: string[]) => {
+      await sdk.dbService.open(sourceFilePath, async () => {
+        for (const sql of changes) await sdk.dbService.execute(sql, true);
+      });
+    },
+  };
 }
 
 /** Statements that store a learner's answers in a quiz, each question with its time, and the end of the play. */
@@ -157,6 +166,102 @@ test.each([
   expect(stored.map(({ qid, qtitle }) => `${qid} ${qtitle}`)).toEqual(answers);
   const summaries = await sdk.dbService.read({ table: 'learner_content_summary', ...selection });
   expect(summaries).toMatchObject([{ last_updated_on: end }]);
+});
+
+const [HOUR, DAY, YEAR] = [3_600_000, 86_400_000, 31_536_000_000];
+const forget = ['learner_assessments', 'learner_content_summary'].map((table) => `DELETE FROM ${table}`);
+
+test.each<[string, stored: number | undefined, files: [name: string, time: number, stands: string][]]>([
+  [
+    'ahead, then a newer one, and the first again',
+    undefined,
+    [
+      ['ahead', DAY, 'ahead'],
+      ['newer', -HOUR, 'newer'],
+      ['ahead', DAY, 'newer'],
+    ],
+  ],
+  [
+    'ahead, where an older one was',
+    -2 * DAY,
+    [
+      ['ahead', DAY, 'ahead'],
+      ['older', -3 * DAY, 'ahead'],
+      ['newer', -DAY, 'newer'],
+    ],
+  ],
+  ['right, where a former version has stored one that was ahead', DAY, [['newer', -HOUR, 'newer']]],
+  [
+    'right, on a phone that is a year behind',
+    undefined,
+    [
+      ['first', YEAR, 'first'],
+      ['second', YEAR + HOUR, 'second'],
+      ['first', YEAR, 'second'],
+    ],
+  ],
+])('the newest result counts when clocks differ: %s', async (_, stored, sent) => {
+  const { sdk, take, preview, change } = await forge("UPDATE profiles SET uid = 'asha' WHERE handle = 'Asha'");
+  await take();
+  const now = Date.now();
+  const playAt = (time: number, name: string) => play({ q1: now + time - 1000 }, now + time, name);
+  if (stored) for (const sql of playAt(stored, 'stored')) await sdk.dbService.execute(sql);
+
+  let stood = stored && 'stored';
+  for (const [name, time, stands] of sent) {
+    await change(...forget, ...playAt(time, name));
+    const isTaken = stands === name;
+    expect(await preview()).toEqual({ hasNews: isTaken, changed: isTaken && stood ? ['Asha'] : [] });
+    await take();
+    const rows = await sdk.dbService.read({ table: 'learner_assessments', selection: "uid = 'asha'" });
+    expect(rows).toMatchObject([{ qtitle: stands }]);
+    expect(rows[0]['timestamp'], 'no time that is still to come').toBeLessThan(Date.now());
+    stood = stands;
+  }
+});
+
+test('a quiz that is being played keeps its answers', async () => {
+  const time = Date.now() + DAY;
+  const { sdk, take } = await forge(
+    "UPDATE profiles SET uid = 'asha' WHERE handle = 'Asha'",
+    ...play({ q1: time, q2: time }, time, 'other'),
+  );
+  const tell = (eid: string, edata = {}) => {
+    const about = { actor: { id: 'asha', type: 'User' }, object: { id: 'quiz', type: 'Content' } };
+    const event = { eid, ets: Date.now(), context: { pdata: { pid: 'app.contentplayer' } }, ...about, edata };
+    return firstValueFrom(sdk.telemetryService.saveTelemetry(JSON.stringify(event)));
+  };
+  const titles = async () => {
+    const rows = await sdk.dbService.read({ table: 'learner_assessments', selection: "uid = 'asha'" });
+    return rows.map(({ qtitle }) => qtitle);
+  };
+  await tell('START');
+  await tell('ASSESS', { item: { id: 'q1', title: 'here' }, index: 1 });
+  await expect.poll(titles).toEqual(['here']);
+  await take();
+  expect(await titles()).toEqual(['here']);
+  await tell('END');
+  await take();
+  expect(await titles()).toEqual(['other', 'other']);
+});
+
+test("each phone's first user gets a name that tells her apart, and later her own", async () => {
+  const guests = (uids: string[]) =>
+    uids.map((uid) => `INSERT INTO profiles (uid, handle, source) VALUES ('${uid}', 'Guest1', 'local')`);
+  const { sdk, take, change } = await forge(...guests(['of Asha', 'of Ravi', 'own']));
+  await addAll(sdk.dbService, 'profiles', [{ uid: 'own', handle: 'Guest1', source: 'local' }]);
+  await take();
+  await take();
+  const named = async (request: GetAllProfileRequest) => {
+    const users = await firstValueFrom(sdk.profileService.getAllProfiles(request));
+    return users.filter(({ handle }) => handle.startsWith('Guest')).map(({ uid, handle }) => `${uid} ${handle}`);
+  };
+  expect(await named({ local: true })).toEqual(['own Guest1', 'of Asha Guest2', 'of Ravi Guest3']);
+  expect(await named({ local: true, isMadeHere: true })).toEqual(['own Guest1']);
+
+  await change("UPDATE profiles SET handle = 'Guest of honour' WHERE uid IN ('of Asha', 'own')");
+  await take();
+  expect(await named({ local: true })).toEqual(['own Guest1', 'of Asha Guest of honour', 'of Ravi Guest3']);
 });
 
 test('broken rows of an archive count as failed, and the others come in', async () => {

@@ -10,6 +10,7 @@ import { logFailure } from '../util/log-failure';
 import { parseRecord } from '../util/parse-record';
 import { generateUniqueId } from '../util/unique-id';
 import { ContentAccessLog } from './content-access-log';
+import { IS_MADE_HERE } from './from-file';
 import { fullName } from './full-name';
 import { ObjectUtil } from './object-util';
 import type { ProfileArchiveExport } from './profile-archive-export';
@@ -55,7 +56,7 @@ export class ProfileServiceImpl implements ProfileService {
     /** Got when it is used: telemetry needs the active session from here. */
     private readonly telemetry: () => SdkTelemetryService,
     private readonly archiveExport: Pick<ProfileArchiveExport, 'run'>,
-    private readonly archiveImport: Pick<ProfileArchiveImport, 'run'>,
+    private readonly archiveImport: Pick<ProfileArchiveImport, 'run' | 'preview'>,
   ) {
     this.contentAccess = new ContentAccessLog(db);
   }
@@ -121,7 +122,10 @@ export class ProfileServiceImpl implements ProfileService {
   private readProfileRows(request?: GetAllProfileRequest): Promise<Row[]> {
     if (!request) return this.db.read({ table: 'profiles' });
     const source = request.local ? ProfileSource.LOCAL : ProfileSource.SERVER;
-    if (!request.groupId) return this.db.read({ table: 'profiles', selection: 'source = ?', selectionArgs: [source] });
+    if (!request.groupId) {
+      const selection = request.isMadeHere ? `source = ? AND ${IS_MADE_HERE}` : 'source = ?';
+      return this.db.read({ table: 'profiles', selection, selectionArgs: [source] });
+    }
 
     const members = 'SELECT profiles.* FROM profiles JOIN group_profile USING (uid) WHERE gid = ?';
     const asAdded = 'ORDER BY group_profile._id';
@@ -281,6 +285,9 @@ export class ProfileServiceImpl implements ProfileService {
   }
   importProfile(request: ProfileImportRequest) {
     return defer(() => this.archiveImport.run(request));
+  }
+  previewImport(request: ProfileImportRequest) {
+    return defer(() => this.archiveImport.preview(request));
   }
 
   private auditCreation(profile: Profile): void {

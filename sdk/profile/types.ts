@@ -93,6 +93,8 @@ export interface GetAllProfileRequest {
   local?: boolean;
   server?: boolean;
   groupId?: string;
+  /** Leaves out those who came in a file. Heeded without a group. */
+  isMadeHere?: boolean;
 }
 export interface ContentAccessFilterCriteria {
   uid?: string;
@@ -113,6 +115,13 @@ export interface ProfileImportRequest {
 export interface ProfileImportResponse {
   imported: number;
   failed: number;
+}
+/** What the import of a file of users would do. */
+export interface ProfileImportPreview {
+  /** The names of the users of this device who would get other results in the place of theirs. */
+  changed: string[];
+  /** Whether the file has anything that this device lacks. */
+  hasNews: boolean;
 }
 export interface MergeServerProfilesRequest {
   /** The `idToken` ends the session that the login site keeps of this account. */
@@ -212,6 +221,8 @@ export interface ProfileService {
   exportProfile(request: ProfileExportRequest): Observable<ProfileExportResponse>;
   /** Adds the users and groups of such a file; those that the device has already count as failed. */
   importProfile(request: ProfileImportRequest): Observable<ProfileImportResponse>;
+  /** Changes nothing, and fails for the same files as the import. */
+  previewImport(request: ProfileImportRequest): Observable<ProfileImportPreview>;
   /** Moves one account's data into another, then signs the first out of the sign-in service. */
   mergeServerProfiles(request: MergeServerProfilesRequest): Observable<undefined>;
   /** Whether the active channel is the platform's default one. */

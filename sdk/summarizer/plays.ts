@@ -14,6 +14,9 @@ interface Play {
   waiting: Telemetry[];
   /** Whether its answers have taken the place of the learner's earlier result. */
   isReported: boolean;
+  /** The time of the result that it has replaced. */
+  former: number;
+  hasEnded?: boolean;
 }
 
 const keyOf = (uid: string, contentId: string) => `${uid} ${contentId}`.toLowerCase();
@@ -34,7 +37,7 @@ export class Plays {
   ) {}
 
   start(uid: string, contentId: string): void {
-    const play = { uid, contentId, hasAnswers: false, waiting: [], isReported: false };
+    const play = { uid, contentId, hasAnswers: false, waiting: [], isReported: false, former: 0 };
     this.plays.set(keyOf(uid, contentId), play);
   }
 
@@ -59,23 +62,31 @@ export class Plays {
     } catch (error) {
       if (play.hasAnswers) this.onLost(error);
       throw error;
+    } finally {
+      play.hasEnded = true;
     }
+  }
+
+  isBeingAnswered(uid: string, contentId: string): boolean {
+    const play = this.plays.get(keyOf(uid, contentId));
+    return !!play?.hasAnswers && !play.hasEnded;
   }
 
   /** Of a play whose start is unknown, the answers so far are in the reports. */
   private find(uid: string, contentId: string): Play {
-    return this.plays.get(keyOf(uid, contentId)) ?? { uid, contentId, hasAnswers: true, waiting: [], isReported: true };
+    const unknown = { uid, contentId, hasAnswers: true, waiting: [], isReported: true, former: 0 };
+    return this.plays.get(keyOf(uid, contentId)) ?? unknown;
   }
 
   private async store(play: Play, db: Pick<DbAccess, 'transaction'>, end?: Telemetry): Promise<void> {
     const { uid, contentId } = play;
     const answers = [...play.waiting];
     await db.transaction(async (tx) => {
-      if (answers.length && !play.isReported) await LearnerResults.remove(tx, uid, contentId);
-      for (const answer of answers) await LearnerResults.putAnswer(tx, answer);
+      if (answers.length && !play.isReported) play.former = await LearnerResults.remove(tx, uid, contentId);
+      for (const answer of answers) await LearnerResults.putAnswer(tx, answer, play.former);
       // A play without an answer leaves the reported one as it is.
       const counts = play.hasAnswers || !(await LearnerResults.hasAnswers(tx, uid, contentId));
-      if (end && counts) await LearnerResults.putPlay(tx, end);
+      if (end && counts) await LearnerResults.putPlay(tx, end, play.former);
     });
     play.waiting.splice(0, answers.length);
     play.isReported ||= answers.length > 0;

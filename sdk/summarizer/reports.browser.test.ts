@@ -194,6 +194,20 @@ async function report(reports: QuorvelSdk['summarizerService']) {
   return [inGroup?.score, own?.totalScore, inGroup?.totalTimespent, own?.totalTime];
 }
 
+test('a play on a phone whose clock has begun anew is later than the one that it replaces', async () => {
+  const times = async () => {
+    const [answer] = await sdk.dbService.read({ table: 'learner_assessments' });
+    const [summary] = await sdk.dbService.read({ table: 'learner_content_summary' });
+    return [answer['timestamp'], summary['last_updated_on']].map(Number);
+  };
+  await play('asha', contentId, [[1, 0]], 20);
+  const former = Math.max(...(await times()));
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2015-01-01') });
+  onTestFinished(() => void vi.useRealTimers());
+  await play('asha', contentId, [[1, 1]], 30);
+  for (const time of await times()) expect(time).toBeGreaterThan(former);
+});
+
 test('plays without answers are counted, and the content shows as played', async () => {
   const { uid } = await firstValueFrom(sdk.profileService.getActiveProfileSession());
   await play(uid, contentId, [], 30);

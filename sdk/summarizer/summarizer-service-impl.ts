@@ -25,6 +25,7 @@ import type {
 
 export class SummarizerServiceImpl implements SummarizerService {
   private readonly stopped$ = new ReplaySubject<void>(1);
+  private readonly plays: Plays;
   private readonly handler: SummaryTelemetryEventHandler;
 
   constructor(
@@ -36,11 +37,11 @@ export class SummarizerServiceImpl implements SummarizerService {
     profiles: ProfileService,
   ) {
     const progress = new CourseProgress(courses, contents, preferences, eventsBus, this.stopped$);
-    const plays = new Plays(db, (payload) => {
+    this.plays = new Plays(db, (payload) => {
       const event = { type: ErrorEventType.RESULT_NOT_STORED, payload };
       eventsBus.emit({ namespace: EventNamespace.ERROR, event });
     });
-    this.handler = new SummaryTelemetryEventHandler(plays, progress, contents, profiles);
+    this.handler = new SummaryTelemetryEventHandler(this.plays, progress, contents, profiles);
   }
 
   onInit(): Observable<undefined> {
@@ -54,6 +55,10 @@ export class SummarizerServiceImpl implements SummarizerService {
     return type === TelemetryEventType.SAVE
       ? this.handler.handle(payload as QuorvelTelemetry.Telemetry)
       : of(undefined);
+  }
+
+  isBeingAnswered(uid: string, contentId: string): boolean {
+    return this.plays.isBeingAnswered(uid, contentId);
   }
 
   getSummary({ uids, contentId }: SummaryRequest): Observable<LearnerAssessmentSummary[]> {
@@ -101,7 +106,9 @@ export class SummarizerServiceImpl implements SummarizerService {
   }
 
   deletePreviousAssessmentDetails(uid: string, contentId: string): Observable<undefined> {
-    return defer(() => this.db.transaction((tx) => LearnerResults.remove(tx, uid, contentId)));
+    return defer(() => this.db.transaction((tx) => LearnerResults.remove(tx, uid, contentId))).pipe(
+      map(() => undefined),
+    );
   }
 
   private list<T>(statement: Statement, toRecord: (row: Row) => T): Observable<T[]> {

@@ -100,6 +100,8 @@ export interface QuestionDetail {
 export interface SummarizerService extends EventObserver {
   /** Follows the stored telemetry events; emits once and stays open for as long as the SDK runs. */
   onInit(): Observable<undefined>;
+  /** Whether the learner is in the middle of the content's questions. */
+  isBeingAnswered(uid: string, contentId: string): boolean;
   getDetailsPerQuestion(request: SummaryRequest): Observable<QuestionDetail[]>;
   /** By user id; learners without an answer are missing. */
   getLearnerAssessmentDetails(request: SummaryRequest): Observable<Map<string, ReportDetailPerUser>>;

@@ -85,7 +85,8 @@ test('to pick who plays, it offers nothing but the other users', async () => {
   await openUsers({ user: 'meera.joshi', state: { playConfig: { playContent: true, streaming: true } } });
   await see('Choose a user to continue');
   await seeNo(control('button', /^(More|Share)/));
-  await row('Meera Joshi').click();
+  // Without a role: nobody has told the phone.
+  await button(/^Meera Joshi$/).click();
   await seeNo('Choose a user to continue');
   await expect.element(button('Play')).toBeDisabled();
   await row('Asha').click();

@@ -27,9 +27,12 @@ import { ToastService } from '../toast.service';
 import { type ImportOutcome, outcomeOf } from './import-outcome';
 import { LinksService } from './links.service';
 
-const ARCHIVES = ['vkpr', 'psa', 'zip'];
+const TELEMETRY_ARCHIVES = ['psa', 'zip'];
 /** The file goes with the answer, so only the user closes the question: no link that she opens, and no session that ends. */
 const UNTIL_ANSWERED = { backdropDismiss: false, cssClass: `qv-popover ${OF_PHONE}` };
+
+/** Or it would change sides among right-to-left words. */
+const isolated = (name = '') => `\u2068${name}\u2069`;
 
 /** Imports a file that another app has handed over, by its extension. The device's copy goes, however that ends. */
 @Injectable({ providedIn: 'root' })
@@ -54,7 +57,7 @@ export class SplashscreenImportActionHandlerDelegate {
 
   /**
    * Never rejects, and waits for no import: a link that comes meanwhile opens at once. A package is the user's to load, and
-   * so is an archive from an unknown sender, which may be any web page.
+   * so is an archive from an unknown sender, which may be any web page, or one that replaces results.
    */
   async onAction({ filePath, hasNoRoom, isSenderUnknown }: Received & { isSenderUnknown?: boolean }): Promise<void> {
     const fileUrl = `file://${filePath}`;
@@ -63,7 +66,10 @@ export class SplashscreenImportActionHandlerDelegate {
     const load = async () => this.toasts.showToast(await this.importArchive(extension, fileUrl));
     if (hasNoRoom) await this.useUp(filePath, async () => void this.fullStorage.tell());
     else if (extension === 'vkar') offer(() => this.offerPackage(fileUrl, originalOf(filePath)));
-    else if (isSenderUnknown && ARCHIVES.includes(extension)) offer(() => this.offerArchive(fileUrl, load));
+    else if (extension === 'vkpr')
+      void this.unaskedInTurn(() => this.useUp(filePath, () => this.importUsers(fileUrl, isSenderUnknown)));
+    else if (isSenderUnknown && TELEMETRY_ARCHIVES.includes(extension))
+      offer(async () => void ((await this.isAccepted(fileUrl)) && (await load())));
     else void this.unaskedInTurn(() => this.useUp(filePath, load));
   }
 
@@ -81,11 +87,6 @@ export class SplashscreenImportActionHandlerDelegate {
   /** Answers what to tell the user. */
   private async importArchive(extension: string, sourceFilePath: string): Promise<TextKey> {
     switch (extension) {
-      case 'vkpr':
-        // Also one without new users: it may bring new results.
-        await firstValueFrom(this.profiles.importProfile({ sourceFilePath }));
-        this.events.publish('users:imported');
-        return 'CONTENT_IMPORTED';
       case 'psa':
         if (await firstValueFrom(this.telemetry.importTelemetry({ sourceFilePath }))) break;
         return 'CONTENT_IMPORTED_FAILED';
@@ -101,12 +102,21 @@ export class SplashscreenImportActionHandlerDelegate {
     return 'CONTENT_IMPORTED';
   }
 
-  private async offerArchive(sourceFilePath: string, load: () => Promise<void>): Promise<void> {
-    // Isolated, or the extension would change sides among right-to-left words.
-    const title = ['FILE_NAME', `\u2068${sourceFilePath.split('/').pop()}\u2069`] as const;
-    const question = { heading: 'LOAD_FILE', title, yes: 'LOAD', no: 'CANCEL' } as const;
+  private async importUsers(sourceFilePath: string, isSenderUnknown?: boolean): Promise<void> {
+    const { changed, hasNews } = await firstValueFrom(this.profiles.previewImport({ sourceFilePath }));
+    if ((isSenderUnknown || changed.length) && !(await this.isAccepted(sourceFilePath, changed))) return;
+    await firstValueFrom(this.profiles.importProfile({ sourceFilePath }));
+    this.events.publish('users:imported');
+    this.toasts.showToast(hasNews ? 'CONTENT_IMPORTED' : 'FILE_HAS_NO_NEWS');
+  }
+
+  /** Asks whether to load an archive, and names the pupils whose results it would replace. */
+  private async isAccepted(sourceFilePath: string, pupils: string[] = []): Promise<boolean> {
+    const title = ['FILE_NAME', isolated(sourceFilePath.split('/').pop())] as const;
+    const text = pupils.length ? (['FILE_CHANGES_RESULTS', pupils.map(isolated).join(', ')] as const) : undefined;
+    const question = { heading: 'LOAD_FILE', title, text, yes: 'LOAD', no: 'CANCEL' } as const;
     const { closed } = await this.popovers.openUnasked(() => this.questions.show(question, UNTIL_ANSWERED));
-    if (await closed) await load();
+    return !!(await closed);
   }
 
   private async offerPackage(sourceFilePath: string, original?: Original): Promise<void> {

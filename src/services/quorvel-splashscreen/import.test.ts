@@ -8,7 +8,18 @@ import { lesson, packageOf, PARENT } from '@sdk/content-package/testing';
 import { QvPopoverComponent } from '@src/app/components/popups/qv-popover/qv-popover.component';
 import { RouterLinks } from '@src/app/constants';
 import { importPackage } from '@src/app/download-manager/testing';
-import { button, control, located, openScreen, see, seeNo, server, type TestApp } from '@src/testing';
+import {
+  addClass,
+  button,
+  control,
+  located,
+  openScreen,
+  type SampleClass,
+  see,
+  seeNo,
+  server,
+  type TestApp,
+} from '@src/testing';
 import { platformUrl } from '@src/testing/server';
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
 import { firstValueFrom, from, Subject, switchMap } from 'rxjs';
@@ -256,7 +267,7 @@ it('imports archives without a question, refuses other files, and keeps a copy o
   const updates = app.listen('savedResources:update');
   const cases = [
     ['class.vkpr', 'class.vkpr', LOADED],
-    ['again.vkpr', 'class.vkpr', LOADED],
+    ['again.vkpr', 'class.vkpr', 'The file has nothing newer than your phone'],
     ['telemetry.psa', 'telemetry.psa', LOADED],
     ['telemetry.zip', 'telemetry.zip', LOADED],
     ['lie.vkpr', 'note.txt', FAILED],
@@ -272,6 +283,44 @@ it('imports archives without a question, refuses other files, and keeps a copy o
   await expectNoCopy();
 });
 
+/** A file of the phone's own class, in which these have played again and got no mark. */
+async function classFileWhere({ sdk }: TestApp, pupils: Record<string, string>, ...names: string[]) {
+  const request = { userIds: Object.values(pupils), destinationFolder: files.externalDataDirectory };
+  const { exportedFilePath } = await firstValueFrom(sdk.profileService.exportProfile(request));
+  await sdk.dbService.open(exportedFilePath, async () => {
+    for (const name of names) {
+      const play = 'UPDATE learner_assessments SET score = 0, timestamp = timestamp + 60000 WHERE uid = ?';
+      await sdk.dbService.execute(play, true, [pupils[name]]);
+    }
+  });
+  return new Uint8Array(await files.readAsBytes(exportedFilePath));
+}
+
+it('names the pupils whose results a file would replace, and leaves them if the user declines', async () => {
+  let pupils!: SampleClass['pupils'];
+  const app = await openScreen(RouterLinks.SETTINGS, { arrange: async (sdk) => ({ pupils } = await addClass(sdk)) });
+  const file = await classFileWhere(app, pupils, 'Asha', 'زویا');
+  const marksOf = async (uid: string) => {
+    const reports = await firstValueFrom(
+      app.sdk.summarizerService.getReportsByUser({ uids: [uid], contentId: 'leaf-quiz' }),
+    );
+    return reports[0]?.score;
+  };
+  for (const [answer, marks] of [
+    ['Cancel', 14.5],
+    ['Load', 0],
+  ] as const) {
+    await handOver(app, 'class.vkpr', file);
+    await see(/^Results will change for: .Asha., .زویا.$/);
+    await app.expectAccessible();
+    await button(answer).click();
+    await seeNo(dialog());
+    await expect.poll(() => marksOf(pupils.Asha)).toBe(marks);
+  }
+  await app.expectToast(LOADED);
+  expect(await marksOf(pupils.Bilal)).toBe(3);
+});
+
 it('a link opens while an archive is still being imported', async () => {
   const app = await openScreen(RouterLinks.SETTINGS);
   const imported = new Subject<ProfileImportResponse>();
@@ -281,6 +330,7 @@ it('a link opens while an archive is still being imported', async () => {
   await app.inject(SplashScreenService).handleQuorvelSplashScreenActions();
   await app.expectRoute(RouterLinks.CONTENT_DETAILS);
   expect(app.toasts).toEqual([]);
+  await expect.poll(() => imported.observed).toBe(true);
   imported.next({ imported: 1, failed: 0 });
   await app.expectToast(LOADED);
   await expectNoCopy();

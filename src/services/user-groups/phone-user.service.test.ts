@@ -1,3 +1,4 @@
+import { files } from '@platform/files';
 import { type Profile, ProfileSource, ProfileType, WebviewLoginSessionProvider } from '@sdk';
 import { AuthKeys, GroupKeys, ProfileKeys } from '@sdk/preference-keys';
 import { signIn } from '@sdk/testing/situations';
@@ -138,8 +139,16 @@ describe('when the user from before the sign-in was deleted, the phone is taken'
     return expectOnePerson(app);
   }
 
-  test('by a new guest, and no pupil', async () => {
+  test('by a new guest, and no pupil, nor the guest of another phone', async () => {
     const app = await openScreen(RouterLinks.TABS, { user: 'guest student', arrange: addClass });
+    const { profileService } = app.sdk;
+    const foreign = { handle: 'Guest1', profileType: ProfileType.STUDENT, source: ProfileSource.LOCAL };
+    const { uid } = await firstValueFrom(profileService.createProfile(foreign));
+    const request = { userIds: [uid], destinationFolder: files.externalDataDirectory };
+    const { exportedFilePath } = await firstValueFrom(profileService.exportProfile(request));
+    await firstValueFrom(profileService.deleteProfile(uid));
+    await firstValueFrom(profileService.importProfile({ sourceFilePath: exportedFilePath }));
+
     const guest = await activeUid(app);
     expect(await deleteAndLeave(app, guest)).toMatchObject({ handle: 'Guest1', profileType: 'teacher' });
   });

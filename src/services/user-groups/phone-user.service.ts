@@ -2,13 +2,11 @@ import { inject, Injectable, signal } from '@angular/core';
 import { webStorage } from '@platform/preferences';
 import { splashScreen } from '@platform/splash';
 import { type Profile, ProfileSource, ProfileType, QuorvelSdk } from '@sdk';
+import { freeGuestName, isGuestName } from '@sdk/profile/guest-name';
 import { PreferenceKey } from '@src/app/constants';
 import { AUTH_SERVICE, GROUP_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { isProfileComplete, signedInUserId } from '@src/util/active-profile';
 import { firstValueFrom } from 'rxjs';
-
-/** The names that the app gives. Who has chosen another one is no guest any more. */
-const GUEST_NAME = /^Guest\d+$/;
 
 export interface Activation {
   /** The group that the user acts in; without it no group is active afterwards. */
@@ -99,17 +97,17 @@ export class PhoneUserService {
     return !!signedInId;
   }
 
-  /** Of several, one who has a class. */
+  /** Of several, one who has a class. A guest who came in a file is a pupil with a phone of her own. */
   private async findGuest(): Promise<Profile | undefined> {
-    const guests = (await this.localUsers()).filter(({ handle }) => GUEST_NAME.test(handle));
+    const users = await firstValueFrom(this.profiles.getAllProfiles({ local: true, isMadeHere: true }));
+    const guests = users.filter(({ handle }) => isGuestName(handle));
     return guests.find(isProfileComplete) ?? guests[0];
   }
 
-  /** The name is free, or there would be a guest. */
-  private createGuest(): Promise<Profile> {
+  private async createGuest(): Promise<Profile> {
     const source = ProfileSource.LOCAL;
-    const guest = { handle: 'Guest1', profileType: ProfileType.TEACHER, source };
-    return firstValueFrom(this.profiles.createProfile(guest, source));
+    const handle = freeGuestName(new Set((await this.localUsers()).map((user) => user.handle)));
+    return firstValueFrom(this.profiles.createProfile({ handle, profileType: ProfileType.TEACHER, source }, source));
   }
 
   private async localUser(uid?: string, groupId?: string): Promise<Profile | undefined> {

@@ -1,7 +1,7 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, output } from '@angular/core';
 import { NgTemplateOutlet } from '@angular/common';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import type { Group, Profile } from '@sdk';
+import { type Group, type Profile, ProfileSource } from '@sdk';
 import { USER_TYPE_LABELS } from '@src/app/profile/user-type-labels';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { TextService } from '@src/services/text.service';
@@ -50,8 +50,10 @@ export class UserRowComponent {
     return facts.filter(Boolean);
   });
 
-  private roleOf({ profileType }: Profile): string {
-    return profileType in USER_TYPE_LABELS ? this.texts.translateMessage(USER_TYPE_LABELS[profileType]) : '';
+  /** Of a signed-in user it isn't known: the device stores the same one for all. */
+  private roleOf({ profileType, source }: Profile): string {
+    const isKnown = source === ProfileSource.LOCAL && profileType in USER_TYPE_LABELS;
+    return isKnown ? this.texts.translateMessage(USER_TYPE_LABELS[profileType]) : '';
   }
 
   private sizeOf({ profilesCount }: Group): string {

@@ -38,12 +38,15 @@ test('a new user takes the choices of the last one, but needs a name', async () 
   expect(refreshes).toEqual([]);
 });
 
-test('a new user who declines them starts as a student without choices', async () => {
-  await openScreen(ROUTE, { state: { isNewUser: true, lastCreatedProfile: ravi } });
-  await button('Cancel').click();
-  await expect.element(radio('Student')).toBeChecked();
-  await seeNo(select('Board.*Suryagarh'));
-});
+test.each([ProfileType.OTHER, ProfileType.STUDENT])(
+  'who declines those of a %s starts without any',
+  async (profileType) => {
+    await openScreen(ROUTE, { state: { isNewUser: true, lastCreatedProfile: { ...ravi, profileType } } });
+    await button('Cancel').click();
+    await expect.element(radio('Student')).toBeChecked();
+    await seeNo(select('Board.*Suryagarh'));
+  },
+);
 
 test("another user's role leaves the device's as it is, and needs no selects where there are none", async () => {
   const app = await openScreen(RouterLinks.TABS, { buildValues: { DISPLAY_FRAMEWORK_CATEGORIES_IN_PROFILE: 'false' } });

@@ -79,7 +79,10 @@ export class GuestEditPage {
   }
 
   protected onProfileTypeChange(type: ProfileType): void {
-    if (type === this.profileType()) return;
+    if (type !== this.profileType()) this.startAnew(type);
+  }
+
+  private startAnew(type: ProfileType): void {
     this.profileType.set(type);
     // Without the selects, what is emptied here could never be chosen again.
     if (!this.showCategories()) return;
@@ -132,7 +135,7 @@ export class GuestEditPage {
     const question = { heading: 'ALERT', title: 'PREVIOUS_USER_SETTINGS', yes: 'OKAY', no: 'CANCEL' } as const;
     if ((await this.questions.ask(question)) !== false) return;
     this.name.set('');
-    this.onProfileTypeChange(ProfileType.STUDENT);
+    this.startAnew(ProfileType.STUDENT);
   }
 
   private askFor(field: TextKey): void {

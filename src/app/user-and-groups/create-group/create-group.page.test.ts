@@ -114,6 +114,7 @@ describe('an edit', () => {
   test.each<[string, ((app: TestApp) => void)?]>([
     ['lacks one of them'],
     ['fails', ({ sdk }) => failOnce(sdk.frameworkUtilService, 'getFrameworkCategoryTerms')],
+    ["can't be asked for offline", (app) => app.setOnline(false)],
   ])('keeps the stored classes and their names when the list %s', async (_, prepare) => {
     const app = await begin(prepare);
     await see(button(/^Class.*Class 6, Class 99/));
@@ -137,13 +138,9 @@ describe('an edit', () => {
     expect(await saveAs(app, 'Lakes')).toMatchObject({ syllabus: ['suryagarh-board'], grade: ['class7'] });
   });
 
-  test('that is refused or fails leaves the group as it was', async () => {
+  test('that fails leaves the group as it was', async () => {
     const app = await begin();
     await name().fill('Lakes');
-    app.setOnline(false);
-    await button('Save').click();
-    await app.expectToast('You need the internet for this');
-    app.setOnline(true);
     failOnce(app.sdk.groupService, 'updateGroup');
     await button('Save').click();
     await app.expectToast(WENT_WRONG);

@@ -10,7 +10,6 @@ import { GROUP_SERVICE } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppHeaderService } from '@src/services/app-header.service';
 import { NavigationService } from '@src/services/navigation.service';
-import { NetworkService } from '@src/services/network.service';
 import { TextService } from '@src/services/text.service';
 import { ToastService } from '@src/services/toast.service';
 import { choiceLoader } from '@src/util/choice-loader';
@@ -34,7 +33,6 @@ import { GroupStudies } from './group-studies';
 export class CreateGroupPage {
   private readonly groups = inject(GROUP_SERVICE);
   private readonly actions = inject(UserActionsService);
-  private readonly network = inject(NetworkService);
   private readonly texts = inject(TextService);
   private readonly toasts = inject(ToastService);
   private readonly header = inject(AppHeaderService);
@@ -71,17 +69,12 @@ export class CreateGroupPage {
   });
 
   protected readonly updateGroup = oneAtATime(async (stored: Group) => {
-    if (!this.isOnline) return this.toasts.showToast('NEED_INTERNET_TO_CHANGE');
     const group = { ...stored, name: this.name(), ...this.studies.chosen() };
     if (!(await this.actions.attempt(firstValueFrom(this.groups.updateGroup(group))))) return;
     this.telemetry.interact(InteractType.OTHER, InteractSubtype.EDIT_GROUP_SUCCESS);
     this.toasts.showToast('GROUP_UPDATE_SUCCESS');
     if (this.isShown()) await this.actions.leave();
   });
-
-  private get isOnline(): boolean {
-    return this.network.networkInfo().isNetworkAvailable;
-  }
 
   private loadTelemetry(): void {
     const object = this.group && new TelemetryObject(this.group.gid, ObjectType.GROUP, '');
