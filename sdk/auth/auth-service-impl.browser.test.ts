@@ -86,7 +86,19 @@ describe('a refresh', () => {
     [
       'sends no tokens',
       [200, { result: { access_token: 'a.b.c' } }],
-      { code: 'AUTH_TOKEN_REFRESH_ERROR', message: 'No token found in server response' },
+      { code: 'NETWORK_ERROR', message: 'No token found in server response' },
+      [],
+    ],
+    [
+      'says that it has failed',
+      [200, { params: { status: 'failed', err: 'DB_ERROR' }, responseCode: 'SERVER_ERROR', result: {} }],
+      { code: 'HTTP_SERVER_ERROR' },
+      [],
+    ],
+    [
+      'refuses with status 200',
+      [200, { params: { status: 'failed', err: 'INVALID_GRANT' }, responseCode: 'CLIENT_ERROR', result: {} }],
+      { code: 'AUTH_TOKEN_REFRESH_ERROR' },
       [ErrorEventType.AUTH_TOKEN_REFRESH_ERROR],
     ],
     ['is not the platform', [200, '<html>Welcome to our hotspot'], { code: 'NETWORK_ERROR' }, []],

@@ -1,7 +1,15 @@
 import { defer, type Observable } from 'rxjs';
-import { askForResult } from '../api/ask-platform';
+import { tellPlatform } from '../api/ask-platform';
 import { EncryptedPreference } from '../api/encrypted-preference';
-import { HttpClientError, HttpRequestType, HttpSerializer, Request, ResponseCode, type ApiService } from '../api/types';
+import {
+  HttpClientError,
+  HttpRequestType,
+  HttpSerializer,
+  NetworkError,
+  Request,
+  ResponseCode,
+  type ApiService,
+} from '../api/types';
 import { ErrorEventType, EventNamespace, type EventsBusService } from '../events/types';
 import { AuthKeys } from '../preference-keys';
 import type { SharedPreferences } from '../preferences/types';
@@ -95,14 +103,14 @@ export class AuthServiceImpl implements AuthService {
       .withBody({ refresh_token: refreshToken })
       .withApiToken(true)
       .build();
-    // A reply that isn't the server's (a hotspot's page, say) counts as none: no reason to sign the user out.
-    const session = await askForResult<Partial<OAuthSession>>(this.apiService, request).catch((error) => {
-      const isRefusal =
-        error instanceof HttpClientError && error.response.responseCode === ResponseCode.HTTP_BAD_REQUEST;
-      throw isRefusal ? new AuthTokenRefreshError(error.message) : error;
+    const answer = await tellPlatform<{ result?: Partial<OAuthSession> }>(this.apiService, request).catch((error) => {
+      throw isRefusal(error) ? new AuthTokenRefreshError(error.message) : error;
     });
+    const session = answer?.result;
+    // Only a refusal is a reason to sign the user out. All else is a bad moment, of the line or of the server.
+    if (!session?.access_token || !session.refresh_token)
+      throw new NetworkError('No token found in server response', ResponseCode.HTTP_SUCCESS);
     const { access_token, refresh_token } = session;
-    if (!access_token || !refresh_token) throw new AuthTokenRefreshError('No token found in server response');
     return {
       ...session,
       access_token,
@@ -111,3 +119,8 @@ export class AuthServiceImpl implements AuthService {
     };
   }
 }
+
+/** Some platforms say with status 200, too, that it is the token that is wrong. */
+const isRefusal = (error: unknown): error is HttpClientError =>
+  error instanceof HttpClientError &&
+  [ResponseCode.HTTP_BAD_REQUEST, ResponseCode.HTTP_SUCCESS].includes(error.response.responseCode);

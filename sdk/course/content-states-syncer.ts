@@ -36,6 +36,8 @@ export class ContentStatesSyncer {
     private readonly cache: CourseCache,
     private readonly requests: CourseRequests,
     private readonly backOff: BackOff,
+    /** Has the screens that show a course read it again. */
+    private readonly tellOfNews: (courseId: string) => void,
   ) {}
 
   /** The same whatever pause holds: for what the user asks for. */
@@ -56,7 +58,7 @@ export class ContentStatesSyncer {
       const queued = await this.queued(update);
       // It may have gone with the others, or been replaced, while it waited for its turn.
       if (!queued || queued.status !== update.status) return false;
-      return queued.isRefused || (await this.offer([queued])) > 0;
+      return queued.isRefused || (await this.offer([queued])).length > 0;
     }).catch(() => true);
     if (isWaiting) this.backOff.endPause();
     return isWaiting;
@@ -77,12 +79,17 @@ export class ContentStatesSyncer {
 
   private async sendOf(updates: Update[]): Promise<number> {
     let refused = 0;
-    for (const request of withEachContentOnce(updates)) refused += await this.offer(request);
+    for (const request of withEachContentOnce(updates)) {
+      const left = await this.offer(request);
+      const taken = request.filter((update) => !left.includes(update));
+      for (const courseId of new Set(taken.map((update) => update.courseId))) this.tellOfNews(courseId);
+      refused += left.length;
+    }
     return refused;
   }
 
-  /** Answers how many the platform hasn't said that it took. These stay. */
-  private async offer(updates: Update[]): Promise<number> {
+  /** Answers those that the platform hasn't said that it took. They stay. */
+  private async offer(updates: Update[]): Promise<Update[]> {
     const refused = await sendApart(updates, async (portion) => {
       const verdicts = await this.requests.updateContentStates(portion[0].userId, portion);
       const isTaken = ({ contentId }: Update) => (verdicts[contentId] ?? FAILED) !== FAILED;
@@ -92,7 +99,7 @@ export class ContentStatesSyncer {
       return portion.filter((update) => !isTaken(update));
     });
     for (const update of refused) if (!update.isRefused) await this.noteRefusal(update);
-    return refused.length;
+    return refused;
   }
 
   private async noteRefusal(update: Update): Promise<void> {

@@ -1,8 +1,6 @@
 import { defer, delay, firstValueFrom, map, type Observable, switchMap, tap } from 'rxjs';
 import { refusalOf } from '../api/refusal-of';
 import { NetworkError } from '../api/types';
-import { ContentEventType } from '../content/events';
-import { EventNamespace, type EventsBusService } from '../events/types';
 import { ContentKeys } from '../preference-keys';
 import type { SharedPreferences } from '../preferences/types';
 import { ObjectUtil } from '../profile/object-util';
@@ -16,6 +14,7 @@ import type { ContentStatesSyncer } from './content-states-syncer';
 import type { CourseCache } from './course-cache';
 import type { CourseRequests } from './course-requests';
 import type { KnownCourses } from './known-courses';
+import type { OutlineRenewal } from './outline-renewal';
 import {
   type CapturedAnswers,
   generateAttemptId,
@@ -64,11 +63,12 @@ export class CourseServiceImpl implements CourseService {
     private readonly updates: ContentStatesSyncer,
     private readonly assessments: SyncAssessmentEventsHandler,
     private readonly moves: BatchMoves,
+    private readonly outlines: OutlineRenewal,
     private readonly certificates: CertificateDownload,
     private readonly profiles: ProfileService,
     private readonly preferences: SharedPreferences,
-    private readonly eventsBus: EventsBusService,
     private readonly clock: ClockOffset,
+    private readonly tellOfNews: (courseId: string) => void,
   ) {}
 
   clockOffset(): Observable<number> {
@@ -256,9 +256,7 @@ export class CourseServiceImpl implements CourseService {
   private async deliver(update: UpdateContentStateRequest): Promise<void> {
     if (!(await this.updates.send(update))) return;
     const courses = await this.refreshCourses(update.userId).catch(() => undefined);
-    if (!courses) return;
-    const event = { type: ContentEventType.COURSE_STATE_UPDATED, payload: { contentId: update.courseId } };
-    this.eventsBus.emit({ namespace: EventNamespace.CONTENT, event });
+    if (courses) this.tellOfNews(update.courseId);
   }
 
   /** The platform says that the user isn't in this batch, whatever its list has told. */
@@ -288,6 +286,7 @@ export class CourseServiceImpl implements CourseService {
       const haveMoved = await this.moves.follow(userId, (await this.cache.courses(userId)) ?? courses);
       // They were refused for the batch alone.
       if (haveMoved) void this.sendMoved();
+      void this.outlines.follow(userId);
     }
     return (await this.known.list(userId)) ?? courses;
   }

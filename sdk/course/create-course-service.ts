@@ -1,5 +1,7 @@
 import { downloadManager } from '@platform/downloads';
 import type { Container } from '../container';
+import { ContentEventType } from '../content/events';
+import { EventNamespace } from '../events/types';
 import * as tokens from '../tokens';
 import { BackOff } from './back-off';
 import { BatchMoves } from './batch-moves';
@@ -9,6 +11,7 @@ import { CourseCache } from './course-cache';
 import { CourseRequests } from './course-requests';
 import { CourseServiceImpl } from './course-service-impl';
 import { KnownCourses } from './known-courses';
+import { OutlineRenewal } from './outline-renewal';
 import { SyncAssessmentEventsHandler } from './sync-assessment-events-handler';
 import type { CourseService } from './types';
 
@@ -19,7 +22,12 @@ export function createCourseService(c: Container): CourseService {
   const requests = new CourseRequests(c.get(tokens.SDK_CONFIG).courseServiceConfig, c.get(tokens.API_SERVICE));
   const clock = c.get(tokens.CLOCK_OFFSET);
   const cache = new CourseCache(db, store, clock);
-  const updates = new ContentStatesSyncer(db, store, cache, requests, new BackOff(auth));
+  const eventsBus = c.get(tokens.EVENTS_BUS_SERVICE);
+  const tellOfNews = (contentId: string) => {
+    const event = { type: ContentEventType.COURSE_STATE_UPDATED, payload: { contentId } };
+    eventsBus.emit({ namespace: EventNamespace.CONTENT, event });
+  };
+  const updates = new ContentStatesSyncer(db, store, cache, requests, new BackOff(auth), tellOfNews);
   const known = new KnownCourses(db, cache, updates);
   return new CourseServiceImpl(
     requests,
@@ -28,10 +36,11 @@ export function createCourseService(c: Container): CourseService {
     updates,
     new SyncAssessmentEventsHandler(db, requests, new BackOff(auth)),
     new BatchMoves(db, known, updates),
+    new OutlineRenewal(known, c.get(tokens.CONTENT_SERVICE), c.get(tokens.STORAGE_SERVICE)),
     new CertificateDownload(requests, downloadManager, c.get(tokens.APP_INFO)),
     c.get(tokens.PROFILE_SERVICE),
     c.get(tokens.SHARED_PREFERENCES),
-    c.get(tokens.EVENTS_BUS_SERVICE),
     clock,
+    tellOfNews,
   );
 }

@@ -55,11 +55,21 @@ export class KnownCourses {
     const [outlines, states] = await Promise.all([this.readOutlines(courses), this.statesIn(courses)]);
     return courses.map((course, i) => {
       const done = doneOf(states[i]);
-      const lessons = lessonsOf(course, outlines);
-      if (!lessons) return { ...course, ...howFarAsTold(course, done, countedIn(course)) };
-      const { progress, leafNodesCount, completionPercentage } = howFar(lessons, done);
-      return { ...course, progress, leafNodesCount, completionPercentage };
+      const outline = outlineOf(course, outlines);
+      const { progress, leafNodesCount, completionPercentage } = howFar(parseList(outline?.lessons) ?? [], done);
+      const shown = { progress, leafNodesCount, completionPercentage };
+      if (outline && !isOutdated(course, outline)) return { ...course, ...shown };
+      const told = howFarAsTold(course, done, countedIn(course));
+      // Nobody has completed a course in which the phone still shows her an open lesson.
+      return { ...course, ...(outline && completionPercentage < told.completionPercentage ? shown : told) };
     });
+  }
+
+  /** Those that have been published anew since their outline was stored. */
+  async outdated(userId: string): Promise<EnrolledCourse[]> {
+    const courses = (await this.cache.courses(userId)) ?? [];
+    const outlines = await this.readOutlines(courses);
+    return courses.filter((course) => isOutdated(course, outlineOf(course, outlines)));
   }
 
   async states(enrolment: Enrolment): Promise<ContentState[]> {
@@ -90,11 +100,11 @@ export class KnownCourses {
 
 const keyOf = ({ userId, courseId, batchId }: Enrolment) => JSON.stringify([userId, courseId, batchId]);
 
-/** Nothing when the course has been published anew since its outline was stored. */
-function lessonsOf({ courseId, content }: EnrolledCourse, outlines: Outline[]): string[] | undefined {
-  const outline = outlines.find(({ course }) => course === courseId);
-  return Number(outline?.pkgVersion ?? NaN) < Number(content?.['pkgVersion']) ? undefined : parseList(outline?.lessons);
-}
+const outlineOf = ({ courseId }: EnrolledCourse, outlines: Outline[]) =>
+  outlines.find(({ course }) => course === courseId);
+
+const isOutdated = ({ content }: EnrolledCourse, outline?: Outline) =>
+  Number(outline?.pkgVersion ?? NaN) < Number(content?.['pkgVersion']);
 
 /** What the list itself says of the contents. A former version of the app has noted there what it had counted. */
 function toldBy({ userId, courseId, batchId, ...course }: ToldCourse): UpdateContentStateRequest[] {

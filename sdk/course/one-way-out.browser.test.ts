@@ -1,18 +1,25 @@
 import { firstValueFrom } from 'rxjs';
 import { expect, inject, onTestFinished, test, vi } from 'vitest';
 import type { OAuthSession } from '../auth/types';
+import { type Content, MimeType } from '../content/types';
 import type { QuorvelSdk } from '../quorvel-sdk';
 import { signIn } from '../testing/situations';
 import { startSdk } from '../testing/start-sdk';
+import { completionPercentage } from './completion-percentage';
 import { type Assessment, CourseRequests } from './course-requests';
 import { enterCourse, playerOf, STORYTELLING } from './testing';
 import type { ContentState, CourseContext, EnrolledCourse } from './types';
 
-const [SEED, STEPS] = [31, 100];
+const DAY = inject('day');
+const [SEED, STEPS] = [DAY.seed, 5 * DAY.steps];
 const TRIP = { courseId: 'field-trip', batchId: 'field-trip-now' };
 const TRIPS = [TRIP.batchId, 'field-trip-endless'];
-/** Some belong to the trip: the first one only until the organiser publishes it anew. */
-const LESSONS = ['well-depth', 'measuring', 'water-exam', ...Array.from({ length: 9 }, (_, i) => `lesson-${i}`)];
+/** Those of the trip: the first one only until the organiser publishes it anew. */
+const TRIP_LESSONS = ['well-depth', 'measuring', 'why-stories', 'tank-unknown', 'water-exam'];
+const LESSONS = [
+  ...TRIP_LESSONS.filter((lesson) => lesson !== 'why-stories'),
+  ...Array.from({ length: 7 }, (_, i) => `lesson-${i}`),
+];
 const BATCHES = [STORYTELLING, TRIP, { courseId: 'phone-classroom', batchId: 'phone-past' }];
 
 const FATES = ['arrives', 'is cut', 'says nothing', 'loses the reply', 'is answered on the way'] as const;
@@ -27,6 +34,9 @@ function dice(seed: number) {
     return Math.floor((seed / 2 ** 32) * sides);
   };
 }
+
+const leavesOf = ({ identifier, children = [], mimeType }: Content): string[] =>
+  mimeType === MimeType.COLLECTION ? children.flatMap(leavesOf) : [identifier];
 
 /** What the people who run the courses do. It never meets the phone's line. */
 const realFetch = window.fetch.bind(window);
@@ -95,13 +105,19 @@ test('whatever happens to the line, the app, the phone and the courses, all that
   let phone = phones[0];
   let sdk!: QuorvelSdk;
 
-  /** Opens the app on a phone that has the lessons. */
+  /** Opens the app on a phone that has the lessons, and the trip's outline. */
   const open = async () => {
     sdk = await startSdk(inject('platformUrl'), phone);
     if ((await sdk.dbService.read({ table: 'content' })).length) return;
     await sdk.dbService.executeMany(
-      `INSERT INTO content (identifier, mime_type, content_type, local_data) VALUES (?, 'video/mp4', 'resource', '{}')`,
-      LESSONS.map((id) => [id]),
+      `INSERT INTO content (identifier, mime_type, content_type, local_data) VALUES (?, ?, ?, ?)`,
+      [...new Set([...LESSONS, ...TRIP_LESSONS])].map((id) => [id, 'video/mp4', 'resource', '{}']),
+    );
+    const children = TRIP_LESSONS.map((identifier) => ({ identifier }));
+    const outline = JSON.stringify({ identifier: TRIP.courseId, pkgVersion: 1, children });
+    await sdk.dbService.executeMany(
+      `INSERT INTO content (identifier, mime_type, content_type, local_data) VALUES (?, ?, 'course', ?)`,
+      [[TRIP.courseId, MimeType.COLLECTION, outline]],
     );
   };
 
@@ -121,18 +137,20 @@ test('whatever happens to the line, the app, the phone and the courses, all that
 
   const courses = (returnFreshCourses = false) =>
     firstValueFrom(sdk.courseService.getEnrolledCourses({ userId: user.userToken, returnFreshCourses }));
+  const knownCourses = () => firstValueFrom(sdk.courseService.getKnownCourses(user.userToken));
   /** As the course's page does, which knows what the phone does. */
   const batchOf = async ({ courseId, batchId }: typeof TRIP) => {
-    const known = await firstValueFrom(sdk.courseService.getKnownCourses(user.userToken));
+    const known = await knownCourses();
     return { courseId, batchId: known?.find((course) => course.courseId === courseId)?.batchId ?? batchId };
   };
+  let version = 1;
   const publish = (pkgVersion: number) =>
     control('versions', { device: sdk.deviceInfo.getDeviceID(), id: TRIP.courseId, pkgVersion });
   onTestFinished(async () => void (await publish(1)));
   const organise = async () => {
     const [from, to] = throwDice(2) ? TRIPS : [...TRIPS].reverse();
     await control('enrolments', { userId: pick(users).userToken, from, to });
-    await publish(1 + throwDice(2));
+    await publish((version += throwDice(2)));
   };
   const send = () =>
     Promise.all([
@@ -182,7 +200,18 @@ test('whatever happens to the line, the app, the phone and the courses, all that
       return open();
     },
   ];
-  for (let step = 0; step < STEPS; step++) await pick(steps)();
+  /** What the phone says by itself, with whatever line: never more than what is done of the lessons that it shows. */
+  const expectNoMoreThanDone = async () => {
+    const shown = leavesOf(await firstValueFrom(sdk.contentService.getChildContents({ contentId: TRIP.courseId })));
+    const isDone = (lesson: string) => done.has([user.userToken, TRIP.courseId, lesson].join(' '));
+    const most = completionPercentage(shown.length, shown.filter(isDone).length);
+    for (const { courseId, completionPercentage: said } of (await knownCourses()) ?? [])
+      if (courseId === TRIP.courseId) expect(said).toBeLessThanOrEqual(most);
+  };
+  for (let step = 0; step < STEPS; step++) {
+    await pick(steps)();
+    await expectNoMoreThanDone();
+  }
 
   line.become('arrives');
   for (phone of phones) {
@@ -213,7 +242,8 @@ test('whatever happens to the line, the app, the phone and the courses, all that
       }
       const platform = new CourseRequests(sdk.sdkConfig.courseServiceConfig, sdk.apiService);
       const told = await platform.listEnrolments(each.userToken);
-      expect(percents(await courses())).toEqual(percents(told.result.courses));
+      // The phone may still be fetching the newest outline.
+      await expect.poll(async () => percents(await courses())).toEqual(percents(told.result.courses));
     }
   }
 });

@@ -1,6 +1,7 @@
-import { firstValueFrom } from 'rxjs';
+import { firstValueFrom, throwError } from 'rxjs';
 import { beforeEach, expect, inject, onTestFinished, test, vi } from 'vitest';
 import type { QuorvelSdk } from '../quorvel-sdk';
+import type { QuorvelTelemetry } from '../telemetry/types';
 import { download, signIn } from '../testing/situations';
 import { startSdk } from '../testing/start-sdk';
 import { CourseRequests } from './course-requests';
@@ -129,6 +130,34 @@ test('a lesson that the organiser takes out of a course counts no longer, here a
   expect(percents(await courses())).toContain('field-trip-now 50');
 });
 
+test('nobody has completed a course in which the phone shows an open lesson, and its new outline comes with the line', async () => {
+  await start('suresh.pillai');
+  const water = { userId, courseId: 'water-lessons', batchId: 'water-lessons-now' };
+  const learn = (contentId: string) =>
+    firstValueFrom(sdk.courseService.updateContentState({ ...water, contentId, status: 2 }));
+  await firstValueFrom(sdk.courseService.enrollCourse(water));
+  await download(sdk, water.courseId);
+  await learn('water-exam');
+  expect(percents(await courses())).toEqual(['water-lessons-now 33']);
+
+  // Without the lesson that she does next. The line goes before the phone has the new outline.
+  onTestFinished(async () => void (await publish(water.courseId, 1)));
+  await publish(water.courseId, 2);
+  const order = vi.spyOn(sdk.contentService, 'importContent');
+  order.mockReturnValueOnce(throwError(() => new Error('cut')));
+  await courses(true);
+  await expect.poll(() => order).toHaveBeenCalled();
+  line.isCut = true;
+  await learn('well-depth');
+  expect(percents(await courses())).toEqual(['water-lessons-now 66']);
+
+  line.isCut = false;
+  await courses(true);
+  const stored = async () => await firstValueFrom(sdk.contentService.getContentDetails({ contentId: water.courseId }));
+  await expect.poll(async () => (await stored()).contentData.pkgVersion).toBe(2);
+  expect([percents(await courses()), await onPlatform()]).toEqual([['water-lessons-now 50'], ['water-lessons-now 50']]);
+});
+
 test('who was taken out of a batch and put into it again begins anew, in the list too', async () => {
   await start('meera.joshi');
   expect(await done(batchId, true)).toHaveLength(2);
@@ -172,6 +201,47 @@ test('what waits for a batch that the organiser has taken the user out of counts
   await firstValueFrom(sdk.courseService.enrollCourse({ ...trip, batchId: 'field-trip-now' }));
   await expect.poll(onPlatform).toContain('field-trip-now 20');
   expect(await doneInTrip()).toEqual([['field-trip-now', 1]]);
+});
+
+test('who is moved to another batch takes nothing of her classmate along', async () => {
+  const answerOffline = async () => {
+    await start('deepa.menon');
+    line.isCut = true;
+    const courseContext = { userId, courseId: 'field-trip', batchId: 'field-trip-now', batchStatus: 1 };
+    const context = { cdata: [{ type: 'AttemptId', id: userId }] };
+    const event = { ets: 1, object: { id: 'water-exam' }, context } as QuorvelTelemetry.Telemetry;
+    sdk.courseService.captureAssessmentEvent({ event, courseContext });
+    await firstValueFrom(sdk.courseService.syncAssessmentEvents());
+    await firstValueFrom(
+      sdk.courseService.updateContentState({ ...courseContext, contentId: 'why-stories', status: 2 }),
+    );
+    line.isCut = false;
+  };
+  await answerOffline();
+  const classmate = userId;
+  await answerOffline();
+  await move('field-trip-now', 'field-trip-endless');
+  await courses(true);
+  await expect.poll(onPlatform).toContain('field-trip-endless 20');
+  const answers = () => sdk.dbService.read({ table: 'course_assessment', columns: ['user_id', 'batch_id'] });
+  await expect.poll(answers).toEqual([{ user_id: classmate, batch_id: 'field-trip-now' }]);
+  const [{ value }] = await sdk.dbService.read<{ value: string }>({ table: 'no_sql', selection: "key LIKE 'update%'" });
+  expect(JSON.parse(value)).toMatchObject({ userId: classmate, batchId: 'field-trip-now' });
+});
+
+test('a lesson that an ended batch refuses is not done, and is in the batch to which its learner is moved', async () => {
+  await start('meera.joshi');
+  const device = sdk.deviceInfo.getDeviceID();
+  onTestFinished(async () => void (await organiser('batches', { device })));
+  await organiser('batches', { device, id: batchId, end: -1, isClosed: true });
+  await courses(true);
+  await finish('grandmother');
+  await expect.poll(async () => percents(await courses())).toContain('storytelling-now 50');
+  expect(await firstValueFrom(sdk.courseService.hasWaitingStates({ userId, courseId }))).toBe(true);
+  await move(batchId, 'storytelling-next');
+  await courses(true);
+  await expect.poll(onPlatform).toContain('storytelling-next 25');
+  expect(percents(await courses())).toContain('storytelling-next 25');
 });
 
 test('of the batches of a course, what waits goes to the running one, and takes back nothing that was done there', async () => {

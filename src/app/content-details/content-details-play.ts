@@ -7,7 +7,7 @@ import { PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { ChildContentHandler } from '@src/services/content/child-content-handler';
 import { ContentPlayerHandler } from '@src/services/content/player/content-player-handler';
-import { CourseContextService } from '@src/services/courses/course-context.service';
+import { LoaderService } from '@src/services/loader.service';
 import { LoginHandlerService } from '@src/services/login-handler.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { NetworkService } from '@src/services/network.service';
@@ -47,7 +47,7 @@ export class ContentDetailsPlay {
   private readonly profiles = inject(PROFILE_SERVICE);
   private readonly appGlobal = inject(AppGlobalService);
   private readonly childContents = inject(ChildContentHandler);
-  private readonly courseContext = inject(CourseContextService);
+  private readonly loaders = inject(LoaderService);
   private readonly network = inject(NetworkService);
   private readonly texts = inject(TextService);
   private readonly toasts = inject(ToastService);
@@ -68,9 +68,10 @@ export class ContentDetailsPlay {
   readonly autoPlayQuizContent = linkedSignal(() => !!this.loader.entry().autoPlayQuizContent);
 
   /** A course is played by the user who is enrolled in it. */
-  private readonly isPlayedFromCourse = computed(
-    () => !!this.loader.entry().isCourse || this.loader.cardData().hierarchyInfo?.[0]?.contentType === 'course',
-  );
+  private readonly isPlayedFromCourse = computed(() => {
+    const { isCourse, course } = this.loader.entry();
+    return !!(isCourse || course) || this.loader.cardData().hierarchyInfo?.[0]?.contentType === 'course';
+  });
 
   /** A page that has taken the player's place ends that play as its own. */
   private errand?: Errand = this.loader.entry().shouldNavigateBack ? { to: 'player' } : undefined;
@@ -108,7 +109,8 @@ export class ContentDetailsPlay {
     if (!user) return false;
     try {
       // The player names a user by the id alone.
-      await this.profileSwitch.switchUser(user.profileType ? user : await activeProfile(this.profiles));
+      const next = user.profileType ? user : await activeProfile(this.profiles);
+      await this.loaders.withLoader(this.profileSwitch.switchUser(next));
       return true;
     } catch (error) {
       console.error('The app was not given to the selected user', error);
@@ -227,10 +229,6 @@ export class ContentDetailsPlay {
       await this.showPopupDialog();
       return false;
     }
-    const { course } = this.loader.entry();
-    if (course) await this.courseContext.returnTo(course);
-    // A link may have opened this lesson above the page of a course, for which it doesn't count.
-    else if (!this.isPlayedFromCourse()) await this.courseContext.set();
     const isAfterDownload = this.downloadAndPlay();
     this.downloadAndPlay.set(false);
     this.errand = { to: 'player' };

@@ -9,6 +9,7 @@ import { LocalCourseService } from '@src/services/local-course.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { serverProfile } from '@src/util/active-profile';
 import { identifierOf } from '@src/util/content-util';
+import { whileShown } from '@src/util/while-shown';
 import { firstValueFrom } from 'rxjs';
 import type { CourseCard } from './nav-state';
 
@@ -22,7 +23,7 @@ export class CourseEnrolment {
   private readonly courseContext = inject(CourseContextService);
   private readonly localCourses = inject(LocalCourseService);
   private readonly navigation = inject(NavigationService);
-  private readonly page = inject(DestroyRef);
+  private readonly isShown = whileShown();
 
   private readonly courseId: string;
   /** The batch that the opener has named, or that was joined or left here. */
@@ -65,7 +66,7 @@ export class CourseEnrolment {
     this.courseId = identifierOf(card);
     this.batchId.set(card.batchId || card.batch?.identifier);
     // However the page is closed, what is played afterwards is no part of this course. Another course sets its own.
-    this.page.onDestroy(() => {
+    inject(DestroyRef).onDestroy(() => {
       if (!this.navigation.url.includes(RouterLinks.ENROLLED_COURSE_DETAILS)) void this.courseContext.set();
     });
   }
@@ -110,8 +111,9 @@ export class CourseEnrolment {
     this.lastReadBatch.set({ ...batch, creatorDetails });
   }
 
+  /** Not by a late answer: a link may have opened a book above this page, whose lessons don't count for the course. */
   private saveContentContext(): void {
-    if (this.page.destroyed) return;
+    if (!this.isShown()) return;
     const record = this.record();
     const batchStatus = this.batch()?.status || undefined;
     void this.courseContext.set(

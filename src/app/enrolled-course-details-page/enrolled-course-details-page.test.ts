@@ -1,11 +1,12 @@
 import { getDebugNode } from '@angular/core';
-import { ContentEventType, EventNamespace, type QuorvelSdk } from '@sdk';
+import { type Content, ContentEventType, EventNamespace, type QuorvelSdk } from '@sdk';
 import { CourseRequests } from '@sdk/course/course-requests';
 import { toLocalIso } from '@sdk/util/dates';
 import type { QvDownloadPopupComponent } from '@src/app/components/popups/qv-download-popup/qv-download-popup.component';
 import { EventTopics, PageId, PreferenceKey, RouterLinks } from '@src/app/constants';
 import { AppHeaderService } from '@src/services/app-header.service';
 import { CourseUtilService } from '@src/services/course-util.service';
+import { Events } from '@src/services/events.service';
 import {
   button,
   control,
@@ -331,6 +332,15 @@ describe('what an organiser changes', () => {
     await seeNo(button(/^How Deep/));
   });
 
+  it('is followed on the open page: the course has been published anew', async () => {
+    const app = await open('kitchen', { ...DEEPA, downloaded: ['kitchen'] });
+    await see(button(/What We Cook/));
+    onTestFinished(() => publishVersion(app.sdk, 'kitchen', 1));
+    await publishVersion(app.sdk, 'kitchen', 2);
+    app.comeBack();
+    await see(button('At the Stove'));
+  });
+
   it('is followed when the user comes back to the app: her batch is prolonged, has other lessons, and is deleted', async () => {
     const app = await open('kitchen', { ...DEEPA, downloaded: ['kitchen'] });
     await see(/^Your batch ended on/);
@@ -350,6 +360,21 @@ describe('what an organiser changes', () => {
     await organiser.changeBatch(app, 'kitchen-past', { isDeleted: true });
     app.comeBack();
     await see(button('Join course'));
+  });
+
+  it('is followed on the open page: the batch is closed, and takes what it has refused when it is open again', async () => {
+    const app = await open('field-trip', DEEPA);
+    await see(percent(40));
+    await organiser.changeBatch(app, trip.batchId, { end: -1, isClosed: true });
+    app.comeBack();
+    await see(/^Your batch ended on/);
+    await learn(app, 'why-stories');
+    const unsent = () => firstValueFrom(app.sdk.courseService.sendUnsent(app.userId));
+    expect(await unsent()).toHaveLength(1);
+    await seeNo(button('Done Before You Go'));
+    await organiser.changeBatch(app, trip.batchId, { end: -1, isClosed: false });
+    expect(await unsent()).toEqual([]);
+    await see(button('Done Before You Go'));
   });
 
   it('is followed: the batch, in which lessons were done, now starts later', async () => {
@@ -425,6 +450,29 @@ describe('on a line that takes requests and says nothing', () => {
 });
 
 describe('in a batch', () => {
+  it.each(['at once', 'while the platform still tells of the batch'])(
+    'counts its exam only when it is played from here, not in a book that a link has opened: %s',
+    async (when) => {
+      const release = server.hold(`${API}/batch/read`);
+      const app = await open('field-trip', DEEPA);
+      await see(percent(40));
+      await expect.poll(() => contextOf(app)).toMatchObject({ courseId: 'field-trip' });
+      if (when === 'at once') release();
+      const content = { identifier: 'water7', name: 'Water', contentType: 'TextBook' };
+      await app.openPage(RouterLinks.COLLECTION_DETAIL_QRX, { content });
+      const { contentData } = await firstValueFrom(
+        app.sdk.contentService.getContentDetails({ contentId: 'water-exam' }),
+      );
+      await see(button('Remove'));
+      const exam = { identifier: 'water-exam', contentData } as Content;
+      app.inject(Events).publish(EventTopics.CONTENT_TO_PLAY, { content: exam });
+      await app.expectRoute(RouterLinks.PLAYER);
+      release();
+      await expect.poll(() => server.requests('/api/user/v2/read/user-rohan-das')).toHaveLength(1);
+      expect(await contextOf(app)).toBeNull();
+    },
+  );
+
   it('marks what is done, follows a lesson that is counted late, and resumes', async () => {
     const app = await open('field-trip', DEEPA);
     await see(percent(40));

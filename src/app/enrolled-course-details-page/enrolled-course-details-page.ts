@@ -2,7 +2,7 @@ import { DatePipe, formatDate, NgTemplateOutlet } from '@angular/common';
 import { ChangeDetectionStrategy, Component, computed, inject, linkedSignal, signal } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { type Content, ContentEventType, EventNamespace } from '@sdk';
+import { type Content, ContentEventType, type ContentImportedEvent, EventNamespace } from '@sdk';
 import { TextbookTocService } from '@src/app/collection-detail-qrx/textbook-toc-service';
 import { CollectionChildComponent } from '@src/app/components/collection-child/collection-child.component';
 import { FailureNoticeComponent } from '@src/app/components/failure-notice/failure-notice.component';
@@ -205,6 +205,15 @@ export class EnrolledCourseDetailsPage {
     const contentEvents = this.sdkEvents.events(EventNamespace.CONTENT);
     const counted = contentEvents.pipe(filter(({ type }) => type === ContentEventType.COURSE_STATE_UPDATED));
     visit.add(counted.subscribe(() => void Promise.all([this.lookForNews(false), this.followProgress()])));
+    // A new version comes by itself when the list of courses names it.
+    const renewed = this.sdkEvents
+      .events<ContentImportedEvent>(EventNamespace.CONTENT)
+      .pipe(
+        filter(
+          ({ type, payload }) => type === ContentEventType.IMPORT_COMPLETED && payload?.contentId === this.identifier,
+        ),
+      );
+    visit.add(renewed.subscribe(() => void this.loader.setChildContents().then(() => this.showTree(), console.error)));
     this.localCourses.onReturn(visit, () => Promise.all([this.lookForNews(), this.followEnrolment()]));
 
     const mayHaveNews = this.localCourses.mayHaveNews();

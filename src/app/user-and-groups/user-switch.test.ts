@@ -129,6 +129,6 @@ describe('play as', () => {
     await button('Play').click();
     await app.expectRoute(RouterLinks.TABS);
     await expect.poll(() => app.inject(AppGlobalService).getCurrentUser()?.handle).toBe('Asha');
-    expect(await active(app)).toMatchObject({ isSignedIn: false });
+    await expect.poll(() => active(app)).toMatchObject({ isSignedIn: false });
   });
 });

@@ -1,9 +1,11 @@
+import { ProfileSource, ProfileType } from '@sdk';
 import { STORYTELLING } from '@sdk/course/testing';
 import { RouterLinks } from '@src/app/constants';
 import { control, openScreen, organiser, see, seeNo, server, type TestApp } from '@src/testing';
 import { firstValueFrom, from, switchMap } from 'rxjs';
 import { expect, test } from 'vitest';
 import { LogoutHandlerService } from '../handlers/logout-handler.service';
+import { ProfileSwitchHandler } from '../user-groups/profile-switch-handler';
 import { UnsentProgressService } from './unsent-progress.service';
 
 const UPDATE = '/api/course/v1/content/state/update';
@@ -54,6 +56,29 @@ test('who can not send it is told, and may stay', async () => {
     expect(await isSignedIn(app)).toBe(!isOut);
     await seeNo(dialog);
   }
+});
+
+async function giveTo(app: TestApp, handle: string, keepSignIn: boolean): Promise<void> {
+  const pupil = { handle, profileType: ProfileType.STUDENT, source: ProfileSource.LOCAL };
+  const profile = await firstValueFrom(app.sdk.profileService.createProfile(pupil, pupil.source));
+  const switches = app.inject(ProfileSwitchHandler);
+  await switches.setAsCurrentUser(profile, { keepSignIn });
+  if (keepSignIn) await switches.switchUser(profile);
+}
+
+test.each<[string, string, (app: TestApp) => Promise<unknown>, number?]>([
+  ['sent', 'another user has played', (app) => giveTo(app, 'Asha', true)],
+  ['said to stay', 'another user has played', (app) => giveTo(app, 'Asha', true), 503],
+  ['said to stay', 'a pupil of a group is about to play', (app) => giveTo(app, 'Asha', false), 503],
+  ['said to stay', 'she may not stay', (app) => app.inject(LogoutHandlerService).onLogout({ forced: true }), 503],
+])('it is %s when a session ends without a question: %s', async (_, __, end, status) => {
+  const app = await backOnline();
+  if (status) server.fail(UPDATE, status);
+  await end(app);
+  expect(await isSignedIn(app)).toBe(false);
+  expect(server.requests(UPDATE)).toMatchObject([{ body: { request: { contents: [{ contentId: 'grandmother' }] } } }]);
+  const news = 'Your progress was not sent. It stays on this phone until you sign in here again.';
+  await expect.poll(() => app.toasts.includes(news)).toBe(!!status);
 });
 
 test('what the platform refuses since it has closed the batch is told once, and counts when that is open again', async () => {

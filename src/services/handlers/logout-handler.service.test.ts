@@ -61,7 +61,10 @@ beforeEach(() => {
         provide: ToastService,
         useValue: { showToast: (key: string) => steps.push(key) },
       },
-      { provide: UnsentProgressService, useValue: { letGo: async () => mayGo } },
+      {
+        provide: UnsentProgressService,
+        useValue: { letGo: async () => mayGo, sendLast: async () => void steps.push('progress is sent') },
+      },
       { provide: LoaderService, useValue: { getLoader: async () => ({ present: vi.fn(), dismiss: vi.fn() }) } },
       { provide: ScreensService, useValue: { openForNewUser: async () => steps.push('new screens') } },
       {
@@ -80,7 +83,14 @@ it.each([
 ])('gives the device back to %s', async (_, stored, active) => {
   preferences.values.set('quorvelGUEST_USER_ID_BEFORE_LOGIN', stored);
   expect(await TestBed.inject(LogoutHandlerService).onLogout()).toBe(true);
-  expect(steps).toEqual(['logout-initiate', `${active} is active`, 'session ends', 'new screens', 'logout-success']);
+  expect(steps).toEqual([
+    'logout-initiate',
+    `${active} is active`,
+    'progress is sent',
+    'session ends',
+    'new screens',
+    'logout-success',
+  ]);
   expect(TestBed.inject(ContainerService).getAllTabs().at(-1)?.root).toBe('guest-profile');
 });
 

@@ -1,4 +1,4 @@
-import { inject, Injectable, signal } from '@angular/core';
+import { inject, Injectable, Injector, signal } from '@angular/core';
 import { webStorage } from '@platform/preferences';
 import { splashScreen } from '@platform/splash';
 import { type Profile, ProfileSource, ProfileType, QuorvelSdk } from '@sdk';
@@ -7,6 +7,7 @@ import { PreferenceKey } from '@src/app/constants';
 import { AUTH_SERVICE, GROUP_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { isProfileComplete, signedInUserId } from '@src/util/active-profile';
 import { firstValueFrom } from 'rxjs';
+import { UnsentProgressService } from '../courses/unsent-progress.service';
 
 export interface Activation {
   /** The group that the user acts in; without it no group is active afterwards. */
@@ -25,6 +26,7 @@ export class PhoneUserService {
   private readonly groups = inject(GROUP_SERVICE);
   private readonly profiles = inject(PROFILE_SERVICE);
   private readonly preferences = inject(SHARED_PREFERENCES);
+  private readonly injector = inject(Injector);
 
   /** At this start, somebody was signed in whose session is gone. */
   readonly hasLostSession = signal(false);
@@ -118,10 +120,14 @@ export class PhoneUserService {
     return firstValueFrom(this.profiles.getAllProfiles({ local: true, groupId }));
   }
 
-  /** Here and at the login site. What is theirs goes before the session, so that a cut leaves nothing of it behind. */
+  /**
+   * The one way out of a session, here and at the login site. What is theirs goes before the session, so that a cut leaves
+   * nothing of it behind.
+   */
   private async signOutOthers(uid: string): Promise<void> {
     const session = await firstValueFrom(this.auth.getSession());
     if (session?.userToken === uid) return;
+    if (session) await this.injector.get(UnsentProgressService).sendLast(session.userToken);
     // What the partner allowed them to see, and the name of their school.
     await webStorage.removeItem('subOrgIds');
     await splashScreen.setContent('');

@@ -6,6 +6,7 @@ import type { PlayerNavState } from '@src/app/player/nav-state';
 import { COURSE_SERVICE, PLAYER_SERVICE } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { CanvasPlayerService } from '@src/services/canvas-player.service';
+import { CourseContextService } from '@src/services/courses/course-context.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { ToastService } from '@src/services/toast.service';
 import { screenTelemetry } from '@src/util/screen-telemetry';
@@ -17,6 +18,8 @@ export interface PlayRequest extends Omit<PlayerNavState, 'config'> {
   options: PlayerLaunchOptions;
   /** Whether the user can be changed inside the player. Absent: as the SDK's configuration says. */
   canSwitchUser?: boolean;
+  /** Whether the play was begun from a course. Any other counts for none, whatever page lies below. */
+  isCourse?: boolean;
 }
 
 /** Turns a content into a running player, and remembers it for the screen that the user comes back to. */
@@ -26,6 +29,7 @@ export class ContentPlayerHandler {
   private readonly player = inject(PLAYER_SERVICE);
   private readonly appGlobal = inject(AppGlobalService);
   private readonly canvasPlayer = inject(CanvasPlayerService);
+  private readonly courseContext = inject(CourseContextService);
   private readonly toasts = inject(ToastService);
   private readonly navigation = inject(NavigationService);
   private readonly telemetry = screenTelemetry(PageId.CONTENT_DETAIL, Environment.HOME);
@@ -52,6 +56,7 @@ export class ContentPlayerHandler {
         correlationData: attempt ? [...(correlationList ?? []), attempt] : correlationList,
       },
       canSwitchUser: !isCourse && content.contentData.status !== ContentFilterConfig.CONTENT_STATUS_UNLISTED,
+      isCourse,
       course,
       isFromTOC: isFromTextbookTOC,
       corRelation: correlationList,
@@ -62,7 +67,7 @@ export class ContentPlayerHandler {
    * Opens the player above the page in front, and answers whether it did. A failure is told to the user here. Nothing
    * opens when that page is left meanwhile.
    */
-  async openPlayer(content: Content, { options, canSwitchUser, ...state }: PlayRequest): Promise<boolean> {
+  async openPlayer(content: Content, { options, canSwitchUser, isCourse, ...state }: PlayRequest): Promise<boolean> {
     const hasLeft = this.navigation.watchPage();
     this.appGlobal.isPlayerLaunched.set(true);
     try {
@@ -75,6 +80,8 @@ export class ContentPlayerHandler {
       const isLessonOnDevice = record.mimeType === MimeType.VKML && !options.streaming;
       config.data = isLessonOnDevice ? await this.readLesson(record.basePath) : {};
       if (hasLeft()) return false;
+      if (!isCourse) await this.courseContext.set();
+      else if (state.course) await this.courseContext.returnTo(state.course);
 
       const hasOpened = await this.navigation.open(RouterLinks.PLAYER, { ...state, config }, { inMemory: ['config'] });
       // Else the lesson's page would ask for a rating of what was never played.
