@@ -3,6 +3,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { Credentials } from './access';
 import { Accounts } from './accounts';
 import { AppFiles } from './app-files';
+import { bare } from './bare';
 import { buildValuesRoute, listen, loaderFile, originAt, OWN_FILES } from './content-origin';
 import { Controls } from './controls';
 import { envelope, parseJson, readBody, Refusal, Reply, router, type Call, type Json } from './http';
@@ -34,6 +35,8 @@ export interface SamplePlatformOptions {
   contentRoot?: string;
   /** Offers the controls that only tests need. */
   testControls?: boolean;
+  /** Leaves out of its answers all that a platform may leave out. */
+  bare?: boolean;
 }
 
 export interface SamplePlatform {
@@ -49,7 +52,10 @@ export async function startSamplePlatform(options: SamplePlatformOptions): Promi
   const devices = new Devices();
   const content = new Content(controls);
   const pages = new Pages(content);
-  const app = options.appRoot ? new AppFiles([OWN_FILES, options.appRoot]) : undefined;
+  // Nobody has put the data of a bare platform beside its app.
+  const app = options.appRoot
+    ? new AppFiles(options.bare ? [options.appRoot] : [OWN_FILES, options.appRoot])
+    : undefined;
   const find = router([
     ...gatewayRoutes(credentials),
     ...settingsRoutes,
@@ -95,11 +101,12 @@ export async function startSamplePlatform(options: SamplePlatformOptions): Promi
         origin: url.origin,
         contentOrigin: isForLessons ? url.origin : originAt(url, ports.content),
       };
-      const [, access, handler] = found.route;
+      const [pattern, access, handler] = found.route;
       const refused = credentials.check(access, call);
       if (refused) return refused;
       const result = await handler(call);
-      return result instanceof Reply ? result : new Reply(200, envelope(id, now, result as Json));
+      const reply = result instanceof Reply ? result : new Reply(200, envelope(id, now, result as Json));
+      return options.bare ? bare(pattern, call, reply) : reply;
     } catch (error) {
       const refusal = refusalOf(error);
       return new Reply(refusal.status, envelope(id, now, refusal.result, refusal));

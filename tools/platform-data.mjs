@@ -11,9 +11,8 @@ const DATA = 'assets/data';
 const LIST = 'files.json';
 const NEEDED = ['BASE_URL', 'CHANNEL_ID', 'MOBILE_APP_KEY', 'MOBILE_APP_SECRET', 'MOBILE_APP_CONSUMER', 'PRODUCER_ID'];
 
-/** What the app asks of the framework of a school, and of the one that courses follow. */
-const SCHOOL = 'board,medium,gradeLevel,subject';
-const COURSE = 'topic,purpose,medium,gradeLevel,subject';
+/** What the app asks of each framework: it keeps one copy, and courses may follow that of a board. */
+const CATEGORIES = 'board,medium,gradeLevel,subject,topic,purpose';
 /** Each user chooses among these, whatever the board. */
 const NEEDED_CHOICES = ['medium', 'gradeLevel'];
 
@@ -68,7 +67,7 @@ export async function readPlatform(values) {
       `Guests choose among the boards of ${defaultChannel}, which the system setting custodianOrgId names`,
     );
 
-  const frameworks = new Map();
+  const schools = new Set();
   for (const id of new Set([defaultChannel ?? values.CHANNEL_ID, values.CHANNEL_ID])) {
     const channel = harvest.take(
       `channel/channel-${id}`,
@@ -76,25 +75,24 @@ export async function readPlatform(values) {
       { what: `The channel ${id}`, find: ({ channel }) => channel, isGood: hasBoards, lacking: harvest.faults },
     );
     const named = [...(channel?.frameworks ?? []).map(({ identifier }) => identifier), channel?.defaultFramework];
-    for (const each of named.filter(isText)) frameworks.set(each, SCHOOL);
+    for (const each of named.filter(isText)) schools.add(each);
   }
   const courses = valueOf(await setting('courseFrameworkId'));
-  if (courses && !frameworks.has(courses)) frameworks.set(courses, COURSE);
-  for (const [id, categories] of frameworks) {
-    const address = `/api/framework/v1/read/${encodeURIComponent(id)}?categories=${categories}`;
+  for (const id of new Set([...schools, courses].filter(Boolean))) {
+    const address = `/api/framework/v1/read/${encodeURIComponent(id)}?categories=${CATEGORIES}`;
     const framework = harvest.take(`framework/framework-${id}`, await platform.get(address), {
       what: `The framework ${id}`,
       find: ({ framework }) => framework,
       isGood: hasTerms,
       lacking: harvest.faults,
     });
-    const empty = framework && categories === SCHOOL ? NEEDED_CHOICES.filter((code) => !offers(framework, code)) : [];
+    const empty = framework && schools.has(id) ? NEEDED_CHOICES.filter((code) => !offers(framework, code)) : [];
     if (empty.length)
       harvest.notes.push(`The framework ${id} has no terms in ${empty.join(', ')}, and a user can't go on with it`);
   }
 
   const places = (filters) => platform.post('/api/data/v1/location/search', { filters });
-  const find = ({ response }) => response;
+  const find = ({ response = [] }) => response;
   const states = await places({ type: 'state' });
   const known = harvest.take('location/state', states, { what: 'The list of states', find, isGood: isFilled });
   for (const { id, name } of known ?? []) {

@@ -96,11 +96,15 @@ export class DistrictScreen extends Screen {
     return this.page.getByRole('heading', { name: this.app.text('YOUR_LOCATION') });
   }
 
-  async choose(state: string, district: string): Promise<void> {
+  async chooseState(name: string): Promise<void> {
     await this.shown();
     await expect(this.select('STATE')).toBeEnabled();
     await this.page.locator('app-district-mapping ion-select').first().click();
-    await this.pick(state);
+    await this.pick(name);
+  }
+
+  async choose(state: string, district: string): Promise<void> {
+    await this.chooseState(state);
     // The districts open by themselves.
     await this.pick(district);
   }

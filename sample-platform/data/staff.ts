@@ -55,5 +55,7 @@ export const DETAILS: Record<string, Json> = {
     roleList: ROLES,
     badgeAssertions: ['mentor.svg', 'author.svg', 'reviewer.svg'].map((badgeClassImage) => ({ badgeClassImage })),
   },
+  // Her school has signed her up: the platform can't reach her.
+  'farida.khan': { email: '', emailVerified: false, phone: '', phoneVerified: false },
   'suresh.pillai': { email: '', emailVerified: false, avatar: 'portrait.svg' },
 };

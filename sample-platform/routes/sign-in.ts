@@ -208,7 +208,10 @@ function chooseAccount(call: Call, accounts: Accounts): Reply {
   };
   const list = accounts
     .samples()
-    .map(({ userName, profile }) => `<a class="button" href="${link(userName)}">${escapeHtml(profile['email'])}</a>`);
+    .map(
+      ({ userName, profile }) =>
+        `<a class="button" href="${link(userName)}">${escapeHtml(profile['email'] || userName)}</a>`,
+    );
   return page(
     'Choose an account',
     `<h1>Choose an account</h1>${list.join('')}<p class="note">This page stands in for Google's.</p>`,

@@ -156,10 +156,10 @@ function mapFilterValues(filters: Filters): Pick<ContentSearchCriteria, 'implied
 }
 
 /** What asks the same again. Filters that the reply counts as facets are offered as those; the remaining ones are implied. */
-function createFilterCriteria(
+export function createFilterCriteria(
   criteria: ContentSearchCriteria,
   facets: SearchResponse['result']['facets'],
-  filters: Filters,
+  filters: Filters = {},
 ): { filterCriteria: ContentSearchCriteria; remaining: Filters } {
   const filterCriteria: ContentSearchCriteria = {
     searchType: SearchType.FILTER,

@@ -109,9 +109,9 @@ export class CourseCache {
     const before = this.taken.length;
     const answer = await ask();
     if (!answer) return false;
-    const { contentList: told } = answer.result;
-    // Something on the way has answered: an empty list of some servers is null.
-    if (told === undefined) return true;
+    // Something on the way has answered: where nothing is done yet, only the list may be missing.
+    if (!answer.result) return true;
+    const told = answer.result.contentList;
     return this.inTurn(async () => {
       const { batchId, ...course } = enrolment;
       const { contentList, batchIds = [] } = await this.statesOfCourse(course);

@@ -50,16 +50,17 @@ export class CourseRequests {
   /** Guests may ask, too. */
   async listBatches(request: CourseBatchesRequest): Promise<CourseBatch[]> {
     const post = this.asUser(HttpRequestType.POST, '/batch/list?creatorDetails').withSessionToken(false);
-    const { result } = await this.send<{ response: { content: List<CourseBatch> } }>(
+    const { result } = await this.send<{ response?: { content?: List<CourseBatch> } }>(
       post.withBody({ request }).build(),
     );
-    return (result.response.content ?? []).map(readBatch);
+    return (result.response?.content ?? []).map(readBatch);
   }
 
   async listEnrolments(userId: string): Promise<Answer<{ courses: EnrolledCourse[] }>> {
     const path = `/user/enrollment/list/${encodeURIComponent(userId)}?${ENROLMENT_DETAILS}`;
     const body = await this.send<{ courses: List<EnrolledCourse> }>(this.asUser(HttpRequestType.GET, path).build());
-    const courses = body.result?.courses === null ? [] : body.result?.courses;
+    // Who takes part in no course may have no list.
+    const courses = body.result && (body.result.courses ?? []);
     if (!Array.isArray(courses)) throw new Error('The answer holds no list of courses');
     return { ...body, result: { ...body.result, courses: readEnrolments(courses) } };
   }

@@ -165,7 +165,7 @@ test('who wants to sign out learns what stays behind, and what of it the platfor
   expect(await states()).toEqual(expect.arrayContaining(['grandmother 2', 'story-check 2']));
 });
 
-test('a list that a server writes as null is empty', async () => {
+test('a list that a server writes as null, or leaves out, is empty', async () => {
   await courses();
   const answer = (path: string, result: object) =>
     fault({ path, device: sdk.deviceInfo.getDeviceID(), status: 200, body: { result } });
@@ -173,6 +173,25 @@ test('a list that a server writes as null is empty', async () => {
   expect(await courses(true)).toEqual([]);
   await answer('/api/course/v1/batch/list', { response: { count: 0, content: null } });
   expect(await firstValueFrom(sdk.courseService.getCourseBatches({ filters: { courseId } }))).toEqual([]);
+
+  await courses(true);
+  await answer('/api/course/v1/user/enrollment/list', {});
+  expect(await courses(true)).toEqual([]);
+  await answer('/api/course/v1/batch/list', {});
+  expect(await firstValueFrom(sdk.courseService.getCourseBatches({ filters: { courseId } }))).toEqual([]);
+});
+
+test.each([{ a: 2 }, '{"a":2}'])('a lesson that the platform has counted counts once: %j', async (contentStatus) => {
+  const course = { courseId: 'unknown', batchId: 'b' };
+  const told = { ...course, userId, progress: 1, leafNodesCount: 4, contentStatus };
+  const body = { result: { courses: [told] } };
+  await fault({ path: '/api/course/v1/user/enrollment/list', device: sdk.deviceInfo.getDeviceID(), status: 200, body });
+  await courses(true);
+  line.isCut = true;
+  await update('a', 2, course);
+  expect(await courses()).toMatchObject([{ progress: 1, completionPercentage: 25 }]);
+  await update('b', 2, course);
+  expect(await courses()).toMatchObject([{ progress: 2, completionPercentage: 50 }]);
 });
 
 test.each([

@@ -22,11 +22,17 @@ export const readEnrolments = (written: readonly EnrolledCourse[]): EnrolledCour
     .filter((each) => each?.courseId)
     .map((course) => ({
       ...course,
+      contentId: course.contentId ?? course.courseId,
       status: figureOf(course.status),
+      contentStatus: textOf(course.contentStatus),
       batch: course.batch ? readBatch(course.batch) : undefined,
     }));
 
 const figureOf = (status: unknown) => (status === undefined || status === null ? undefined : Number(status));
+
+/** Some platforms write the record itself in the place of its text. */
+const textOf = (record?: string | object | null) =>
+  record && typeof record === 'object' ? JSON.stringify(record) : (record ?? undefined);
 
 /** Some platforms write a time, in words or in milliseconds. Nothing for what may be another day than it looks like. */
 function dayOf(date: unknown): string | undefined {

@@ -86,8 +86,9 @@ export class FrameworkServiceImpl implements FrameworkService {
         .withApiToken(true)
         .withBody({ request: criteria })
         .build();
-      type Answer = { response: { content: Organization[]; count?: number } };
-      return (await askForResult<Answer>(this.api, request)).response;
+      type Answer = { response?: { content?: Organization[]; count?: number } };
+      const { response } = await askForResult<Answer>(this.api, request);
+      return { ...response, content: response?.content ?? [] };
     });
   }
 

@@ -8,6 +8,7 @@ import type { FileService } from '../file/types';
 import type { SharedPreferences } from '../preferences/types';
 import type { CachedItemStore } from '../store/types';
 import { FilePathUtil } from '../util/paths';
+import { readUser } from './read-user';
 import {
   type AcceptTermsConditionRequest,
   type Location,
@@ -75,7 +76,7 @@ export class UserRequests {
       timeKey: USER_PROFILE_DETAILS_KEY_PREFIX,
       fromServer: read,
     });
-    return withoutNulls(record);
+    return readUser(record);
   }
 
   /** One stored record serves all callers: who needs no field in particular asks for those that were needed last. */
@@ -114,9 +115,7 @@ export class UserRequests {
         .withPath(`${this.config.searchLocationApiPath}/location/search`)
         .withApiToken(true)
         .withBody({ request: criteria });
-      const { response } = await askForResult<{ response?: Location[] }>(this.api, request.build());
-      if (!Array.isArray(response)) throw new Error('The answer holds no list of places');
-      return response;
+      return placesIn(await askForResult(this.api, request.build()));
     };
     const shippedFile = parentId ? `${type}-${parentId}` : type;
     return this.cachedItems.getFrom(criteria.from, {
@@ -125,7 +124,7 @@ export class UserRequests {
       fromServer: read,
       fromFile: async () => {
         const path = `${FilePathUtil.ASSETS_PATH}${this.config.locationDirPath}/${shippedFile}.json`;
-        return JSON.parse(await this.files.readFileFromAssets(path)).result.response;
+        return placesIn(JSON.parse(await this.files.readFileFromAssets(path)).result);
       },
       timeToLive: LOCATION_TTL,
     });
@@ -176,7 +175,8 @@ export class UserRequests {
   }
 }
 
-/** The platform sends `null` for what a user has left empty, which no reader expects. */
-function withoutNulls<T>(record: T): T {
-  return JSON.parse(JSON.stringify(record), (_, value) => value ?? undefined);
+/** A state without districts may come without their list. */
+function placesIn({ response }: { response?: Location[] | null }): Location[] {
+  if (!Array.isArray(response ?? [])) throw new Error('The answer holds no list of places');
+  return response ?? [];
 }

@@ -15,7 +15,11 @@ it('names the window after the page, whose heading has the focus, and gives it b
   await expect.poll(now).toEqual(['Settings – Quorvel', 'Permissions']);
 });
 
-it('a heading that comes later than a loader goes has the focus, and not what the user had touched on the page before', async () => {
+it.each([
+  ['loader', 'loading'],
+  ['popup', 'popover'],
+  ['dialog', 'modal'],
+])('a heading waits for the end of a %s, and then has the focus, not what was touched before', async (_, kind) => {
   const app = document.body.appendChild(document.createElement('div'));
   onTestFinished(() => app.remove());
   app.innerHTML = `<header class="qv-header"><button>Menu</button></header>
@@ -25,10 +29,15 @@ it('a heading that comes later than a loader goes has the focus, and not what th
   app.querySelector('button')!.blur();
 
   const page = app.querySelector('main')!;
+  // Of no namespace: Ionic would hide one that it hasn't presented.
+  const overlay = app.appendChild(document.createElementNS('', `ion-${kind}`));
   page.dispatchEvent(new Event('ionViewDidEnter'));
-  app.dispatchEvent(new Event('ionLoadingDidDismiss'));
-  // Both are followed up a moment later.
   await new Promise((done) => setTimeout(done));
   page.innerHTML = '<h1>Meera Joshi</h1>';
+  await expect.poll(() => document.title).toBe('Meera Joshi – Quorvel');
+  expect(document.activeElement).not.toBe(page.firstElementChild);
+
+  overlay.remove();
+  app.dispatchEvent(new Event(`ion${kind[0].toUpperCase()}${kind.slice(1)}DidDismiss`));
   await expect.poll(now).toEqual(['Meera Joshi – Quorvel', 'Meera Joshi']);
 });

@@ -1,6 +1,9 @@
 import { Pipe, type PipeTransform } from '@angular/core';
 import { MimeType } from '@src/app/constants';
 
+/** The player opens a link outside, so the list of what it plays lacks it. */
+const LINK = 'text/x-url';
+
 interface ContentNode {
   mimeType?: string;
   children?: ContentNode[];
@@ -15,7 +18,7 @@ export class MimeTypePipe implements PipeTransform {
     const isAll = mimeTypes.includes('all');
     const isLeaf = item.mimeType !== MimeType.COLLECTION && !item.children;
     if (isAll && (isTextbookTocPage || isLeaf)) return true;
-    return hasAny(isLeaf ? [item] : item.children, isAll ? MimeType.ALL : mimeTypes);
+    return hasAny(isLeaf ? [item] : item.children, isAll ? [...MimeType.ALL, LINK] : mimeTypes);
   }
 }
 

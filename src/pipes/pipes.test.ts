@@ -44,6 +44,7 @@ describe('hasMimeType', () => {
     ['a type deep inside', collection(collection(pdf), audio), ['application/pdf'], true],
     ['a type that nothing inside has', collection(audio), ['video/mp4'], false],
     ['something playable deep inside', collection(collection(pdf)), ['all'], true],
+    ['only links inside', collection(leaf('text/x-url')), ['all'], true],
     ['nothing playable inside', collection(audio), ['all'], false],
     ['no type wanted', video, [], false],
     ['no filter', collection(), null, true],

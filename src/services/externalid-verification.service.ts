@@ -66,6 +66,8 @@ export class ExternalIdVerificationService {
     const { rootOrg } = await serverProfile(this.profiles, userId);
     const [messages] = await this.forms.getTenantSpecificMessages(rootOrg?.rootOrgId ?? '');
     const tenantMessages = (messages?.['range'] as TenantMessages[] | undefined)?.[0] ?? {};
+    // Without the question, her "No" would decline what she hasn't been asked.
+    if (!tenantMessages.headerLabel) return;
     const { TeacherIdVerificationComponent } =
       await import('@src/app/components/popups/teacher-id-verification-popup/teacher-id-verification-popup.component');
     const options = { backdropDismiss: false, cssClass: 'popover-alert popoverPosition' };

@@ -66,7 +66,7 @@ export class FormAndFrameworkUtilService {
     });
     const config = configs.find((candidate) => candidate.context === context);
     if (!config) throw new SignInError('SESSION_PROVIDER_CONFIG_NOT_FOUND');
-    return config;
+    return withAllLists(config);
   }
 
   /** Empty when it can't be read; so is the next one. */
@@ -176,4 +176,12 @@ export class FormAndFrameworkUtilService {
     const { form } = await firstValueFrom(this.formService.getForm<Field>(request));
     return form.data?.fields ?? [];
   }
+}
+
+/** The platform may leave out an empty list of parameters. */
+function withAllLists({ target, return: rules }: WebviewSessionProviderConfig): WebviewSessionProviderConfig {
+  return {
+    target: { ...target, params: target.params ?? [] },
+    return: (rules ?? []).map(({ type, when }) => ({ type, when: { ...when, params: when.params ?? [] } })),
+  };
 }

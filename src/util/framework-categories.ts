@@ -2,7 +2,7 @@ import {
   type CategoryTerm,
   type Framework,
   type FrameworkCategory,
-  FrameworkCategoryCodesGroup,
+  FrameworkCategoryCode,
   type FrameworkDetailsRequest,
   type FrameworkService,
   type FrameworkUtilService,
@@ -11,12 +11,15 @@ import {
 } from '@sdk';
 import { firstValueFrom } from 'rxjs';
 
-/** Always all of them, whatever is needed at the moment: the device keeps what the first request brought. */
-const requiredCategories = FrameworkCategoryCodesGroup.DEFAULT_FRAMEWORK_CATEGORIES;
+/**
+ * Always all of them, whatever is needed at the moment: the device keeps what the first request brought, and courses may
+ * follow the framework of a board.
+ */
+const requiredCategories = Object.values(FrameworkCategoryCode);
 
 type Asked<Request> = Omit<Request, 'requiredCategories'>;
 
-/** A framework with its boards, media, classes and subjects. */
+/** A framework with all its categories. */
 export function readFramework(
   frameworks: Pick<FrameworkService, 'getFrameworkDetails'>,
   request: Asked<FrameworkDetailsRequest>,

@@ -64,12 +64,16 @@ describe('a guest', () => {
     );
   });
 
-  test('cannot submit a state without districts, and is told why', async () => {
+  test('cannot submit a state without districts, is told why, and can go on all the same', async () => {
+    server.answer('/api/data/v1/form/read', { result: { form: { data: {} } } });
     const app = await openScreen(DISTRICT_MAPPING);
     await see(select('District.*Amrapur'));
+    await seeNo(button('Not now'));
     await choose('State', 'Moti Islands');
     await expect.poll(() => app.toasts).toHaveLength(1);
     await expect.element(button('Submit')).toBeDisabled();
+    await button('Not now').click();
+    await app.expectRoute(RouterLinks.TABS);
   });
 });
 

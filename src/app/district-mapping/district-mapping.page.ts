@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, signal, viewChild } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, signal, viewChild } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { FormsModule } from '@angular/forms';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -63,6 +63,7 @@ export class DistrictMappingPage {
 
   private readonly navParams = this.navigation.state<DistrictMappingNavState>();
   private readonly isGuestEdit = this.navParams.source === PageId.GUEST_PROFILE;
+  private readonly isEdit = this.isGuestEdit || !!this.navParams.profile;
   private readonly isShown = whileShown();
   private readonly loadChoices = choiceLoader();
   private readonly telemetry = new DistrictMappingTelemetry(this.isGuestEdit);
@@ -71,7 +72,11 @@ export class DistrictMappingPage {
 
   private readonly storedName = fullName(this.profile);
   protected readonly name = signal(this.storedName);
-  protected readonly showNotNowFlag = signal(false);
+  /** The platform says who may do without a location. */
+  private readonly isOptional = signal(false);
+  /** Also where the user's state has no districts to choose from: she couldn't go on. */
+  protected readonly showNotNowFlag = computed(() => this.isOptional() || (!this.isEdit && this.lacksDistricts()));
+  private readonly lacksDistricts = signal(false);
   protected readonly isKeyboardShown = toSignal(inject(DEVICE_INFO).isKeyboardShown());
   protected readonly locations = new LocationChooser(this.profiles);
 
@@ -197,9 +202,11 @@ export class DistrictMappingPage {
   }
 
   private async getDistricts(state?: Location): Promise<void> {
+    this.lacksDistricts.set(false);
     await this.locations.chooseState(state);
     if (!state || this.locations.state() !== state || !this.isShown()) return;
     const districts = this.locations.districtList();
+    this.lacksDistricts.set(!districts.length);
     const { district: name } = this.suggestion ?? {};
     const suggested = name && districts.find((each) => each.name === name);
     if (suggested) this.selectDistrict([suggested.id]);
@@ -219,14 +226,11 @@ export class DistrictMappingPage {
     return undefined;
   }
 
-  /** The platform says who may do without a location. */
   private async checkLocationMandatory(): Promise<void> {
     const fields = await this.forms.getLocationConfig();
     const values = fields.find(({ code }) => code === LocationConfig.CODE_SKIP)?.values;
-    const mayStayAway = this.appGlobal.isUserLoggedIn()
-      ? !this.profile && LocationConfig.SKIP_USER
-      : !this.isGuestEdit && LocationConfig.SKIP_DEVICE;
-    if (Array.isArray(values) && values.includes(mayStayAway)) this.showNotNowFlag.set(true);
+    const user = this.appGlobal.isUserLoggedIn() ? LocationConfig.SKIP_USER : LocationConfig.SKIP_DEVICE;
+    this.isOptional.set(!this.isEdit && Array.isArray(values) && values.includes(user));
   }
 }
 

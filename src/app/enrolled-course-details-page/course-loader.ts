@@ -44,8 +44,9 @@ export class CourseLoader extends BookLoader {
     return true;
   }
 
-  protected override turnsAway({ contentData }: Content): boolean {
-    if (contentData.status === 'Live') return false;
+  /** A platform that says nothing has it on offer. */
+  protected override turnsAway({ contentData: { status = 'Live' } }: Content): boolean {
+    if (status === 'Live') return false;
     this.toasts.showToast('COURSE_NOT_AVAILABLE');
     void this.navigation.back();
     return true;

@@ -1,11 +1,12 @@
 import { inject, Injectable, type Signal, signal, type WritableSignal } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import { type CategoryTerm, FrameworkCategoryCode, FrameworkCategoryCodesGroup } from '@sdk';
+import { type CategoryTerm, type Framework, FrameworkCategoryCode } from '@sdk';
 import { logFailure } from '@sdk/util/log-failure';
 import { FRAMEWORK_SERVICE, FRAMEWORK_UTIL_SERVICE } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { FormAndFrameworkUtilService, type FormField } from '@src/services/form-and-framework-util.service';
 import { TextService } from '@src/services/text.service';
+import { readFramework, readTerms } from '@src/util/framework-categories';
 import { firstValueFrom } from 'rxjs';
 
 /** The chosen values by the code of their facet. */
@@ -41,11 +42,6 @@ export interface FacetList {
   isFrameworkUnread: boolean;
 }
 
-interface Source {
-  frameworkId?: string;
-  requiredCategories: string[];
-}
-
 const CONTENT_TYPE = 'contentType';
 
 /** Fills the facets of a filter form with what there is to choose from. */
@@ -67,7 +63,7 @@ export class FacetReader {
     const optionsOf = async (field: FormField): Promise<PageFilterFacet['options']> => {
       if (field.code === CONTENT_TYPE) return signal(this.configured(field));
       if (!isOfFramework(field)) return this.organisations();
-      const terms = framework ? await this.terms(field.code, framework) : [];
+      const terms = framework ? await this.terms(field.code, framework.identifier) : [];
       return signal(terms.length ? terms : this.configured(field));
     };
 
@@ -84,13 +80,10 @@ export class FacetReader {
   }
 
   /** Nothing when it can't be read. It is tried once: on a dead line, each of its categories would be waited for. */
-  private async readFramework(isForCourses: boolean): Promise<Source | undefined> {
-    const { COURSE_FRAMEWORK_CATEGORIES, DEFAULT_FRAMEWORK_CATEGORIES } = FrameworkCategoryCodesGroup;
-    const requiredCategories = isForCourses ? COURSE_FRAMEWORK_CATEGORIES : DEFAULT_FRAMEWORK_CATEGORIES;
+  private async readFramework(isForCourses: boolean): Promise<Framework | undefined> {
     try {
       const frameworkId = await (isForCourses ? this.forms.getCourseFrameworkId() : this.frameworkOfUser());
-      await firstValueFrom(this.frameworks.getFrameworkDetails({ frameworkId, requiredCategories }));
-      return { frameworkId, requiredCategories };
+      return await readFramework(this.frameworks, { frameworkId });
     } catch (error) {
       logFailure('The framework of a filter was not read', error);
       return undefined;
@@ -102,11 +95,11 @@ export class FacetReader {
     return own || (await firstValueFrom(this.frameworkUtil.getActiveChannel())).defaultFramework;
   }
 
-  private async terms(currentCategoryCode: string, framework: Source): Promise<FilterOption[]> {
+  private async terms(currentCategoryCode: string, frameworkId: string): Promise<FilterOption[]> {
     try {
       // Untranslated, since contents are tagged with these names.
-      const request = { ...framework, currentCategoryCode, language: '', keepsActiveFramework: true };
-      const terms = await firstValueFrom(this.frameworkUtil.getFrameworkCategoryTerms(request));
+      const request = { frameworkId, currentCategoryCode, language: '', keepsActiveFramework: true };
+      const terms = await readTerms(this.frameworkUtil, request);
       const options = terms.map((term) => this.optionOf(term));
       const isTranslated = options.some(({ value, label }) => value !== label);
       if (!isTranslated || currentCategoryCode === FrameworkCategoryCode.GRADE_LEVEL) return options;

@@ -1,4 +1,4 @@
-import { RouterLinks } from '@src/app/constants';
+import { PreferenceKey, RouterLinks } from '@src/app/constants';
 import { AndroidPermissionsService, type AndroidPermissionsStatus } from '@src/services/android-permissions.service';
 import { button, control, openScreen, see, seeNo } from '@src/testing';
 import { Subject } from 'rxjs';
@@ -56,6 +56,8 @@ test.each([
   await app.expectRoute(next);
   expect(asked).toEqual([]);
   expect(await app.preference('app_permission_asked')).not.toContain('true');
+  // Only then it was the last question.
+  expect(await app.preference(PreferenceKey.IS_ONBOARDING_COMPLETED)).toBe(asksForClass === 'true' ? '' : 'true');
   await app.expectTelemetry({ ...where, subtype: 'skip-clicked', values: { permissionAllowed: false } });
 });
 

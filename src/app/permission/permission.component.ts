@@ -152,8 +152,13 @@ export class PermissionComponent {
   }
 
   private async goOn(showProfileSettingPage: boolean): Promise<void> {
-    if (showProfileSettingPage) await this.navigation.open(RouterLinks.PROFILE_SETTINGS, { hideBackButton: false });
-    else await this.navigation.open(RouterLinks.TABS, { loginMode: 'guest' }, { replace: true });
+    if (showProfileSettingPage) {
+      await this.navigation.open(RouterLinks.PROFILE_SETTINGS, { hideBackButton: false });
+    } else {
+      // In a build that doesn't ask for the class, this is the last screen of the first start.
+      await this.appGlobal.setOnBoardingCompleted();
+      await this.navigation.open(RouterLinks.TABS, { loginMode: 'guest' }, { replace: true });
+    }
   }
 
   private readStatuses(): Promise<Record<string, AndroidPermissionsStatus>> {

@@ -32,7 +32,7 @@ import { addIcons } from 'ionicons';
 import { arrowBack } from 'ionicons/icons';
 import { finalize, type Observable, type Subscription, timer } from 'rxjs';
 import { CodeResultsComponent } from './code/code-results.component';
-import { isAnyApplied } from './filters/facets';
+import { facetsToShow, isAnyApplied } from './filters/facets';
 import type { SearchNavState } from './nav-state';
 import { type ResultList, ResultOpener } from './result-opener';
 import { ResultPlaceholdersComponent } from './result-placeholders.component';
@@ -223,7 +223,9 @@ export class SearchPage {
       this.filterIcon.set('applied');
       this.corRelationList = [...this.corRelationList, FOUND_BY_FILTER];
     } else {
-      this.filterIcon.set(contents.length && filterCriteria?.facetFilters ? 'plain' : undefined);
+      this.filterIcon.set(
+        contents.length && filterCriteria && facetsToShow(filterCriteria).length ? 'plain' : undefined,
+      );
     }
   }
 

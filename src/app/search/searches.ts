@@ -3,6 +3,7 @@ import { inject, Injectable } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { type ContentData, type ContentSearchCriteria, type ContentSearchResult, SearchType } from '@sdk';
 import { readFacets, readRecords } from '@sdk/content/read-record';
+import { createFilterCriteria } from '@sdk/content/search-content-handler';
 import { PageId, Search } from '@src/app/constants';
 import { AppConfig } from '@src/config/app-config';
 import { CONTENT_SERVICE } from '@src/config/sdk-tokens';
@@ -31,7 +32,7 @@ interface PartnerAnswer {
   request?: unknown;
   filterCriteria?: ContentSearchCriteria;
   result?: {
-    data?: { params?: { resmsgid?: string }; result?: { content?: ContentData[] } };
+    data?: { params?: { resmsgid?: string }; result?: { content?: ContentData[]; facets?: unknown } };
     did_you_mean?: string;
   };
 }
@@ -53,7 +54,7 @@ export class Searches {
     const address = `${PARTNER}${apiConstants.search}?skipAutoCorrect=${skipAutoCorrect}`;
     return defer(subOrgIds).pipe(
       switchMap((createdFor) => this.http.post<PartnerAnswer>(address, this.envelope(query, createdFor))),
-      map(foundByPartner),
+      map((answer) => foundByPartner(answer, this.criteria(query))),
     );
   }
 
@@ -132,13 +133,17 @@ export class Searches {
 }
 
 /** The partner reports a failure inside an answer that has arrived well. */
-function foundByPartner({ status, result, request, filterCriteria }: PartnerAnswer): Found {
+function foundByPartner(answer: PartnerAnswer, asked: ContentSearchCriteria): Found {
+  const { status, result, request = asked, filterCriteria: told } = answer;
   if (status !== 200 || !result?.data?.result) throw new Error(`The partner's search has no result (status ${status})`);
+  const { content, facets } = result.data.result;
+  const searched = { ...asked, query: result.did_you_mean || asked.query };
+  const { filterCriteria } = createFilterCriteria(searched, facets);
   return {
-    contents: readRecords(result.data.result.content),
+    contents: readRecords(content),
     messageId: result.data.params?.resmsgid ?? '',
     request,
-    filterCriteria: filterCriteria && { ...filterCriteria, facetFilters: readFacets(filterCriteria.facetFilters) },
+    filterCriteria: told?.facetFilters ? { ...told, facetFilters: readFacets(told.facetFilters) } : filterCriteria,
     didYouMean: result.did_you_mean,
   };
 }

@@ -60,11 +60,10 @@ export class TncUpdateHandlerService {
     const user = await serverProfile(this.profiles, userId, CachedItemRequestSourceFrom.SERVER);
     if (hasProfileTncUpdated(user)) return { termsOf: user };
     const profile = await activeProfile(this.profiles);
-    if (profile.grade?.length || profile.medium?.length || profile.syllabus?.length) {
-      return this.checkDistrictMapping(user).catch(() => 'teacher id');
-    }
-    await this.takeCategories(user, profile);
-    return 'nothing';
+    const hasCategories = profile.grade?.length || profile.medium?.length || profile.syllabus?.length;
+    // Who has chosen none on the platform either would never get any further.
+    if (!hasCategories && (await this.takeCategories(user, profile))) return 'nothing';
+    return this.checkDistrictMapping(user).catch(() => 'teacher id');
   }
 
   private async stepAfterTerms(userId: string): Promise<Step> {

@@ -58,6 +58,14 @@ test("another user's role leaves the device's as it is, and needs no selects whe
   await app.expectRoute(RouterLinks.TABS);
   expect(await stored(app, 'Ravi')).toMatchObject({ ...choices, profileType: 'student', createdAt: profile.createdAt });
   expect(await app.preference(PreferenceKey.SELECTED_USER_TYPE)).toBe('teacher');
+
+  const { uid, createdAt } = profile;
+  const unasked = { uid, createdAt, handle: 'Ravi', profileType: ProfileType.STUDENT, source: ProfileSource.LOCAL };
+  await app.openPage(ROUTE, { profile: unasked });
+  await nameField().fill('Ravi Kumar');
+  await button('Save').click();
+  await app.expectRoute(RouterLinks.TABS);
+  expect(await stored(app, 'Ravi Kumar')).toMatchObject({ uid, board: [], grade: [] });
 });
 
 test('a profile that is gone is not reported as saved', async () => {

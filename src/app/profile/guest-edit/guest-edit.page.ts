@@ -21,6 +21,7 @@ import { TextService } from '@src/services/text.service';
 import { ToastService } from '@src/services/toast.service';
 import type { TextKey } from '@src/texts';
 import { choiceLoader } from '@src/util/choice-loader';
+import type { CascadeLevel } from '@src/util/framework-cascade';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { type Visit, whileShown } from '@src/util/while-shown';
@@ -97,15 +98,20 @@ export class GuestEditPage {
 
   protected readonly onSubmit = oneAtATime(async () => {
     await this.loading;
-    if (!this.isFormValid) return this.toasts.showToast('NEED_INTERNET_TO_CHANGE');
+    const hasSelects = this.showCategories();
+    if (hasSelects && !this.isFormValid) return this.toasts.showToast('NEED_INTERNET_TO_CHANGE');
     const handle = this.name().trim();
     if (!handle) return this.askFor('FULL_NAME');
-    const choices = { ...this.cascade.selection(), profileType: this.profileType() };
-    const missing = missingCategory(this.cascade);
+    const choices = {
+      ...(hasSelects ? this.cascade.selection() : this.storedChoices()),
+      profileType: this.profileType(),
+    };
+    const missing = hasSelects ? missingCategory(this.cascade) : undefined;
     this.telemetry.saveClicked(choices, !missing);
     if (missing) return this.askFor(missing);
 
-    const record = { ...choices, handle, gradeValue: this.cascade.namesOf('grade'), source: ProfileSource.LOCAL };
+    const gradeValue = hasSelects ? this.cascade.namesOf('grade') : this.profile.gradeValue;
+    const record = { ...choices, handle, gradeValue, source: ProfileSource.LOCAL };
     try {
       await this.loaders.withLoader(this.isNewUser ? this.submitNewUserForm(record) : this.submitEditForm(record));
     } catch (error) {
@@ -116,6 +122,11 @@ export class GuestEditPage {
     this.telemetry.saved();
     if (this.isShown()) await this.navigation.back();
   });
+
+  private storedChoices(): Pick<Profile, CascadeLevel> {
+    const { syllabus, board, medium, grade, subject } = this.profile;
+    return { syllabus, board, medium, grade, subject };
+  }
 
   private async enter(visit: Visit): Promise<void> {
     const title = this.texts.translateMessage(this.isNewUser ? 'CREATE_USER' : 'EDIT_PROFILE');

@@ -51,6 +51,12 @@ test('a wrong id is asked for again, and the right one is verified', async () =>
   );
 });
 
+test('who belongs to an organisation without texts is not asked', async () => {
+  server.answer('/api/data/v1/form/read', { result: { form: { data: {} } } });
+  await invited();
+  await seeNo(control('dialog'));
+});
+
 test('with one state, the id is enough', async () => {
   const userFeed = [{ id: 'feed', category: 'orgmigrationaction', data: { prospectChannels: ['vasantpur'] } }];
   server.answer('/api/user/v1/feed', { result: { response: { userFeed } } });
