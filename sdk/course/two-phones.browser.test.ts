@@ -37,6 +37,16 @@ const organiser = (control: string, settings: object) =>
   fetch(`${inject('platformUrl')}/_test/${control}`, { method: 'POST', body: JSON.stringify(settings) });
 const publish = (id: string, pkgVersion: number) =>
   organiser('versions', { device: sdk.deviceInfo.getDeviceID(), id, pkgVersion });
+/** Until the test ends. What the phone has of that version goes, too: the next test starts on the same disk. */
+async function publishFor(id: string): Promise<void> {
+  onTestFinished(async () => {
+    await publish(id, 1);
+    await firstValueFrom(
+      sdk.contentService.deleteContent({ contentDeleteList: [{ contentId: id, isChildContent: false }] }),
+    );
+  });
+  await publish(id, 2);
+}
 const move = (from: string, to?: string) => organiser('enrolments', { userId, from, to });
 
 async function done(batch = batchId, returnRefreshedContentStates = false): Promise<string[]> {
@@ -118,9 +128,8 @@ test('a lesson that the organiser takes out of a course counts no longer, here a
   await download(sdk, trip.courseId);
   expect(percents(await courses())).toContain('field-trip-now 40');
 
-  onTestFinished(async () => void (await publish(trip.courseId, 1)));
   // Without one of the two lessons that she has done.
-  await publish(trip.courseId, 2);
+  await publishFor(trip.courseId);
   expect(percents(await courses(true))).toEqual(await onPlatform());
   line.isCut = true;
   await firstValueFrom(sdk.courseService.updateContentState({ ...trip, contentId: 'water-exam', status: 2 }));
@@ -141,8 +150,7 @@ test('nobody has completed a course in which the phone shows an open lesson, and
   expect(percents(await courses())).toEqual(['water-lessons-now 33']);
 
   // Without the lesson that she does next. The line goes before the phone has the new outline.
-  onTestFinished(async () => void (await publish(water.courseId, 1)));
-  await publish(water.courseId, 2);
+  await publishFor(water.courseId);
   const order = vi.spyOn(sdk.contentService, 'importContent');
   order.mockReturnValueOnce(throwError(() => new Error('cut')));
   await courses(true);
