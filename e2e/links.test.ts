@@ -1,6 +1,50 @@
-import { App } from './app';
+import { passFirstStart, prefer } from '../sdk/testing/situations';
+import { App, isInitialised } from './app';
 import { expect, test } from './fixtures';
 import { LoginWindow } from './screens/sign-in';
+import { until } from './until';
+
+const LESSON = '/play/content/food-groups';
+const BOOK = '/play/collection/evs3';
+const CODE = '/zorv/WA7E03';
+/** As it stands at the end of a sentence. */
+const TYPED_CODE = `${CODE}।`;
+const COURSE = '/explore-course/course/storytelling';
+const COURSE_OF_CHANNEL = `${COURSE}?channel=vasantpur`;
+const COURSES_OF_CHANNEL = '/explore-course?channel=vasantpur';
+const QUIZ = '/play/quiz/quiz-week';
+
+/** What each kind of link opens for everybody. */
+const SCREENS = {
+  [LESSON]: 'app-content-details',
+  [BOOK]: 'app-collection-detail-qrx',
+  [TYPED_CODE]: 'app-qrcoderesult',
+  [COURSE]: 'app-enrolled-course-details-page',
+  [COURSE_OF_CHANNEL]: 'app-enrolled-course-details-page',
+  [COURSES_OF_CHANNEL]: 'app-courses',
+};
+
+const inFront = ({ page }: App, screen: string) => page.locator(`${screen}:not(.ion-page-hidden)`).last();
+const signInQuestion = (app: App) => app.page.getByRole('dialog', { name: app.text('OVERLAY_SIGN_IN') });
+const keptLink = ({ page }: App) => page.evaluate(() => localStorage.getItem('launch-kept-link'));
+
+/** Ends the first start with "Not now" as the answer to the last question. */
+async function withholdPlace(app: App): Promise<void> {
+  await app.start();
+  await until(app.page, isInitialised);
+  await app.withSdk(passFirstStart, 'student');
+  await app.withSdk(prefer, { device_location_new: '', quorvelis_onboarding_settings_completed: '' });
+  await app.start();
+  await app.districtScreen.shown();
+  await app.districtScreen.button('NOT_NOW').click();
+  await app.library.shown();
+}
+
+/** From now on the server takes each request of this phone and doesn't answer. */
+async function silenceServer(app: App): Promise<void> {
+  const device = await app.deviceId();
+  await app.page.request.post('/_test/faults', { data: { path: '/api/', device, times: 1000, delay: 200_000 } });
+}
 
 const bookTitle = ({ page }: App, name: string) =>
   page.locator('app-collection-detail-qrx:not(.ion-page-hidden)').getByRole('heading', { name });
@@ -9,6 +53,102 @@ async function goBack({ page }: App): Promise<void> {
   await expect(page.locator('.ion-page-invisible')).toHaveCount(0);
   await page.keyboard.press('Escape');
 }
+
+const PEOPLE: Record<string, (app: App) => Promise<unknown>> = {
+  'a guest': (app) => app.startAs({}),
+  'a signed-in user': (app) => app.startAs({ account: 'meera.joshi' }),
+  'a guest who keeps her place to herself': withholdPlace,
+};
+
+for (const [person, begin] of Object.entries(PEOPLE)) {
+  test(`each kind of link opens for ${person}`, async ({ app }) => {
+    await begin(app);
+    for (const [link, screen] of Object.entries(SCREENS)) {
+      await app.outside.openInSecondTab(link);
+      await expect(inFront(app, screen), link).toBeVisible();
+    }
+  });
+}
+
+test('the app can be opened by a link, and then asks again where the user lives', async ({ app }) => {
+  await withholdPlace(app);
+  await app.start(LESSON);
+  await expect(inFront(app, SCREENS[LESSON])).toBeVisible();
+  await goBack(app);
+  await app.districtScreen.shown();
+});
+
+test('a link opens above a lesson that is being played, which goes on afterwards', async ({ guest: app }) => {
+  const { lesson, player, outside } = app;
+  await lesson.open('leaf-quiz');
+  await lesson.play();
+  const play = player.frame.locator('html');
+  await play.evaluate((page) => (page.id = 'begun'));
+  for (const [link, screen] of Object.entries(SCREENS)) {
+    await outside.openInSecondTab(link);
+    await expect(inFront(app, screen), link).toBeVisible();
+    await goBack(app);
+    await expect(player.landmark, link).toBeVisible();
+    await expect(play, link).toHaveId('begun');
+  }
+  await outside.openInSecondTab(QUIZ);
+  await expect(signInQuestion(app)).toBeVisible();
+  await goBack(app);
+  await expect(signInQuestion(app)).toHaveCount(0);
+  await goBack(app);
+  await expect(play).toHaveId('begun');
+});
+
+test('on the first screen, links wait for the library, but for a quiz and courses', async ({ app }) => {
+  await app.start();
+  await app.languageScreen.shown();
+  for (const link of [LESSON, BOOK, CODE]) {
+    await app.outside.openInSecondTab(link);
+    await expect.poll(() => keptLink(app), link).toContain(link);
+    await expect(app.languageScreen.landmark).toBeVisible();
+  }
+  await app.outside.openInSecondTab(QUIZ);
+  await expect(signInQuestion(app)).toBeVisible();
+  for (const link of [COURSE, COURSE_OF_CHANNEL, COURSES_OF_CHANNEL] as const) {
+    await app.outside.openInSecondTab(link);
+    await expect(inFront(app, SCREENS[link]), link).toBeVisible();
+  }
+});
+
+test('without a connection, and on a line that hangs, what is on the phone opens; for the rest one learns why, or goes back', async ({
+  app,
+}) => {
+  await app.startAs({ downloaded: ['food-groups'] });
+  const { page, outside } = app;
+  const others = [BOOK, COURSE, COURSE_OF_CHANNEL, COURSES_OF_CHANNEL, QUIZ];
+  const openLesson = async () => {
+    await outside.openInSecondTab(LESSON);
+    await expect(inFront(app, SCREENS[LESSON])).toBeVisible();
+    await goBack(app);
+    await expect(app.library.landmark).toBeVisible();
+  };
+
+  await app.goOffline();
+  for (const link of [...others, CODE]) {
+    await page.evaluate('toasts.length = 0');
+    await outside.openInSecondTab(link);
+    await app.expectToast(app.text(link === CODE ? 'ERROR_OFFLINE_MODE' : 'NEED_INTERNET_FOR_DEEPLINK_CONTENT'));
+    await expect(app.library.landmark, link).toBeVisible();
+  }
+  await openLesson();
+
+  await silenceServer(app);
+  await app.goOnline();
+  for (const link of [...others, CODE]) {
+    const wait = link === CODE ? inFront(app, 'app-search') : page.locator('ion-loading');
+    await outside.openInSecondTab(link);
+    await expect(wait, link).toBeVisible();
+    await goBack(app);
+    await expect(wait, link).toHaveCount(0);
+    await expect(app.library.landmark, link).toBeVisible();
+  }
+  await openLesson();
+});
 
 test("a textbook's link waits for the first start, also over a reload", async ({ app }) => {
   await app.start('/play/collection/evs3');

@@ -15,7 +15,8 @@ export class HasNotSelectedLanguageGuard implements Resolve<true | RedirectComma
   private readonly firstEntry = new FirstEntry();
 
   async resolve(route: ActivatedRouteSnapshot): Promise<true | RedirectCommand> {
-    if (!this.firstEntry.begins(route)) return true;
+    // Only a start skips it: who comes here from another screen, also after a reload there, wants to see it.
+    if (!this.firstEntry.begins(route) || this.router.navigated) return true;
     if (await firstValueFrom(this.preferences.getString(PreferenceKey.SELECTED_LANGUAGE_CODE))) {
       return openInstead(this.router.parseUrl(`/${RouterLinks.USER_TYPE_SELECTION}`), { forwardMigration: true });
     }

@@ -8,14 +8,12 @@ import { DeclaredLocationService } from './declared-location.service';
 import { NavigationService } from './navigation.service';
 import { UtilityService } from './utility.service';
 
-const { DISTRICT_MAPPING, LIBRARY_TAB, PROFILE_SETTINGS } = RouterLinks;
+const { DISTRICT_MAPPING, LIBRARY_TAB, PROFILE_SETTINGS, TABS } = RouterLinks;
 
-/** The library is entered next when one of these is in front. */
-const ON_WAY_TO_LIBRARY = [DISTRICT_MAPPING, LIBRARY_TAB] as const;
 /** How long a user waits for what a scanned book answers. */
 const PATIENCE = 5000;
 
-/** "ended": all is answered, but the library wasn't entered yet. */
+/** "ended": nothing more is asked, but the library wasn't entered yet. */
 type Progress = 'under way' | 'ended' | 'in use';
 
 /** Knows how far the first start has come: who needs to know asks here. */
@@ -78,15 +76,13 @@ export class FirstStartService {
     this.answering = work.catch(() => undefined);
   }
 
-  /** A guest who has left the steps halfway is led to the library, and stays there unless a place is asked for. */
+  /** Who has come to the library uses the app, also with a question left open. */
   async progress(): Promise<Progress> {
-    if (!(await this.isOver())) {
-      const staysInLibrary = this.isLibraryEntered() && (await this.nextStep()) !== DISTRICT_MAPPING;
-      return staysInLibrary ? 'in use' : 'under way';
-    }
-    // After a reload, or a channel's link, the app is in use although the library was never entered.
-    const isOnWay = ON_WAY_TO_LIBRARY.some((route) => this.navigation.isInFront(route));
-    return this.isLibraryEntered() || !isOnWay ? 'in use' : 'ended';
+    if (this.isLibraryEntered()) return 'in use';
+    if (this.navigation.isInFront(LIBRARY_TAB)) return 'ended';
+    // After a reload, or a channel's link, the library was never entered in this run.
+    if (!(await this.isOver())) return this.navigation.isOpen(TABS) ? 'in use' : 'under way';
+    return this.navigation.isInFront(DISTRICT_MAPPING) ? 'ended' : 'in use';
   }
 
   private async isSignedIn(): Promise<boolean> {

@@ -11,7 +11,7 @@ import { FirstStartService } from './first-start.service';
 import { LoaderService } from './loader.service';
 import { NavigationService } from './navigation.service';
 
-const { COURSE_TAB, DISTRICT_MAPPING, PROFILE_SETTINGS, TABS } = RouterLinks;
+const { COURSE_TAB, DISTRICT_MAPPING, PLAYER, PROFILE_SETTINGS, TABS } = RouterLinks;
 const REPLACE = { replace: true };
 const FIRST_START: (PageId | undefined)[] = [PageId.ONBOARDING_PROFILE_PREFERENCES, PageId.PERMISSION];
 
@@ -63,6 +63,8 @@ export class LandingService {
 
   /** Whether the way back from there is the next step of the first start. */
   leadsOn({ source, isSingleContent, isOnboardingSkipped, isFromChannelDeeplink }: Landing): boolean {
+    // The user goes back to a play that waits below, and not past it.
+    if (this.navigation.isOpen(PLAYER)) return false;
     const isAlone = isSingleContent && this.appGlobal.isGuestUser();
     return !!(isAlone || isOnboardingSkipped || isFromChannelDeeplink) || FIRST_START.includes(source);
   }

@@ -16,6 +16,7 @@ export const UNTIL_DONE = 24 * 60 * 60_000;
 interface Wait {
   since: number;
   limit?: number;
+  message?: string;
   /** Called when the user goes back. */
   leave?: () => void;
   loader?: HTMLIonLoadingElement;
@@ -43,10 +44,10 @@ export class LoaderService {
   }
 
   /** The same for what only leads on, such as to another page: when the user goes back, it answers nothing, at once. */
-  untilBack<T>(work: Promise<T>): Promise<T | undefined> {
+  untilBack<T>(work: Promise<T>, message?: string): Promise<T | undefined> {
     let leave!: () => void;
     const left = new Promise<undefined>((resolve) => (leave = () => resolve(undefined)));
-    return this.waitFor(Promise.race([work, left]), { since: performance.now(), leave });
+    return this.waitFor(Promise.race([work, left]), { since: performance.now(), message, leave });
   }
 
   /** Covers the screen again if the loader of anything that has begun since then has gone before its work. */
@@ -86,7 +87,7 @@ export class LoaderService {
 
   private async cover(wait: Wait): Promise<void> {
     wait.isUncovered = false;
-    const loader = await this.getLoader(wait.limit);
+    const loader = await this.getLoader(wait.limit, wait.message);
     if (!this.waits.has(wait)) return loader.remove();
     wait.loader = loader;
     const stop = backButton.subscribeWithPriority(BackPriority.OVERLAY, () => {

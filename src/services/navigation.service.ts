@@ -104,6 +104,12 @@ export class NavigationService {
     return this.url.startsWith(pathOf(route));
   }
 
+  /** Whether the page in front, or one below it, is of this screen. */
+  isOpen(route: RoutePath): boolean {
+    const path = pathOf(route);
+    return [...this.below(), pathOf(this.url)].some((open) => open === path || open.startsWith(`${path}/`));
+  }
+
   /** Whether the page in front is of this screen, and was opened for this content. */
   shows(route: RoutePath, contentId: string): boolean {
     const { content } = this.history() as { content?: ContentLike };
@@ -183,7 +189,7 @@ export class NavigationService {
 
   /** Resolves when this screen is neither in front nor below the page that is, or no more. */
   async outOf(route: RoutePath): Promise<void> {
-    while ([...this.below(), pathOf(this.url)].includes(pathOf(route))) await this.nextPage();
+    while (this.isOpen(route)) await this.nextPage();
   }
 
   /** Ionic finds its pages by their address, so each one gets its own: also after a reload, or within one millisecond. */

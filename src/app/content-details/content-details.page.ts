@@ -182,7 +182,8 @@ export class ContentDetailsPage {
     if (playedId)
       this.askForRating(playedId, content, visit).catch((error) => console.error('No rating was asked', error));
     if (!this.play.downloadAndPlay() || this.loader.limitedShareContentFlag()) return;
-    if (content.isAvailableLocally && !content.isUpdateAvailable) await this.play.handleContentPlay(false);
+    const isDue = content.isUpdateAvailable && this.loader.entry().updatesFirst;
+    if (content.isAvailableLocally && !isDue) await this.play.handleContentPlay(false);
     else this.download.downloadContent();
   }
 

@@ -21,6 +21,8 @@ export interface ContentDetailsNavState extends ScanOrigin {
   isChildContent?: boolean;
   /** Plays at once, after a download where one is needed. */
   downloadAndPlay?: boolean;
+  /** With `downloadAndPlay`: a newer version is downloaded before, too. */
+  updatesFirst?: boolean;
   /** Plays a lesson for signed-in users only at once, if the user is signed in. */
   autoPlayQuizContent?: boolean;
   /** The page has taken the player's place: it is left after the rating. */

@@ -101,6 +101,8 @@ export class CoursesPage {
   );
   protected readonly hasNoCourses = computed(() => this.rows().every(({ cards }) => !cards.length));
 
+  /** Else a link has opened it above a play. */
+  private readonly isTab = this.navigation.isInFront(RouterLinks.COURSE_TAB);
   private readonly isShown = whileShown((visit) => this.enter(visit));
   private isFirstVisit = true;
   private isOnBoardingCardCompleted = false;
@@ -129,7 +131,10 @@ export class CoursesPage {
   }
 
   private enter(visit: Visit): void {
-    visit.keepHeader((header) => header.showHeaderWithHomeButton(['search', 'filter', 'download']));
+    const buttons = ['search', 'filter', 'download'];
+    visit.keepHeader((header) =>
+      this.isTab ? header.showHeaderWithHomeButton(buttons) : header.showHeaderWithBackButton(buttons),
+    );
     visit.onHeader(({ name }) => this.handleHeaderEvents(name));
     this.appGlobal.generateConfigInteractEvent(PageId.COURSES, this.isOnBoardingCardCompleted);
     if (this.isFirstVisit) this.getCourseTabData();

@@ -1,3 +1,4 @@
+import { prefer } from '@sdk/testing/situations';
 import { InteractSubtype, PreferenceKey, RouterLinks } from '@src/app/constants';
 import { QuorvelQRScanner } from '@src/services/quorvelqrscanner.service';
 import {
@@ -173,19 +174,29 @@ test.each<[string, ProfileSettingsNavState | undefined, boolean, boolean]>([
   await (hasArrow ? see : seeNo)(button('Back'));
 });
 
-test('who comes from a course that was opened before the first start goes back through its steps', async () => {
-  const app = await openScreen(RouterLinks.LANGUAGE_SETTING, { user: 'newcomer' });
-  await see(button('Continue'));
-  await app.openPage(PROFILE_SETTINGS, {}, { replace: true, query: { reOnboard: 'true' } });
-  await see(select('Medium'));
-  await button('Back').click();
-  await see(button('Tap to scan'));
-  await button('Back').click();
-  await see(radio('SGT'));
-  await seeNo(button('Tap to scan'));
-  await button('Back').click();
-  await app.expectRoute(RouterLinks.LANGUAGE_SETTING);
-});
+test.each([
+  ['', false],
+  [', also after a reload', true],
+])(
+  'who comes from a course that was opened before the first start goes back through its steps%s',
+  async (_, reloads) => {
+    const app = await openScreen(RouterLinks.LANGUAGE_SETTING, { user: 'newcomer' });
+    await see(button('Continue'));
+    await app.openPage(PROFILE_SETTINGS, {}, { replace: true, query: { reOnboard: 'true' } });
+    // The link to the course has answered these.
+    const answers = { [PreferenceKey.SELECTED_LANGUAGE_CODE]: 'en', [PreferenceKey.SELECTED_USER_TYPE]: 'other' };
+    await prefer(app.sdk, answers);
+    if (reloads) await app.reload();
+    await see(select('Medium'));
+    await button('Back').click();
+    await see(button('Tap to scan'));
+    await button('Back').click();
+    await see(radio('SGT'));
+    await seeNo(button('Tap to scan'));
+    await button('Back').click();
+    await app.expectRoute(RouterLinks.LANGUAGE_SETTING);
+  },
+);
 
 test.each([
   ['ta', 'அல்லது'],

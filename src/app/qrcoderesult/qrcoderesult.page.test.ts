@@ -5,6 +5,7 @@ import { PageId, RouterLinks } from '@src/app/constants';
 import { button, control, openScreen, see, seeNo, server, type Situation, type TestApp } from '@src/testing';
 import { firstValueFrom } from 'rxjs';
 import { expect, test, vi } from 'vitest';
+import { publishVersion } from '../content-details/testing';
 import type { QrcoderesultNavState } from './nav-state';
 
 const BOOK = 'water7';
@@ -101,6 +102,31 @@ test('the chapter bar follows the list; the contents mark that very unit, and a 
   await app.expectRoute(RouterLinks.QRCODERESULT);
   await see(button('Water at Home and in the Fields'));
   await expect.poll(() => Math.abs(topOf('Ice, Water, Vapour'))).toBeLessThan(120);
+
+  await button('Water at Home and in the Fields').click();
+  await app.expectRoute(TOC);
+  await button('Welcome to a Year of Water').click();
+  await app.expectRoute(RouterLinks.QRCODERESULT);
+  await expect.poll(() => Math.abs(topOf('Welcome to a Year of Water'))).toBeLessThan(120);
+});
+
+test('offline, a lesson of the device plays although a newer version is known; only "Update" asks for that', async () => {
+  const name = 'Watering Drop by Drop';
+  const arrange = async (sdk: QuorvelSdk) => {
+    await downloadOutline(sdk, BOOK);
+    await download(sdk, 'drip');
+    await publishVersion(sdk, 'drip', 2);
+    const record = () =>
+      firstValueFrom(sdk.contentService.getContentDetails({ contentId: 'drip', emitUpdateIfAny: true }));
+    await vi.waitUntil(async () => (await record()).isUpdateAvailable);
+  };
+  const app = await open(CHAPTER, { isAvailableLocally: true }, { arrange, offline: true });
+  await inCard(name, 'Update').click();
+  await app.expectRoute(RouterLinks.CONTENT_DETAILS);
+  await expect.poll(() => app.toasts).toHaveLength(1);
+  await app.goBack();
+  await inCard(name, new RegExp(`^${name}`)).click();
+  await app.expectRoute(RouterLinks.PLAYER);
 });
 
 test('an empty unit waits for its book, and then leads back with the alert', async () => {

@@ -178,16 +178,16 @@ export class QrcoderesultPage {
   }
 
   protected readonly act = oneAtATime((content: Content, action: ItemAction) =>
-    action === 'stream' ? this.play.playContent(content) : this.navigateToDetailsPage(content),
+    action === 'stream' ? this.play.playContent(content) : this.navigateToDetailsPage(content, action),
   );
 
-  private navigateToDetailsPage(content: Content): Promise<boolean> {
+  private navigateToDetailsPage(content: Content, action: ItemAction): Promise<boolean> {
     const { corRelation } = this;
     if (isCourse(content)) return this.navigation.open(RouterLinks.ENROLLED_COURSE_DETAILS, { content, corRelation });
     const { PLAY_FROM_DEVICE, DOWNLOAD_PLAY_CLICKED } = InteractSubtype;
     this.telemetry.touched(content.isAvailableLocally ? PLAY_FROM_DEVICE : DOWNLOAD_PLAY_CLICKED);
     const state = { content, depth: '1', isChildContent: true, downloadAndPlay: true, corRelation };
-    return this.navigation.open(RouterLinks.CONTENT_DETAILS, state);
+    return this.navigation.open(RouterLinks.CONTENT_DETAILS, { ...state, updatesFirst: action === 'UPDATE' });
   }
 
   private openOnly(content: Content): Promise<boolean> {
@@ -206,10 +206,12 @@ export class QrcoderesultPage {
     if (!isElsewhere()) this.hasLeft = false;
   }
 
-  /** A chapter outside the scanned unit has no card here. */
+  /** It may be a lesson that stands above all chapters. What lies outside the scanned unit has no card here. */
   private scrollToChosenChapter(): void {
     const chosen = this.selection.textbookIds().unit?.identifier;
-    const index = this.listed().findIndex(({ path }) => path.some(({ identifier }) => identifier === chosen));
+    const index = this.listed().findIndex(({ content, path }) =>
+      [...path, content].some(({ identifier }) => identifier === chosen),
+    );
     if (index < 0) return;
     this.selection.resetTextbookIds();
     this.drawnCount.update((count) => Math.max(count, index + PORTION));

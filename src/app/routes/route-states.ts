@@ -72,6 +72,7 @@ export interface RouteStates {
   qrcoderesult: QrcoderesultNavState;
 
   // Courses
+  courses: void;
   'enrolled-course-details': EnrolledCourseDetailsNavState;
   'course-batches': CourseBatchesNavState;
 

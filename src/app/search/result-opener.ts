@@ -86,7 +86,7 @@ export class ResultOpener {
     if (list.isZorvCodeSearch && !onboarding && (await this.appGlobal.getProfileSettingsStatus()))
       await this.appGlobal.setOnBoardingCompleted();
     const enrolment = isCourse(content) ? await this.enrolmentIn(content) : undefined;
-    const isOnboardingSkipped = !(await this.firstStart.isOver());
+    const isOnboardingSkipped = (await this.firstStart.progress()) === 'under way';
     if (!list.isWanted()) return;
 
     const state = {

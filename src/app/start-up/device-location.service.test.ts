@@ -27,8 +27,11 @@ beforeEach(() => {
       { provide: SHARED_PREFERENCES, useValue: preferences },
       { provide: DEVICE_REGISTER_SERVICE, useValue: { getDeviceProfile } },
       { provide: PROFILE_SERVICE, useValue: { getActiveSessionProfile: () => of({}) } },
-      { provide: AppGlobalService, useValue: { getProfileSettingsStatus: async () => isProfileComplete } },
-      { provide: NavigationService, useValue: { open, isInFront: () => false } },
+      {
+        provide: AppGlobalService,
+        useValue: { getProfileSettingsStatus: async () => isProfileComplete, isUserLoggedIn: () => false },
+      },
+      { provide: NavigationService, useValue: { open, isInFront: () => false, settled: vi.fn(), atHome: vi.fn() } },
       { provide: SplashScreenService, useValue: { handleQuorvelSplashScreenActions: vi.fn() } },
     ],
   });

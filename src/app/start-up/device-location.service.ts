@@ -41,7 +41,13 @@ export class DeviceLocationService {
     if (!(await this.appGlobal.getProfileSettingsStatus(profile))) return;
     // After a reload it may be in front already.
     const route = RouterLinks.DISTRICT_MAPPING;
-    if (!this.navigation.isInFront(route)) await this.navigation.open(route, { isShowBackButton: false });
+    if (!this.navigation.isInFront(route)) {
+      // Its answer leads to the library: what a link has opened comes first.
+      await this.navigation.settled();
+      await this.navigation.atHome();
+      if (this.appGlobal.isUserLoggedIn()) return;
+      await this.navigation.open(route, { isShowBackButton: false });
+    }
     await this.splashScreen.handleQuorvelSplashScreenActions();
   }
 

@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { PUSH_CHANNEL, pushMessaging } from '@platform/push';
 import { MemoryPreferences } from '@sdk/api/testing/memory-preferences';
-import { QuorvelSdk } from '@sdk';
+import { type Notification, QuorvelSdk } from '@sdk';
 import { NOTIFICATION_SERVICE, SDK_CONFIG, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { Events } from '@src/services/events.service';
 import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
@@ -11,24 +11,26 @@ import { PushMessagesService } from './push-messages.service';
 
 let preferences: MemoryPreferences;
 const sdkConfig = { deviceRegisterConfig: { fcmToken: '' } };
-const addNotification = vi.fn(() => of(true));
+const stored: Partial<Notification>[] = [];
+const addNotification = vi.fn((notification: Notification) => of(!!stored.push(notification)));
 const generateNotificationClickedTelemetry = vi.fn();
 
 beforeEach(() => {
   preferences = new MemoryPreferences();
+  stored.length = 0;
   addNotification.mockClear();
   generateNotificationClickedTelemetry.mockClear();
   TestBed.configureTestingModule({
     providers: [
       { provide: SHARED_PREFERENCES, useValue: preferences },
       { provide: SDK_CONFIG, useValue: sdkConfig },
-      { provide: NOTIFICATION_SERVICE, useValue: { addNotification } },
+      { provide: NOTIFICATION_SERVICE, useValue: { addNotification, getAllNotifications: () => of(stored) } },
       { provide: TelemetryGeneratorService, useValue: { generateNotificationClickedTelemetry } },
     ],
   });
 });
 
-it('stores a pushed message, and reports but drops one that is damaged', async () => {
+it('stores a pushed message, which a tap has read, and reports but drops one that is damaged', async () => {
   const log = vi.spyOn(console, 'error').mockReturnValue();
   const status = vi.fn();
   TestBed.inject(Events).subscribe('notification-status:update', status);
@@ -37,12 +39,19 @@ it('stores a pushed message, and reports but drops one that is damaged', async (
   sender.postMessage({ id: 1, wasTapped: false, actionData: 'no JSON' });
   sender.postMessage({ id: 2, wasTapped: true, actionData: '{"title":"News"}' });
 
-  await vi.waitFor(() => expect(status).toHaveBeenCalledExactlyOnceWith({ isUnreadNotifications: true }));
+  await vi.waitFor(() => expect(status).toHaveBeenCalledExactlyOnceWith({ isUnreadNotifications: false }));
   expect(addNotification.mock.calls).toEqual([[{ id: 2, wasTapped: true, isRead: 1, actionData: { title: 'News' } }]]);
   expect(generateNotificationClickedTelemetry.mock.calls.map(([, , values]) => values)).toEqual([
     { notification_id: 1 },
     { notification_id: 2 },
   ]);
+
+  sender.postMessage({ id: 3, wasTapped: false, actionData: '{}' });
+  await vi.waitFor(() => expect(status).toHaveBeenLastCalledWith({ isUnreadNotifications: true }));
+  sender.postMessage({ id: 4, wasTapped: true, actionData: '{}' });
+  await vi.waitFor(() => expect(status).toHaveBeenCalledTimes(3));
+  // The one before still waits to be read.
+  expect(status).toHaveBeenLastCalledWith({ isUnreadNotifications: true });
   sender.close();
   log.mockRestore();
 });

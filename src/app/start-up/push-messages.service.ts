@@ -1,6 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { type PushMessage, pushMessaging } from '@platform/push';
-import { type NotificationAction, QuorvelSdk } from '@sdk';
+import { type NotificationAction, NotificationStatus, QuorvelSdk } from '@sdk';
 import { parseRecord } from '@sdk/util/parse-record';
 import { InteractType, PreferenceKey } from '@src/app/constants';
 import { NOTIFICATION_SERVICE, SDK_CONFIG, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
@@ -55,7 +55,10 @@ export class PushMessagesService {
     if (message.wasTapped) this.actions.setNotificationDetails(notification);
     await firstValueFrom(this.notifications.addNotification(notification));
     this.events.publish('notification:received');
-    this.events.publish('notification-status:update', { isUnreadNotifications: true });
+    const all = await firstValueFrom(
+      this.notifications.getAllNotifications({ notificationStatus: NotificationStatus.ALL }),
+    );
+    this.events.publish('notification-status:update', { isUnreadNotifications: all.some(({ isRead }) => !isRead) });
   }
 
   private storeFCMToken(fcmToken: string): void {

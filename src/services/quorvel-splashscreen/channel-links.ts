@@ -12,6 +12,9 @@ import { getCorrelationList, LinkOpener } from './link-opener';
 
 export const isToAllCourses = ({ pathname }: URL): boolean => /\/explore-course\/?$/.test(pathname);
 
+/** "given up": the user has gone back while it was looked up. */
+type Outcome = 'done' | 'given up' | 'not ours';
+
 /** Links that name an organisation: they give the courses tab to it, and may lead to its courses without a first start. */
 @Injectable({ providedIn: 'root' })
 export class ChannelLinks {
@@ -24,23 +27,25 @@ export class ChannelLinks {
   private readonly opener = inject(LinkOpener);
   private readonly toasts = inject(ToastService);
 
-  /** Answers whether the link is dealt with. After any failure it isn't, and can go the way of all others. */
-  async checkCourseChannelSlug(link: URL, courseId: string | undefined, isOutdated: () => boolean): Promise<boolean> {
+  /** After a failure the link can go the way of all others. */
+  async checkCourseChannelSlug(link: URL, courseId: string | undefined, isOutdated: () => boolean): Promise<Outcome> {
+    const slug = link.searchParams.get('channel');
+    if (!slug) return 'not ours';
     try {
-      const slug = link.searchParams.get('channel');
-      const channelId = slug && (await this.codes.switchChannel(slug));
-      if (slug && !channelId && isToAllCourses(link)) {
-        this.toasts.showToast('UNKNOWN_LINK');
-        return true;
+      const search = this.codes.switchChannel(slug);
+      if (!link.href.includes('explore-course')) {
+        search.catch((error) => console.error("A link's channel was not found", error));
+        return 'not ours';
       }
-      if (!channelId || !link.href.includes('explore-course')) return false;
-      const loader = await this.loaders.getLoader(undefined, 'Initilizing profile...');
-      await loader.present();
-      await this.onChannelDetected(link, channelId, courseId, isOutdated).finally(() => loader.dismiss());
-      return true;
+      const found = await this.wait(search.then((channelId) => ({ channelId })));
+      if (!found) return 'given up';
+      if (found.channelId) return await this.onChannelDetected(link, found.channelId, courseId, isOutdated);
+      if (!isToAllCourses(link)) return 'not ours';
+      this.toasts.showToast('UNKNOWN_LINK');
+      return 'done';
     } catch (error) {
       console.error("A link didn't lead to the courses of its channel", error);
-      return false;
+      return 'not ours';
     }
   }
 
@@ -49,22 +54,29 @@ export class ChannelLinks {
     channelId: string,
     courseId: string | undefined,
     isOutdated: () => boolean,
-  ) {
-    const isFirstStart = !(await this.firstStart.isOver());
-    if (isFirstStart) {
+  ): Promise<Outcome> {
+    const isFirstStart = (await this.firstStart.progress()) === 'under way';
+    if (!(await this.firstStart.isOver())) {
+      const choices = await this.wait(this.onboarding.missingChoices(channelId));
+      if (!choices) return 'given up';
       const hints = { userType: link.searchParams.get('role'), langCode: link.searchParams.get('lang') };
-      await this.onboarding.setCourseOnboardingFlow(channelId, hints);
+      await this.onboarding.setCourseOnboardingFlow(choices, hints);
     }
-    const content = courseId ? await this.opener.getContentData(courseId) : undefined;
-    if (!(await this.landing.makeWay(isOutdated))) return;
+    const content = courseId ? await this.wait(this.opener.getContentData(courseId)) : undefined;
+    if (!(await this.landing.makeWay(isOutdated))) return 'done';
     // The screen of the first start has nothing left to ask, and this course is shown once.
     const replace =
-      isFirstStart || (!!courseId && this.navigation.shows(RouterLinks.ENROLLED_COURSE_DETAILS, courseId));
-    const options = { replace, link: link.href };
+      (isFirstStart && !this.navigation.isOpen(RouterLinks.PLAYER)) ||
+      (!!courseId && this.navigation.shows(RouterLinks.ENROLLED_COURSE_DETAILS, courseId));
     if (content && isCourse(content)) {
       const state = { content, isFromChannelDeeplink: true, corRelation: getCorrelationList(link.href) };
-      await this.navigation.open(RouterLinks.ENROLLED_COURSE_DETAILS, state, options);
-    } else if (!courseId || isFirstStart) await this.navigation.open(RouterLinks.COURSE_TAB, undefined, options);
+      await this.navigation.open(RouterLinks.ENROLLED_COURSE_DETAILS, state, { replace, link: link.href });
+    } else if (!courseId || isFirstStart) await this.opener.openAllCourses(link.href, replace);
     else if (content) await this.opener.openContent(content, isOutdated, link.href);
+    return 'done';
+  }
+
+  private wait<T>(work: Promise<T>): Promise<T | undefined> {
+    return this.loaders.untilBack(work, 'Initilizing profile...');
   }
 }

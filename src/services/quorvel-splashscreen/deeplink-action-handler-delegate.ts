@@ -17,7 +17,7 @@ import { NetworkService } from '../network.service';
 import { QRScannerResultHandler } from '../qrscanresulthandler.service';
 import { type Answer, QuestionService } from '../question.service';
 import { PopoverService, type Shown } from '../popover.service';
-import { LONGEST_TEXT, recognise, type Recognised } from '../scan/recognise';
+import { LONGEST_TEXT, recognise, type Recognised, withoutSurroundings } from '../scan/recognise';
 import { QR } from '../scan/scan-telemetry';
 import { TelemetryGeneratorService } from '../telemetry-generator.service';
 import { ToastService } from '../toast.service';
@@ -59,20 +59,25 @@ export class SplaschreenDeeplinkActionHandlerDelegate {
   private loginPopup?: Promise<Shown<Answer>>;
 
   /** Of two links that overlap, the newer one opens. */
-  async checkDeeplinkMatch(url: string): Promise<void> {
-    if (url.length > LONGEST_TEXT) return this.toasts.showToast('UNKNOWN_LINK');
+  async checkDeeplinkMatch(link: string): Promise<void> {
+    if (link.length > LONGEST_TEXT) return this.toasts.showToast('UNKNOWN_LINK');
+    const url = withoutSurroundings(link);
     // Campaigns put any word where their link may stand.
     if (!URL.canParse(url)) return void (await this.readLink(url));
     const isOutdated = this.landing.beginArrival();
     const progress = await this.firstStart.progress();
     // On a bad line it can't be looked up yet: unless it is dealt with now, the library does that.
     if (progress !== 'in use' && !isOutdated()) keepLink(url);
-    const { zorvCode, match, certificateId, hasPatterns } = await this.readLink(url);
-    if (progress === 'ended') return;
+    const reading = this.readLink(url);
+    const found = await (progress === 'in use' ? this.loaders.untilBack(reading) : reading);
+    if (!found || progress === 'ended') return;
+    const { zorvCode, match, certificateId, hasPatterns } = found;
 
     const address = new URL(url);
     const courseId = match?.kind === 'courseId' ? match.id : undefined;
-    if (await this.channels.checkCourseChannelSlug(address, courseId, isOutdated)) return this.drop(isOutdated);
+    const outcome = await this.channels.checkCourseChannelSlug(address, courseId, isOutdated);
+    if (outcome === 'done') this.drop(isOutdated);
+    if (outcome !== 'not ours') return;
     if (match || zorvCode) return this.follow({ url, zorvCode, match, isOutdated });
     if (isToAllCourses(address)) {
       if (address.searchParams.get('channel')) return this.toasts.showToast(this.unreadText());
@@ -95,7 +100,7 @@ export class SplaschreenDeeplinkActionHandlerDelegate {
   }
 
   private async openAllCourses(link: string, isOutdated: () => boolean): Promise<void> {
-    if (await this.landing.makeWay(isOutdated)) await this.navigation.open(RouterLinks.COURSE_TAB, undefined, { link });
+    if (await this.landing.makeWay(isOutdated)) await this.opener.openAllCourses(link);
   }
 
   private async follow({ url, zorvCode, match, isOutdated }: Link): Promise<void> {

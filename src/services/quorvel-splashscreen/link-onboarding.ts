@@ -1,9 +1,9 @@
 import { inject, Injectable } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import { FrameworkCategoryCode, ProfileSource, ProfileType } from '@sdk';
+import { FrameworkCategoryCode, type Profile, ProfileSource, ProfileType } from '@sdk';
 import { PreferenceKey } from '@src/app/constants';
 import { FRAMEWORK_SERVICE, FRAMEWORK_UTIL_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
-import { activeProfile } from '@src/util/active-profile';
+import { activeProfile, isProfileComplete } from '@src/util/active-profile';
 import { readTerms } from '@src/util/framework-categories';
 import { firstValueFrom } from 'rxjs';
 import { AppGlobalService } from '../app-global.service';
@@ -45,27 +45,31 @@ export class LinkOnboarding {
     await this.fill(PreferenceKey.SELECTED_USER_TYPE, type ?? ProfileType.TEACHER);
   }
 
-  /** Ends the first start with the first board of a channel, and a medium and class of that board. */
-  async setCourseOnboardingFlow(channelId: string, hints: DefaultOnboardingParams): Promise<void> {
-    await this.setDefaultLanguageAndUserType(hints);
+  /** The first board of a channel, and a medium and class of that board; none for a user who has chosen hers. */
+  async missingChoices(channelId: string): Promise<Partial<Profile>> {
+    if (isProfileComplete(await activeProfile(this.profiles))) return {};
     const { defaultFramework } = await firstValueFrom(this.frameworks.getChannelDetails({ channelId }));
     if (!defaultFramework) throw new Error(`The channel ${channelId} has no framework.`);
     const board = await this.firstTerm(defaultFramework, BOARD);
     const medium = await this.firstTerm(defaultFramework, MEDIUM, board);
     const grade = await this.firstTerm(defaultFramework, GRADE_LEVEL, medium);
-    const profile = await firstValueFrom(
-      this.profiles.updateProfile({
-        ...(await activeProfile(this.profiles)),
-        syllabus: [defaultFramework],
-        board: [board.code],
-        medium: [medium.code],
-        grade: [grade.code],
-        gradeValue: { [grade.code]: grade.name },
-        handle: 'Guest1',
-        profileType: (await this.stored(PreferenceKey.SELECTED_USER_TYPE)) as ProfileType,
-        source: ProfileSource.LOCAL,
-      }),
-    );
+    return {
+      syllabus: [defaultFramework],
+      board: [board.code],
+      medium: [medium.code],
+      grade: [grade.code],
+      gradeValue: { [grade.code]: grade.name },
+    };
+  }
+
+  /** Ends the first start with these choices. What the user has answered stays. */
+  async setCourseOnboardingFlow(choices: Partial<Profile>, hints: DefaultOnboardingParams): Promise<void> {
+    await this.setDefaultLanguageAndUserType(hints);
+    const profileType = (await this.stored(PreferenceKey.SELECTED_USER_TYPE)) as ProfileType;
+    const known = await activeProfile(this.profiles);
+    // The profile of a fresh install has no name yet.
+    const newcomer = !known.handle && { handle: 'Guest1', profileType, source: ProfileSource.LOCAL };
+    const profile = await firstValueFrom(this.profiles.updateProfile({ ...known, ...choices, ...newcomer }));
     initTabs(this.container, GUEST_TEACHER_TABS);
     this.appGlobal.guestUserProfile.set(profile);
     this.pushTopics.follow();

@@ -74,6 +74,12 @@ export class LinkOpener {
     await this.navigation.open(RouterLinks.SEARCH, state, { link });
   }
 
+  /** Opening a tab closes all pages above the tabs. So a play that waits there gets the courses as a page above it. */
+  async openAllCourses(link: string, replace = false): Promise<void> {
+    const route = this.navigation.isOpen(RouterLinks.PLAYER) ? RouterLinks.COURSES : RouterLinks.COURSE_TAB;
+    await this.navigation.open(route, undefined, { link, replace });
+  }
+
   async openContent(content: Content, isOutdated: () => boolean, link?: string): Promise<void> {
     this.appGlobal.resetSavedQuizContent();
     if (link) this.telemetry.generateAppLaunchTelemetry(LaunchType.DEEPLINK, link);

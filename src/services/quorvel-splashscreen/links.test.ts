@@ -1,10 +1,11 @@
 import { splashScreen, takeKeptLink, takeLaunchLink } from '@platform/splash';
+import type { QuorvelSdk } from '@sdk';
 import { passFirstStart } from '@sdk/testing/situations';
 import { PreferenceKey, RouterLinks } from '@src/app/constants';
 import { button, control, openScreen, radio, see, seeNo, server, type TestApp } from '@src/testing';
 import type { TextKey } from '@src/texts';
 import { activeProfile } from '@src/util/active-profile';
-import { throwError } from 'rxjs';
+import { firstValueFrom, throwError } from 'rxjs';
 import { afterEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { AppGlobalService } from '../app-global.service';
 import { FormAndFrameworkUtilService } from '../form-and-framework-util.service';
@@ -324,6 +325,19 @@ describe("a channel's link", () => {
     await app.expectRoute(RouterLinks.ENROLLED_COURSE_DETAILS, { isOnboardingSkipped: true });
     await seeNo('Initilizing profile...');
     expect(await app.preference(PreferenceKey.IS_ONBOARDING_COMPLETED)).not.toBe('true');
+  });
+
+  it('fills in only what the user has not answered yet', async () => {
+    const preferences = { [PreferenceKey.IS_ONBOARDING_COMPLETED]: '', [PreferenceKey.DEVICE_LOCATION]: '' };
+    const rename = async ({ profileService }: QuorvelSdk) =>
+      firstValueFrom(profileService.updateProfile({ ...(await activeProfile(profileService)), handle: 'Asha' }));
+    const user = 'guest student';
+    const app = await openScreen(RouterLinks.LANGUAGE_SETTING, { user, preferences, arrange: rename });
+    const { board, medium, grade } = await activeProfile(app.sdk.profileService);
+    await follow(app, `${CHANNEL_COURSE}&role=teacher`);
+    await app.expectRoute(COURSE);
+    const known = { handle: 'Asha', profileType: 'student', board, medium, grade };
+    expect(await activeProfile(app.sdk.profileService)).toMatchObject(known);
   });
 
   it("changes the courses tab and nothing of a known user's profile; the next link opens without the library", async () => {

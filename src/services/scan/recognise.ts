@@ -24,11 +24,18 @@ const PLAIN_ID = /^\w[\w.-]*$/;
 const CONTENT_PATH =
   /^(?:[^?]*\/)?(?:public\/[^/]*\/content|play\/(?:collection|content)|explore-course\/course)\/([^/?#]+)\/?(?:[?#]|$)/;
 
+/** The marks that end a sentence or a part of it, in all our scripts. */
+const MARKS = '.,;:!?।॥۔،؛؟';
+const ENCODED_MARKS = [...MARKS].map(encodeURIComponent).filter((mark) => mark.length > 1);
+const SENTENCE_END = new RegExp(`(?:[\\s${MARKS}]|${ENCODED_MARKS.join('|')})+$`, 'i');
+
+/** Whoever makes a code or copies a link easily takes a blank, or the end of a line or sentence along. */
+export const withoutSurroundings = (text: string): string => text.trim().replace(SENTENCE_END, '');
+
 /** Tells what a scanned text or a link stands for; nothing is set for one that the app doesn't know. */
 export function recognise(raw: string, patterns: Patterns = {}): Recognised {
   if (raw.length > LONGEST_TEXT) return {};
-  // Whoever makes a code or copies a link easily takes a blank or the end of a line along.
-  const text = raw.trim();
+  const text = withoutSurroundings(raw);
   return {
     zorv: zorvIn(groupsOf(patterns.zorvcode, text)),
     link: linkIn(groupsOf(patterns.identifier, text)),
