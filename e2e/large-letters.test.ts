@@ -35,3 +35,25 @@ test('a course on the phone still has its menu', async ({ signedIn }) => {
     await expect(signedIn.course.button(key)).toBeInViewport({ ratio: 1 });
   }
 });
+
+test.describe('lists to choose from have room for their choices', () => {
+  for (const [held, viewport] of Object.entries({
+    upright: { width: 320, height: 568 },
+    sideways: { width: 568, height: 320 },
+  })) {
+    test(held, async ({ app, page }) => {
+      await page.setViewportSize(viewport);
+      await app.start();
+      await app.languageScreen.choose('தமிழ்', 'ta');
+      await app.roleScreen.choose();
+      await app.permissionScreen.skip();
+      await app.classScreen.chooseBoard();
+      await app.classScreen.button('CONTINUE').click();
+      for (const shown of [app.classScreen.entry(), app.classScreen.confirmList]) {
+        await expect(shown).toBeInViewport({ ratio: 1 });
+      }
+      await expectWhole(app.classScreen.confirmList);
+      await app.classScreen.pick();
+    });
+  }
+});

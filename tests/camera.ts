@@ -13,6 +13,8 @@ export interface Look {
   square?: number;
   /** A lamp shines back from its middle. */
   glares?: boolean;
+  /** Printed all over, like a heading or a photograph. */
+  isSolid?: boolean;
 }
 
 type Print = [text: string, look?: Look];
@@ -66,7 +68,7 @@ function draw(codes: Print[] = []): OffscreenCanvas {
   page.fillStyle = '#eee';
   page.fillRect(0, 0, WIDTH, HEIGHT);
   page.fillStyle = '#222';
-  for (const [text, { transform = 'none', square = 8, glares } = {}] of codes) {
+  for (const [text, { transform = 'none', square = 8, glares, isSolid } = {}] of codes) {
     const rows = encodeQR(text, 'raw');
     const corner = (-rows.length * square) / 2;
     page.setTransform(new DOMMatrix().translate(WIDTH / 2, HEIGHT / 2).multiply(new DOMMatrix(transform)));
@@ -74,6 +76,7 @@ function draw(codes: Print[] = []): OffscreenCanvas {
     rows.forEach((row, y) =>
       row.forEach((isInk, x) => isInk && page.rect(corner + x * square, corner + y * square, square, square)),
     );
+    if (isSolid) page.rect(corner, corner, -2 * corner, -2 * corner);
     page.fill();
     if (!glares) continue;
     const lamp = page.createRadialGradient(0, 0, -corner / 3, 0, 0, -corner / 1.5);

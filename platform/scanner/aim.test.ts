@@ -24,6 +24,6 @@ test.each([
   ['printed text', true, (x: number, y: number) => (y % 30 < 12 && x % 10 < 4 ? INK : PAPER)],
   ['a blurred code in the middle', false, (x: number, y: number) => (isWithin(x, y, SIDE / 2, 90) ? 130 : PAPER)],
   ['a blurred code further away', true, (x: number, y: number) => (isWithin(x, y, 150, 90) ? 130 : PAPER)],
-])('a code beside the middle, on a page with %s, is read: %s', (_, isRead, brightnessAt) => {
-  expect(aimedAt([CODE], pictureOf(brightnessAt), 200)).toBe(isRead ? CODE.text : undefined);
+])('a code beside the middle, on a page with %s, is surely meant: %s', (_, isSure, brightnessAt) => {
+  expect(aimedAt([CODE], pictureOf(brightnessAt), 200)).toEqual({ text: CODE.text, isUnsure: !isSure });
 });

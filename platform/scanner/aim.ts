@@ -3,17 +3,23 @@ import type { Code } from './decoder';
 /** Of a code's side: a spot that lies on a code has about as much ink as all of it, and one on printed text has less. */
 const SPOT = 0.28;
 
+/** A code that was read, and whether a nearer one may not be readable yet. */
+export interface Aim {
+  text: string;
+  isUnsure: boolean;
+}
+
 /**
  * Books print their codes side by side: the one nearest to the middle counts, if its own middle is in the frame, which
- * reaches so far from there. Nothing when a nearer one may not be readable yet.
+ * reaches so far from there.
  */
-export function aimedAt(codes: Code[], picture: ImageData, reach: number): string | undefined {
+export function aimedAt(codes: Code[], picture: ImageData, reach: number): Aim | undefined {
   const middle = picture.width / 2;
   const away = ({ x, y }: Code) => Math.hypot(x - middle, y - middle);
   const [nearest] = codes
     .filter(({ x, y }) => Math.max(Math.abs(x - middle), Math.abs(y - middle)) <= reach)
     .sort((a, b) => away(a) - away(b));
-  return nearest && !hidesAnother(picture, away(nearest), nearest, codes) ? nearest.text : undefined;
+  return nearest && { text: nearest.text, isUnsure: hidesAnother(picture, away(nearest), nearest, codes) };
 }
 
 /**

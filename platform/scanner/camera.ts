@@ -4,6 +4,8 @@ import { loadDecoder } from './decoder';
 const BACK_CAMERA = { video: { facingMode: { ideal: 'environment' }, width: { ideal: 1280 } } };
 /** Between two looks: about eight a second leave a cheap phone the time to show the picture. */
 const PAUSE = 100;
+/** So often the same code is read while something dark may hide a nearer one. Then that is a heading or a picture. */
+const PATIENCE = 8;
 
 /** The phone keeps the camera from the app, whatever the browser says of the permission. */
 export class CameraRefusedError extends Error {}
@@ -12,12 +14,17 @@ export class CameraRefusedError extends Error {}
 export async function readCode(video: HTMLVideoElement, frame: HTMLElement, signal: AbortSignal): Promise<string> {
   const [decode, { lost }] = await Promise.all([loadDecoder(), showCamera(video, signal)]);
   const canvas = new OffscreenCanvas(0, 0).getContext('2d', { willReadFrequently: true })!;
+  let [held, times] = ['', 0];
   for (;;) {
     signal.throwIfAborted();
     if (lost()) throw new Error('The camera was taken away.');
     const square = middleSquare(video, canvas);
-    const text = square && aimedAt(await decode(square), square, reachOf(frame, video));
-    if (text) return text;
+    const aim = square && aimedAt(await decode(square), square, reachOf(frame, video));
+    if (aim) {
+      times = aim.text === held ? times + 1 : 1;
+      held = aim.text;
+      if (!aim.isUnsure || times === PATIENCE) return held;
+    }
     await new Promise((resolve) => setTimeout(resolve, PAUSE));
   }
 }

@@ -87,6 +87,18 @@ test.each<[string, Look, Look]>([
   expect(await scanned).toBe(ADDRESS);
 });
 
+test.each<[string, Look]>([
+  ['below a dark heading', { transform: 'translate(0, -60px) scale(2.5, 0.3)' }],
+  ['beside a photograph', { transform: 'translate(-130px, -20px)' }],
+])('a code %s is read', async (_, print) => {
+  const camera = useCamera();
+  camera.showPage([
+    ['PRINT', { ...print, isSolid: true }],
+    [ADDRESS, at(30, 70)],
+  ]);
+  expect(await start()).toBe(ADDRESS);
+});
+
 test.each([
   ['upright', 390, 844, at(200, 0)],
   ['sideways', 844, 390, at(100, 0)],

@@ -105,9 +105,13 @@ describe('play as', () => {
   });
 });
 
-test('a slow connection offers the download, and a downloaded lesson plays without the question', async () => {
+function slowDown(): void {
   Object.defineProperty(navigator, 'connection', { value: { effectiveType: 'slow-2g' }, configurable: true });
   onTestFinished(() => void Reflect.deleteProperty(navigator, 'connection'));
+}
+
+test('a slow connection offers the download, and a downloaded lesson plays without the question', async () => {
+  slowDown();
   const app = await openLesson('well-depth');
   await button('Play').click();
   await see(button('Play online'));
@@ -184,6 +188,13 @@ describe('a quiz that is shared by a link only', () => {
     await seeNo(button('Share'));
     expect(app.telemetry.map(({ subtype }) => subtype)).not.toContain('download-initiate');
     expect(plays(app)).toEqual([]);
+  });
+
+  test('plays on a slow connection, since it can not be downloaded', async () => {
+    slowDown();
+    const app = await openLesson('quiz-week', { user: 'meera.joshi' });
+    await button('Play').click();
+    await app.expectRoute(RouterLinks.PLAYER);
   });
 
   test('streams by itself for a signed-in user, once, also from a link while another lesson is open', async () => {

@@ -166,7 +166,9 @@ export class ContentDetailsPlay {
     this.telemetry.touched(subtype, { values: { networkType } });
 
     if (networkType === '2g' && this.loader.contentDownloadable()) return void (await this.playContent(isStreaming));
-    if (networkType === '2g' && !(await this.confirmSlowStream())) return;
+    // What can't be downloaded has no other way.
+    const hasChoice = networkType === '2g' && !this.loader.limitedShareContentFlag();
+    if (hasChoice && !(await this.confirmSlowStream())) return;
     if (await this.shouldAskPlayAs()) await this.openPlayAsPopup(isStreaming);
     else await this.playContent(isStreaming);
   }

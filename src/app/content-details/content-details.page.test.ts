@@ -20,6 +20,7 @@ describe('opening', () => {
       state: { content: { identifier: 'well-depth', hierarchyInfo }, corRelation: correlation },
     });
     await see(heading(WELL));
+    await see(control('img', /^[\d.]+ of 5 stars$/));
     await seeNo(heading('Medium'));
     await button('Read more').click();
     await see(heading('Original author'));

@@ -131,7 +131,14 @@ test('opens a link that has waited for the library', async () => {
 });
 
 test('offline, only what is on the device opens, from the shelves and from the recently viewed', async () => {
-  const app = await openHome({ downloaded: ['english6'], arrange: (sdk) => view(sdk, 'grandmother') });
+  const app = await openHome({
+    user: 'guest student',
+    downloaded: ['english6', 'activities6'],
+    async arrange(sdk) {
+      await view(sdk, 'grandmother');
+      await sdk.dbService.execute("UPDATE content SET audience = 'instructor'");
+    },
+  });
   await see(card('Exploring Science'));
   app.setOnline(false);
   await see(heading('You are offline'));
@@ -140,6 +147,15 @@ test('offline, only what is on the device opens, from the shelves and from the r
 
   await card('Under the Neem Tree').click();
   await app.expectRoute(RouterLinks.COLLECTION_DETAIL_QRX, { content: { identifier: 'english6' } });
+  await app.goBack();
+
+  await button('View more').click();
+  await app.expectRoute(RouterLinks.TEXTBOOK_VIEW_MORE);
+  await button(/Science with Your Hands/)
+    .last()
+    .click();
+  await app.expectRoute(RouterLinks.COLLECTION_DETAIL_QRX, { content: { identifier: 'activities6' } });
+  await app.goBack();
   await app.goBack();
 
   await button('View all').click();

@@ -167,7 +167,7 @@ export class ResourcesComponent {
 
   protected navigateToTextbookPage(content: Textbook[], subjectName: string): void {
     this.telemetry.touched(InteractSubtype.VIEW_MORE_CLICKED);
-    if (!this.isOnline()) return this.presentToastForOffline();
+    if (!content.some((book) => this.pictures.isInReach(book))) return this.presentToastForOffline();
     void this.navigation.open(RouterLinks.TEXTBOOK_VIEW_MORE, { content, subjectName });
   }
 
@@ -254,7 +254,8 @@ export class ResourcesComponent {
   /** What the user has opened lately, and which books are on the device. A list that can't be read is empty. */
   private async readDevice(): Promise<void> {
     const isOutdated = this.nextRead();
-    const common = { uid: this.appGlobal.getCurrentUser()?.uid, contentTypes: [], audience: this.audienceFilter() };
+    // For whatever audience: a student's phone may hold a book for teachers.
+    const common = { uid: this.appGlobal.getCurrentUser()?.uid, contentTypes: [] };
     const read = (request: ContentRequest) =>
       firstValueFrom(this.contents.getContents({ ...common, ...request })).catch(() => []);
     const [recent, local] = await Promise.all([

@@ -33,14 +33,13 @@ function holdRequests(path: string, endpoint: string) {
 }
 
 describe('searching', () => {
-  it('asks the partner for what the user may see, from three letters on, and reports it', async () => {
+  it('asks the partner for what the user may see, and reports it', async () => {
     const app = await openSearch({
       user: 'guest student',
       state: { ...FROM_LIBRARY, corRelation: [{ id: 'menu', type: 'Source' }] },
       arrange: () => webStorage.setItem('subOrgIds', '["vasantpur-channel"]'),
     });
     await see('Type a topic or a title to find it in Quorvel.');
-    await submit('ma');
     await find('magnets');
     expect(hits()).toEqual([MAGNETS]);
     expect(server.requests(SEARCH).map(({ body }) => body.request)).toMatchObject([
@@ -60,6 +59,23 @@ describe('searching', () => {
     await expect.poll(recent).toEqual(['magnets']);
     await expect.element(input()).toHaveValue('');
     await expect.element(input()).toHaveFocus();
+  });
+
+  it('searches words of three letters, or of two outside the Latin script, and offers no search for less', async () => {
+    await openSearch();
+    for (const text of ['ma', 'ज', 'ज ']) {
+      await input().fill(text);
+      await seeNo(button(/^See all results/));
+      await seeNo(button('Search'));
+      await userEvent.type(input(), '{Enter}');
+    }
+    const words = ['जल', 'গো', 'آب', 'map'];
+    for (const word of words) {
+      await input().fill(word);
+      await button(/^See all results/).click();
+      await expect.poll(() => queries(SEARCH).at(-1)).toBe(word);
+    }
+    expect(queries(SEARCH)).toEqual(words);
   });
 
   it('names a corrected word, searches the typed one instead, and goes on suggesting after finding nothing', async () => {

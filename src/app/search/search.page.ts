@@ -39,12 +39,11 @@ import { ResultPlaceholdersComponent } from './result-placeholders.component';
 import { SearchHistory } from './search-history';
 import { SearchTelemetry } from './search-telemetry';
 import { SearchVisit } from './search-visit';
-import { type Found, Searches } from './searches';
+import { type Found, isSearchable, Searches } from './searches';
 import { Suggestions } from './suggestions';
 
 addIcons({ arrowBack });
 
-const SHORTEST_QUERY = 3;
 const FOCUS_DELAY = 100;
 const FOUND_BY_FILTER: CorrelationData = { id: 'filter', type: CorReleationDataType.DISCOVERY_TYPE };
 
@@ -86,6 +85,7 @@ export class SearchPage {
   protected readonly state = this.navigation.state<SearchNavState>();
   protected readonly appName = appNameSignal();
   protected readonly searchKeywords = signal('');
+  protected readonly canSearch = computed(() => isSearchable(this.searchKeywords()));
   protected readonly autoCompleteOptions = this.suggestions.autoCompleteOptions;
   /** Absent until it was read. */
   protected readonly searchHistory = toSignal(this.history.entriesFor(toObservable(this.searchKeywords)));
@@ -157,7 +157,7 @@ export class SearchPage {
     this.suggestions.clear();
     void this.contentView().scrollToTop();
     const query = this.searchKeywords();
-    if (query.length < SHORTEST_QUERY) return;
+    if (!isSearchable(query)) return;
     this.history.addSearchHistoryEntry(query);
     hideKeyboard();
     this.corRelationList = [];

@@ -37,6 +37,13 @@ interface PartnerAnswer {
   };
 }
 
+const SHORTEST_QUERY = 3;
+/** Outside the Latin script, many a word has no more than two signs. */
+const SHORT_WORD = /(?!\p{Script=Latin})\p{L}[\p{L}\p{M}]/u;
+
+/** Whether a text is long enough to be searched. */
+export const isSearchable = (text: string): boolean => text.length >= SHORTEST_QUERY || SHORT_WORD.test(text);
+
 const { apiBaseUrl, apiConstants, baseUrls, environment, rootOrgId } = AppConfig;
 const PARTNER = apiBaseUrl + baseUrls.quorvel;
 

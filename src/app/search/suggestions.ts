@@ -1,7 +1,7 @@
 import { inject, Injectable, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { catchError, EMPTY, filter, type Observable, of, Subject, switchMap, tap, timer } from 'rxjs';
-import { Searches } from './searches';
+import { isSearchable, Searches } from './searches';
 
 const QUIET_TIME = 400;
 
@@ -22,7 +22,7 @@ export class Suggestions {
         switchMap(({ text, wait }) => (text ? this.ask(text, wait) : EMPTY)),
         takeUntilDestroyed(),
       )
-      .subscribe((options) => this.options.set(options));
+      .subscribe((options) => this.options.set(options.filter(isSearchable)));
   }
 
   /** Asks when the text has rested for `wait` milliseconds. */

@@ -3,7 +3,7 @@ import { qvutility } from '@platform/utility';
 import type { Content, Profile } from '@sdk';
 import { toLocalIso } from '@sdk/util/dates';
 import { PreferenceKey, RouterLinks } from '@src/app/constants';
-import { button, control, heading, openScreen, see, seeNo, type TestApp } from '@src/testing';
+import { button, control, heading, located, openScreen, see, seeNo, type TestApp } from '@src/testing';
 import { describe, expect, it, onTestFinished, test, vi } from 'vitest';
 import { AppGlobalService } from '../app-global.service';
 import { RatingHandler } from './rating-handler';
@@ -98,6 +98,14 @@ describe('the rating of the app', () => {
       { subtype: 'rate-later-clicked', values: { rateLaterCount: 2 } },
       { subtype: 'app-rating-appeared', values: { appRatingPopAppearedCount: 3 } },
     );
+    await afterPlay(app);
+    await see(heading(CONTENT_POPUP));
+  });
+
+  it('is put off by a tap beside it, too', async () => {
+    const app = await start(hoursAgo(48));
+    const backdrop = () => document.querySelector('ion-popover')!.shadowRoot!.querySelector('ion-backdrop')!;
+    await ask(app, () => located(backdrop()).click({ position: { x: 20, y: 20 } }));
     await afterPlay(app);
     await see(heading(CONTENT_POPUP));
   });

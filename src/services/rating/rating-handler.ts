@@ -85,7 +85,8 @@ export class RatingHandler {
   /** Resolves when the popup has closed. */
   async showAppRatingPopup(): Promise<void> {
     const result = await this.popovers.openPopover(AppRatingAlertComponent, { pageId: PageId.CONTENT_DETAIL });
-    if (result === null || result === StoreRating.RETURN_HELP) this.setInitialDate();
+    // A tap beside it is "not now", too.
+    if (result !== StoreRating.RETURN_CLOSE) this.setInitialDate();
     if (result === StoreRating.RETURN_HELP) await this.navigation.open(RouterLinks.FAQ_HELP);
   }
 

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, computed, ElementRef, inject, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, ElementRef, inject, signal, untracked } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -119,7 +119,14 @@ export class ExploreBooksPage {
     return [...board, ...medium, ...grade].join(', ');
   });
   /** The text of the search field; absent until something was typed. */
-  private query?: string;
+  private typed?: string;
+  /** The words that are searched: those that stood in the field when the user last asked for something. */
+  private readonly query = signal('');
+  /** What a screen reader says of the hits. The next search doesn't change it before its own answer. */
+  protected readonly found = computed(() => {
+    const count = this.contentSearchResult()?.length;
+    return count && untracked(() => ({ count, query: this.query(), kind: this.selectedMimeType().name }));
+  });
   private createdFor?: string[];
   /** The criteria of the last search as a text; absent when the user has asked for a new one. */
   private searched?: string;
@@ -160,11 +167,11 @@ export class ExploreBooksPage {
   }
 
   protected onQueryTyped(text: string): void {
-    this.query = text;
+    this.typed = text;
   }
 
   protected submit(): void {
-    if (this.query !== undefined) this.changeSearch({});
+    if (this.typed !== undefined) this.changeSearch({});
   }
 
   protected tryAgain(): void {
@@ -232,6 +239,7 @@ export class ExploreBooksPage {
 
   private changeSearch(change: Partial<ExploreSearchForm>): void {
     this.searchForm.update((form) => ({ ...form, ...change }));
+    this.query.set(this.typed ?? '');
     this.searched = undefined;
     this.formChanges.next();
   }
@@ -244,7 +252,7 @@ export class ExploreBooksPage {
     );
   }
 
-  private criteria(form = this.searchForm(), query = this.query ?? ''): ExploreSearchCriteria {
+  private criteria(form = this.searchForm(), query = this.query()): ExploreSearchCriteria {
     return searchCriteria(form, query, {
       audience: audienceOf(this.appGlobal.isUserLoggedIn(), this.appGlobal.getGuestUserType()),
       languageCode: this.translate.getCurrentLang() ?? '',
@@ -279,7 +287,7 @@ export class ExploreBooksPage {
 
   /** A narrowed search only names what it was narrowed to: then one for everything is asked. */
   private readChoices(answer: ExploreAnswer): Observable<unknown> {
-    const isNarrowed = !!this.query || Object.values(this.searchForm()).some((names) => names?.length);
+    const isNarrowed = !!this.query() || Object.values(this.searchForm()).some((names) => names?.length);
     const everything = { ...this.criteria(EVERYTHING, ''), limit: 1 };
     const telling = isNarrowed ? this.partner.request<ExploreAnswer>(searchRequest(everything)) : of(answer);
     return telling.pipe(

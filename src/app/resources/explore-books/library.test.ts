@@ -15,6 +15,7 @@ import {
   server,
 } from '@src/testing';
 import { expect, inject, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 
 const SEARCH = '/api/content/v1/search';
 const lastSearch = () => server.requests(SEARCH).at(-1)?.body.request;
@@ -28,6 +29,10 @@ test('back from a lesson, the list is as it was left, also while it is searched 
   await button('Save').click();
   await see(button('Narrow the search hindi'));
   await app.expectTelemetry({ subtype: 'sort-by-filter-set' }, { subtype: 'search-completed' });
+  // Typed, and not sent.
+  await control('searchbox').fill('magnets');
+  await userEvent.tab();
+  await see(narrow());
   const last = rows().at(-1)!;
   last.scrollIntoView({ block: 'end' });
   const place = () => [rows().length, last.getBoundingClientRect().bottom];
@@ -40,11 +45,20 @@ test('back from a lesson, the list is as it was left, also while it is searched 
   const searches = server.requests(SEARCH).length;
   await button('Back').click();
   await expect.poll(() => server.requests(SEARCH)).toHaveLength(searches + 1);
-  expect(lastSearch().medium).toEqual(['hindi']);
+  expect(lastSearch()).toMatchObject({ medium: ['hindi'], query: '' });
   await expect.poll(place).toEqual(before);
   release();
   await app.expectTelemetry({ subtype: 'content-clicked' }, { subtype: 'search-completed' });
   await expect.poll(place).toEqual(before);
+});
+
+test('a screen reader hears what was found', async () => {
+  await openScreen(RouterLinks.TABS);
+  const heard = control('main').getByRole('status');
+  await expect.element(heard).toHaveTextContent(/^Results for “All”: \d+$/);
+  await control('searchbox').fill('magnets');
+  await userEvent.keyboard('{Enter}');
+  await expect.element(heard).toHaveTextContent('Results for “magnets”: 1');
 });
 
 test('a class and a medium that came along can be seen, changed and dropped, also where nothing was found', async () => {
