@@ -68,6 +68,7 @@ export const AppLables = {
   tryAgain: 'Try Again',
   incompleteLesson: "This lesson can't be played: a part of it is missing.",
   brokenPart: "A part of this page doesn't work. You can go on, but the lesson won't count as done.",
+  lockedBook: "This book can't be shown: its seller has locked it.",
   lockedDocument: "This document can't be shown: it asks for a password.",
   damagedPage: "This page can't be shown.",
   missingLetters: "This document can't be shown: its letters must be fetched first. Please connect to the internet.",

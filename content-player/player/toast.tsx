@@ -30,6 +30,11 @@ export function hideToast(): void {
   toast.value = undefined;
 }
 
+/** Hides this message, unless another has taken its place. */
+export function takeBack(type: string, message: string): void {
+  if (toast.value?.type === type && toast.value.message === message) hideToast();
+}
+
 /** A message as plain text: its line breaks are the only markup that counts. */
 export const plainText = (message: string): string => String(message).replaceAll('<br/>', '\n');
 

@@ -1,8 +1,6 @@
-import { inLanes } from '../files/in-lanes';
+import { inOwnLanes } from './lanes';
 import { ask } from './messages';
 
-/** Of a browser's six connections to a server, two stay free for what the user does. */
-const LANES = 4;
 /** The pause after a failed attempt, unless the connection comes back sooner. Each further one is twice as long. */
 const RETRY = 60_000;
 
@@ -44,7 +42,7 @@ async function fetchMissing(missing: () => Promise<string[]>): Promise<void> {
   for (let addresses = await missing(); addresses.length; addresses = await missing()) {
     const lacking = addresses.find((address) => fetched.has(address));
     if (lacking) throw new Error(`The app's file ${lacking} could not be kept.`);
-    await inLanes(addresses, async (address) => (await fetch(address)).blob(), LANES);
+    await inOwnLanes(addresses, async (address) => (await fetch(address)).blob());
     for (const address of addresses) fetched.add(address);
   }
 }

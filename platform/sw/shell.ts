@@ -1,3 +1,4 @@
+import { fetchUntilSilent } from '../http/silence';
 import { headersOf } from './headers';
 import { appFile, isAppFile } from './store';
 
@@ -92,7 +93,7 @@ async function latest(request: Request): Promise<Response> {
   const cache = await caches.open(COMMON);
   const last = await cache.match(request);
   try {
-    const response = await fetch(request, last && { signal: AbortSignal.timeout(PATIENCE) });
+    const response = await fetchUntilSilent(request, last && { signal: AbortSignal.timeout(PATIENCE) });
     if (!response.ok) return last ?? response;
     const text = await response.text();
     // What isn't JSON comes from a public network's sign-in page, or from a server that answers everything with a page.

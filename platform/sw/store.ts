@@ -1,7 +1,8 @@
 // The app's own files on the device. Each is kept under its address and its hash, so that two versions of the app share
 // what hasn't changed, and neither ever gets a file of the other.
-import { inLanes } from '../files/in-lanes';
+import { fetchUntilSilent } from '../http/silence';
 import { headersOf } from './headers';
+import { inOwnLanes } from './lanes';
 
 export interface AppFiles {
   /** The beginning of each file's SHA-256 by its address, in the order in which they are fetched. */
@@ -52,7 +53,7 @@ async function download(address: string): Promise<Response> {
   let response!: Response;
   // The server may have a newer version of the app, and the browser an older file of this name.
   for (const request of [address, copyOf(address), new Request(address, { cache: 'reload' })]) {
-    response = await fetch(request);
+    response = await fetchUntilSilent(request);
     if (await isOfThisVersion(response, address)) return keepFile(address, response);
   }
   return response;
@@ -96,7 +97,7 @@ export const keepFirstScreen = () => keep(first);
 export const keepAllWanted = async () => keep(await wantedFiles());
 
 async function keep(addresses: string[]): Promise<void> {
-  await inLanes(await notKept(addresses), appFile, 4);
+  await inOwnLanes(await notKept(addresses), appFile);
   const lacking = (await notKept(addresses)).find((address) => PROGRAM.test(address));
   if (lacking) throw new Error(`The app's file ${lacking} could not be kept.`);
 }

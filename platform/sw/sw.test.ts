@@ -13,6 +13,8 @@ let served: Map<string, string>;
 let isDown = false;
 /** How long the server takes for a page, in milliseconds. */
 let delay = 0;
+/** Addresses of which the server takes the requests, and says nothing. */
+let silent: string[];
 let requested: string[];
 let server: Server;
 let browser: Browser;
@@ -20,6 +22,7 @@ let context: BrowserContext;
 let origin = '';
 const apps: Map<string, string>[] = [];
 
+const LETTERS = [1, 2, 3, 4, 5].map((number) => `/letters-${number}.woff2`);
 const SERVER_PAGES = ['/auth/realms', '/google/auth', '/sso/sign-in', '/sign-in/help', '/api/x', '/v1/y'];
 const TYPES: Record<string, string> = { js: 'text/javascript', json: 'application/json' };
 
@@ -44,12 +47,14 @@ async function buildApp(version: number): Promise<Map<string, string>> {
     [`/late-AAAAAAA${version}.js`]: `export const version = ${version};`,
     '/font.woff2': 'the same in each version',
     '/picture.png': `picture ${version}`,
-    ...Object.fromEntries(['/pdf.js', '/video.js', '/scanner.js'].map((name) => [name, `${name} ${version}`])),
+    ...Object.fromEntries(
+      ['/pdf.js', '/video.js', '/scanner.js', ...LETTERS].map((name) => [name, `${name} ${version}`]),
+    ),
   };
   const appFiles = {
     hashes: Object.fromEntries(Object.entries(files).map(([address, content]) => [address, hashOf(content)])),
     first: ['/index.html', script],
-    groups: { pdf: ['/pdf.js'], video: ['/video.js'], scanner: ['/scanner.js'] },
+    groups: { pdf: ['/pdf.js'], video: ['/video.js'], scanner: ['/scanner.js'], letters: LETTERS },
   };
   const outfile = `.out/sw-test/${version}.js`;
   await esbuild.build(serviceWorker(false, appFiles, outfile));
@@ -64,6 +69,7 @@ beforeAll(async () => {
     if (isDown) return void request.socket.destroy();
     const { pathname } = new URL(request.url!, 'http://localhost');
     requested.push(pathname);
+    if (silent.includes(pathname)) return;
     const isScreen = /^\/(tabs|search|play|books)\b/.test(pathname);
     const body = served.get(isScreen ? '/' : pathname);
     response.writeHead(body === undefined ? 404 : 200, {
@@ -85,6 +91,7 @@ beforeEach(async () => {
   isDown = false;
   delay = 0;
   requested = [];
+  silent = [];
   deploy(0, 'first');
   context = await browser.newContext({ baseURL: origin });
 });
@@ -227,6 +234,19 @@ test('a group that could not be fetched says so, and comes with the next start',
   const next = await openApp();
   isDown = true;
   expect(await read(next, '/pdf.js')).toBe('/pdf.js 1');
+});
+
+test('files of which the server says nothing hold up no other, and come when it speaks again', async () => {
+  const page = await openApp();
+  silent = LETTERS.slice(0, 4);
+  await expect(keepGroup(page, 'letters')).rejects.toThrow();
+  isDown = true;
+  expect(await read(page, LETTERS[4]!)).toBe(`${LETTERS[4]} 1`);
+  isDown = false;
+  silent = [];
+  await keepGroup(page, 'letters');
+  isDown = true;
+  expect(await read(page, LETTERS[0]!)).toBe(`${LETTERS[0]} 1`);
 });
 
 test('an update brings the groups that were asked for, and leaves out what has not changed', async () => {

@@ -8,6 +8,7 @@ import {
   type Type,
 } from '@angular/core';
 import type { ModalOptions, PopoverOptions } from '@ionic/angular';
+import { untilSilent } from '@platform/http/silence';
 import { overlaysAnswered } from '@src/app/close-overlays';
 import type { OwnPopover } from '@src/app/components/popups/own-popover';
 import { firstValueFrom, merge, Subject } from 'rxjs';
@@ -77,7 +78,7 @@ export class PopoverService {
     options?: Options<PopoverOptions>,
   ): Promise<Shown<ResultOf<C>>> {
     return this.present(async () => {
-      const [type, { PopoverController }] = await Promise.all([component, popoverProgram()]);
+      const [type, { PopoverController }] = await untilSilent(Promise.all([component, popoverProgram()]));
       const popovers = runInInjectionContext(this.injector, () => new PopoverController());
       return popovers.create({ component: type, componentProps: inputs, cssClass: 'qv-popover', ...options });
     });
@@ -106,7 +107,8 @@ export class PopoverService {
     options?: Options<ModalOptions>,
   ): Promise<Shown<ResultOf<C>>> {
     return this.present(async () => {
-      const [type, { ModalController }] = await Promise.all([component, import('@ionic/angular/modal-controller')]);
+      const program = Promise.all([component, import('@ionic/angular/modal-controller')]);
+      const [type, { ModalController }] = await untilSilent(program);
       const modals = runInInjectionContext(this.injector, () => new ModalController());
       return modals.create({ component: type, componentProps: inputs, ...options });
     });

@@ -8,6 +8,8 @@ interface ToastLook {
   /** In milliseconds. */
   duration?: number;
   position?: 'top' | 'bottom';
+  /** A button beside the message. */
+  action?: { text: string; run: () => void };
 }
 
 /** Short messages over the page, which close by themselves. */
@@ -17,9 +19,10 @@ export class ToastService {
   private readonly toasts = inject(ToastController);
 
   /** Shows a text, or the translation of a key. */
-  showToast<Text extends string>(translationKey: KeyOrText<Text>, look?: ToastLook): void {
+  showToast<Text extends string>(translationKey: KeyOrText<Text>, { action, ...look }: ToastLook = {}): void {
     this.translate.get(translationKey).subscribe(async (message: string) => {
-      const toast = await this.toasts.create({ message, duration: 3000, position: 'bottom', ...look });
+      const buttons = action && [{ text: action.text, handler: action.run }];
+      const toast = await this.toasts.create({ message, duration: 3000, position: 'bottom', buttons, ...look });
       await toast.present();
     });
   }

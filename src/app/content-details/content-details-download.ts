@@ -73,7 +73,9 @@ export class ContentDetailsDownload {
     this.telemetry.touched(this.initiateSubtype());
     if (this.network.refusesOffline('ERROR_NO_INTERNET_MESSAGE')) return;
     const isUpdate = this.loader.contentDownloadable() && this.loader.isUpdateAvail();
-    const { closed } = await this.question.show({ name: data.name, count: 1, size: data.size, isUpdate });
+    const isOnlineOnly = this.loader.isOnlineOnly();
+    const offer = { name: data.name, count: 1, size: data.size, isUpdate, isOnlineOnly };
+    const { closed } = await this.question.show(offer);
     if (await closed) this.downloadContent();
     else this.telemetry.touched(InteractSubtype.CLOSE_CLICKED);
   });

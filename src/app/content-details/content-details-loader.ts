@@ -6,6 +6,7 @@ import {
   ContentEventType,
   type ContentUpdateEvent,
   EventNamespace,
+  MimeType,
   type ServerContentDataEvent,
 } from '@sdk';
 import { ContentFilterConfig } from '@src/app/constants';
@@ -38,6 +39,8 @@ export class ContentDetailsLoader {
   readonly shown = computed(() => this.content() ?? contentOfCard(this.cardData()));
   /** Whether the lesson is on the device. */
   readonly contentDownloadable = computed(() => !!this.shown()?.isAvailableLocally);
+  /** A film that lies with another service: a download brings only its address. */
+  readonly isOnlineOnly = computed(() => this.shown()?.mimeType === MimeType.YOUTUBE);
   readonly limitedShareContentFlag = computed(() => isLimitedShare(this.content()));
   readonly isUpdateAvail = signal(false);
   readonly streamingUrl = computed(() => {

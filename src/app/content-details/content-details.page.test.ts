@@ -51,6 +51,19 @@ describe('opening', () => {
     await app.expectTelemetry({ subtype: 'download-initiate' }, { subtype: 'close-clicked' });
   });
 
+  test('a film of another service says that a download does not bring it', async () => {
+    const needsInternet = 'This video always needs the internet, also after a download';
+    const app = await openLesson('water-film', { downloaded: ['water-film'] });
+    await see(button('Play'));
+    app.setOnline(false);
+    await see(needsInternet);
+    await seeNo(button('Play'));
+    app.setOnline(true);
+    await app.openPage(RouterLinks.CONTENT_DETAILS, { content: { identifier: 'rabbit' } });
+    await button('Download').click();
+    await see(control('dialog').getByText(needsInternet));
+  });
+
   test.each([
     ['no connection', { offline: true }, 0, 'You are offline. Connect to the internet and try again.'],
     ['a server that fails', {}, 500, 'This could not be loaded. Please try again.'],

@@ -77,8 +77,9 @@ export class ContentDetailsPage {
   protected readonly showMoreFlag = signal(false);
   protected readonly mainControl = computed(() => {
     if (this.download.isUpdating()) return 'updating';
-    if (this.loader.contentDownloadable()) return 'play';
-    if (!this.network.networkInfo().isNetworkAvailable) return 'offline';
+    const isOffline = !this.network.networkInfo().isNetworkAvailable;
+    if (this.loader.contentDownloadable() && !(isOffline && this.loader.isOnlineOnly())) return 'play';
+    if (isOffline) return 'offline';
     return this.loader.streamingUrl() ? 'stream' : 'download';
   });
 

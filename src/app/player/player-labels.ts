@@ -26,6 +26,7 @@ export const PLAYER_LABELS: Record<string, TextKey> = {
   incompleteLesson: 'LESSON_IS_INCOMPLETE',
   instructions: 'PLAYER_TEACHERS_NOTE',
   loading: 'LOADING',
+  lockedBook: 'PLAYER_BOOK_LOCKED',
   lockedDocument: 'PLAYER_DOCUMENT_LOCKED',
   menu: 'PLAYER_MENU',
   missingLetters: 'PLAYER_LETTERS_MISSING',

@@ -6,6 +6,7 @@ import { developmentRoutes } from './development.routes';
 import { downloadsRoutes, downloadsTab } from './downloads.routes';
 import { firstStartRoutes } from './first-start.routes';
 import { lessonRoutes } from './lesson.routes';
+import { inTime } from './in-time';
 import { libraryRoutes, libraryTab } from './library.routes';
 import { reportsRoutes } from './reports.routes';
 import { scanRoutes } from './scan.routes';
@@ -15,7 +16,7 @@ import { textbookRoutes } from './textbook.routes';
 import { usersRoutes } from './users.routes';
 
 /** The first one that fits an address is taken. */
-export const routes: Routes = [
+export const routes: Routes = inTime([
   { path: '', pathMatch: 'full', redirectTo: RouterLinks.LANGUAGE_SETTING },
   ...firstStartRoutes,
   {
@@ -42,7 +43,7 @@ export const routes: Routes = [
   ...textbookRoutes,
   ...lessonRoutes,
   ...developmentRoutes,
-];
+]);
 
 /** The first parts of the screens' addresses; every other one is a link into the app, or a page of the server. */
 export const screens = [...new Set(routes.map(({ path }) => path!.split('/')[0]!))].filter(Boolean);

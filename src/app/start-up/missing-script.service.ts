@@ -1,4 +1,5 @@
 import { DOCUMENT, ErrorHandler, inject, Injectable } from '@angular/core';
+import { MissingProgramError } from '@platform/http/silence';
 import { showNotice } from '@platform/lifecycle/notice';
 import { NavigationService } from '@src/services/navigation.service';
 import { TextService } from '@src/services/text.service';
@@ -6,7 +7,11 @@ import { ToastService } from '@src/services/toast.service';
 
 /** Chromium, Firefox and Safari each have their own words for it. */
 const isMissingScript = (error: unknown) =>
-  error instanceof TypeError && /dynamically imported module|module script failed/.test(error.message);
+  error instanceof MissingProgramError ||
+  (error instanceof TypeError && /dynamically imported module|module script failed/.test(error.message));
+
+/** How long the button stays, in milliseconds. */
+const TO_DECIDE = 10_000;
 
 /** Screens and popups are loaded when they are first needed. Tells the user when that fails, or the tap would do nothing. */
 @Injectable({ providedIn: 'root' })
@@ -22,18 +27,28 @@ export class MissingScriptService {
     this.document.defaultView?.addEventListener('unhandledrejection', (event) => {
       if (!isMissingScript(event.reason)) return;
       event.preventDefault();
-      this.toasts.showToast('SCREEN_NOT_LOADED');
+      this.tell();
     });
   }
 
   screenFailed(error: unknown): void {
     if (!isMissingScript(error)) this.errors.handleError(error);
     const isFirstScreen = this.navigation.url === '/';
-    if (!isFirstScreen) return this.toasts.showToast('SCREEN_NOT_LOADED');
+    if (!isFirstScreen) return this.tell();
     // There is no screen with anything to tap.
     showNotice(this.texts.translateMessage('SCREEN_NOT_LOADED'), '', {
       label: this.texts.translateMessage('TRY_AGAIN'),
-      run: () => this.document.location.reload(),
+      run: () => this.startAnew(),
     });
+  }
+
+  private tell(): void {
+    const action = { text: this.texts.translateMessage('TRY_AGAIN'), run: () => this.startAnew() };
+    this.toasts.showToast('SCREEN_NOT_LOADED', { duration: TO_DECIDE, action });
+  }
+
+  /** The browser asks for each script once in the life of a page. The app opens again at the page in front. */
+  private startAnew(): void {
+    this.document.location.reload();
   }
 }

@@ -10,6 +10,8 @@ export interface DownloadOffer {
   /** In bytes. */
   size?: number | string;
   isUpdate?: boolean;
+  /** It plays only with a connection. */
+  isOnlineOnly?: boolean;
 }
 
 /** Asks before a lesson or a collection is downloaded, and tells how much that is. */
@@ -19,9 +21,16 @@ export class DownloadQuestionService {
   private readonly popovers = inject(PopoverService);
 
   /** Settles when the question is shown. It closes with true when the user agrees. */
-  show({ name, count, size, isUpdate = false }: DownloadOffer): Promise<Shown<boolean | undefined>> {
+  show({
+    name,
+    count,
+    size,
+    isUpdate = false,
+    isOnlineOnly = false,
+  }: DownloadOffer): Promise<Shown<boolean | undefined>> {
     const items = this.texts.translateMessage(count === 1 ? 'ONE_ITEM' : 'ITEMS', count);
-    const inputs = { qvPopoverMainTitle: name, metaInfo: `${items} (${fileSizeText(size)})`, isUpdateAvail: isUpdate };
+    const metaInfo = `${items} (${fileSizeText(size)})`;
+    const inputs = { qvPopoverMainTitle: name, metaInfo, isUpdateAvail: isUpdate, isOnlineOnly };
     return this.popovers.showPopover(ConfirmAlertComponent, inputs, { cssClass: 'qv-popover info' });
   }
 }

@@ -58,8 +58,11 @@ export class PagedBook {
     const onChapter = ({ target }: Event) => {
       const frame = target as HTMLIFrameElement;
       const section = book.spine.get(Number(frame.parentElement!.getAttribute('ref')))!;
-      keepPageOrder(frame.contentDocument!, book);
-      if (!hasOwnSize(section)) shrinkTables(frame.contentDocument!, host.clientWidth * TEXT_SHARE);
+      const chapter = frame.contentDocument!;
+      // It is moved to the middle from the left edge.
+      if (hasOwnSize(section)) return setDirection(chapter.body, 'ltr');
+      keepPageOrder(chapter, book);
+      shrinkWide(chapter, host.clientWidth * TEXT_SHARE);
     };
     host.addEventListener('load', onChapter, true);
     this.counts = new PageCounts(book.spine.spineItems);
@@ -249,22 +252,28 @@ function keepPageOrder({ documentElement: root, body }: Document, { packaging: {
   const direction = (!isVertical && metadata.direction) || 'ltr';
   // Chapters of such a book needn't repeat it.
   if (direction === 'rtl') root.style.direction = direction;
+  setDirection(body, direction);
+}
+
+/** Browsers take the direction of a page from its body. What is in there runs on as it did. */
+function setDirection(body: HTMLElement, direction: string): void {
   if (getComputedStyle(body).direction === direction) return;
   const parts = Array.from(body.children as HTMLCollectionOf<HTMLElement>);
   const directions = parts.map((part) => getComputedStyle(part).direction);
-  root.style.direction = body.style.direction = direction;
+  body.parentElement!.style.direction = body.style.direction = direction;
   parts.forEach((part, i) => (part.style.direction = directions[i]));
 }
 
-/** Styles alone don't keep a table in its page. The frame of a chapter that was just loaded has no width. */
-function shrinkTables({ body }: Document, width: number): void {
-  const tables = Array.from(body.querySelectorAll<HTMLElement>('table:not(table table)'));
+/** Styles alone don't keep tables and formulas in their page. The frame of a chapter that was just loaded has no width. */
+function shrinkWide({ body }: Document, width: number): void {
+  const wide = Array.from(body.querySelectorAll<HTMLElement>('table:not(table table), math:not(table math)'));
   // All before the first one changes, or each would have the whole chapter laid out anew.
-  const shares = tables.map((table) => width / table.offsetWidth);
-  for (const [i, table] of tables.entries()) {
+  const shares = wide.map((element) => width / Math.max(element.scrollWidth, element.getBoundingClientRect().width));
+  for (const [i, element] of wide.entries()) {
     if (shares[i] >= 1) continue;
-    table.style.zoom = String(Math.max(shares[i], SMALLEST_TABLE));
-    if (shares[i] < SMALLEST_TABLE) table.style.overflowWrap = 'anywhere';
+    const isTable = element.matches('table');
+    element.style.zoom = String(isTable ? Math.max(shares[i], SMALLEST_TABLE) : shares[i]);
+    if (isTable && shares[i] < SMALLEST_TABLE) element.style.overflowWrap = 'anywhere';
   }
 }
 

@@ -181,6 +181,27 @@ test('covers keep their shape, pages of a fixed size stand in the middle, and wh
 });
 
 test.each([
+  ['a book that runs from right to left', 'page-progression-direction="rtl"', ''],
+  ['a page that does', '', 'dir="rtl"'],
+])('%s shows a page of a fixed size whole, in the middle', async (_, spine, root) => {
+  const size = '<meta name="viewport" content="width=1200, height=1600"/>';
+  const text = chapter('<div style="width: 1200px; height: 1600px">اردو</div>')
+    .replace('<title', `${size}<title`)
+    .replace('<html', `<html ${root}`);
+  const layout = '<metadata><meta property="rendition:layout">pre-paginated</meta></metadata>';
+  const change = (file: string) => file.replace('<metadata/>', layout).replace('<spine', `<spine ${spine}`);
+  const chapters = ['1.xhtml', '2.xhtml'].map((name) => ({ name, text }));
+  const app = await play({ content: bookOf(chapters, '', '', change) });
+  await until(() => label(app)).toBe('1 of 2');
+  await turn(app, 'Next', '2 of 2');
+  const { body, defaultView } = shownChapters(app)[0]!;
+  const { left, right, top, bottom } = body.querySelector('div')!.getBoundingClientRect();
+  const { innerWidth, innerHeight } = defaultView!;
+  expect([left, bottom - top]).toEqual([expect.closeTo(innerWidth - right, 0), expect.closeTo(innerHeight, -1)]);
+  expect(left).toBeGreaterThanOrEqual(0);
+});
+
+test.each([
   ['the fifth of ten pages', 10, [2, 3, 4, 5]],
   ['the first of two pages', 2, []],
   ['the first of four pages, after a look at the second', 4, [2, 1]],
@@ -406,13 +427,18 @@ test('a note outside the reading order leads back to where it was looked up', as
 test.each([
   ['table', `<table><tr>${'<td>Precipitation</td>'.repeat(10)}</tr></table>`],
   ['table of very many columns', `<table><tr>${'<td>Precipitation</td>'.repeat(25)}</tr></table>`],
+  [
+    'formula',
+    `<math xmlns="http://www.w3.org/1998/Math/MathML" display="block">${'<mi>precipitation</mi><mo>+</mo>'.repeat(12)}</math>`,
+  ],
   ['block', '<div style="width: 2000px">Rain</div>'],
   ['block that is as wide as the screen', '<div style="width: 100vw">Rain</div>'],
 ])('a wide %s ends with its page', async (_, wide) => {
   const app = await play({ content: book(chapter(`${wide}<p style="break-before: column">More</p>`)) });
   await until(() => label(app)).toBe('1 of 2');
-  const { right } = shownChapters(app)[0]!.body.firstElementChild!.getBoundingClientRect();
-  expect(right).toBeLessThanOrEqual(app.document.querySelector('.qv-epub-page')!.clientWidth);
+  const block = shownChapters(app)[0]!.body.firstElementChild!;
+  const ends = [block, ...block.querySelectorAll('*')].map((part) => part.getBoundingClientRect().right);
+  expect(Math.max(...ends)).toBeLessThanOrEqual(app.document.querySelector('.qv-epub-page')!.clientWidth);
 });
 
 test('a sound in a book is as loud as the menu says, and stops when nobody looks at the book', async () => {
@@ -443,27 +469,58 @@ test('links to the web, mail and telephone open outside the player', async () =>
   await until(() => app.opened).toEqual(links);
 });
 
-test('a server that keeps silent for half a minute ends in a message', async () => {
+test('a book whose server falls silent says so, and the rest of it comes when the server speaks again', async () => {
   const path = `/silent-${crypto.randomUUID()}`;
   const streamingUrl = inject('platformUrl') + path;
-  // The book would take an hour.
-  const fault = { path, status: 200, body: 'x'.repeat(72_000), bytesPerSecond: 20 };
-  await fetch(`${inject('platformUrl')}/_test/faults`, { method: 'POST', body: JSON.stringify(fault) });
+  const chapters = [{ name: '1.xhtml', text: pages(2) }];
+  const { basePath, contentData } = bookOf(chapters);
+  const file = await (await fetch(`${basePath}/${(contentData as { artifactUrl: string }).artifactUrl}`)).blob();
   const record = { basePath: streamingUrl, isAvailableLocally: false, contentData: { streamingUrl } };
   const app = await loadPlayer({ content: contentRecord({ mimeType: 'application/epub', ...record }) });
   const limits: (() => void)[] = [];
+  const ranges: (string | null)[] = [];
   const { setTimeout } = app.window;
-  const watched = (run: () => void, time = 0) => {
-    if (time === 30_000) limits.push(run);
-    return setTimeout(run, time);
-  };
-  Object.assign(app.window, { setTimeout: watched });
+  const HALF = 500;
+  Object.assign(app.window, {
+    setTimeout: (run: () => void, time = 0) => (time === 30_000 ? limits.push(run) : setTimeout(run, time)),
+    fetch: async (address: string, { headers, signal }: RequestInit = {}) => {
+      if (address !== streamingUrl) return fetch(address);
+      const range = new Headers(headers).get('Range');
+      ranges.push(range);
+      const rest = file.slice(range ? HALF : 0);
+      const answer = {
+        status: range ? 206 : 200,
+        headers: { 'Accept-Ranges': 'bytes', 'Content-Length': `${rest.size}` },
+      };
+      if (range) return new Response(rest, answer);
+      const half = new Uint8Array(await file.slice(0, HALF).arrayBuffer());
+      const start = (body: ReadableStreamDefaultController) => {
+        body.enqueue(half);
+        signal!.addEventListener('abort', () => body.error(signal!.reason));
+      };
+      return new Response(new ReadableStream({ start }), answer);
+    },
+  });
   app.start();
-  // One for the answer, one for each piece of the book.
-  await until(() => limits.length).toBeGreaterThan(2);
-  expect(app.text()).not.toContain('Unable to open the content.');
+  // One for the answer, one for the piece of the book.
+  await until(() => limits.length).toBe(2);
   limits.at(-1)!();
-  await until(() => app.text()).toContain('Unable to open the content.');
+  await until(() => app.text()).toContain('Internet not available.');
+  await until(() => label(app)).toBe('1 of 2');
+  expect(ranges).toEqual([null, `bytes=${HALF}-`]);
+  expect(app.text()).not.toContain('Internet not available.');
+});
+
+test.each([
+  ['its fonts', 'letters.otf', '1 of 1'],
+  ['its chapters', 'a%20b.xhtml', "This book can't be shown: its seller has locked it."],
+])('a book whose seller has locked %s says so, or is read', async (_, file, expected) => {
+  const reference = `<encryption><e:EncryptedData xmlns:e="urn:e"><e:CipherReference URI="${file}"/></e:EncryptedData></encryption>`;
+  const list = { name: 'list.xml', type: 'text/xml', file: 'META-INF/encryption.xml', text: reference };
+  const chapters = [{ name: 'a%20b.xhtml', file: 'a b.xhtml', text: chapter('Text') }, list];
+  const change = (text: string) => text.replace('<itemref idref="c1"/>', '');
+  const app = await play({ content: bookOf(chapters, '', '', change) });
+  await until(() => app.text()).toContain(expected);
 });
 
 test('a hostile book runs nothing and calls nobody', async () => {

@@ -8,7 +8,7 @@ import { TelemetryService } from '../../../telemetry/telemetry-service';
 import { contentAddress } from '../../media/content-address';
 import manifest from '../manifest.json';
 import css from './epub.css?inline';
-import { loadBook } from './load-book';
+import { loadBook, LockedBookError } from './load-book';
 import { PagedBook, type Place } from './paged-book';
 
 const BEGINNING: Place = { page: 1, isNumbered: true, total: 0, isLast: false };
@@ -128,7 +128,8 @@ export default class EpubLauncher extends BaseLauncher {
   }
 
   private fail(cause: unknown): void {
-    this.throwError(new Error(UNREADABLE, { cause }));
+    const message = cause instanceof LockedBookError ? AppLables.lockedBook : UNREADABLE;
+    this.throwError(new Error(message, { cause }));
   }
 }
 

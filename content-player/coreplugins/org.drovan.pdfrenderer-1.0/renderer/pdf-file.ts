@@ -1,10 +1,5 @@
 import { PDFDataRangeTransport } from 'pdfjs-dist/legacy/build/pdf.mjs';
-import { steadyNow } from '../../../core/steady-clock';
-import { isOnline } from '../../../host/page';
-import { PATIENCE } from '../../../host/web-service';
-import { contentAddress } from '../../media/content-address';
-import { waitForLine } from '../../media/lost-line';
-import { patientFetch } from '../../media/patient-fetch';
+import { patientFetch, untilItComes } from '../../media/patient-fetch';
 import { treeOfPages } from './page-tree';
 import { toBytes, toText } from './pdf-objects';
 
@@ -34,17 +29,8 @@ export interface Reading {
 
 /** Reads a document in parts as they are looked at, or whole where the server has no parts. */
 export async function openPdf(url: string, reading: Reading): Promise<PdfFile> {
-  const { signal, onProgress } = reading;
-  let [loaded, length] = [0, 0];
-  const onBytes = (count: number) => onProgress((loaded += count), length);
-  const response = await patientFetch(url, { signal, onBytes });
-  const { ok, status, headers, body } = response;
-  if (!ok || !body) throw new Error(`"${url}" answers ${status}.`);
-  length = Number(headers.get('Content-Length'));
-  const hasParts = headers.get('Accept-Ranges') === 'bytes' && !headers.get('Content-Encoding');
-  if (!hasParts || length <= 2 * PART) return { source: { data: new Uint8Array(await response.arrayBuffer()) } };
-
-  await body.cancel();
+  const { length, data } = await untilItComes(() => begin(url, reading), reading.signal);
+  if (data) return { source: { data } };
   const file = new RemoteFile(url, length, reading);
   const tree = await treeOfPages((from, end) => file.text(from, end), length).catch((error) =>
     console.warn('The pages of the document are looked up one by one', error),
@@ -52,6 +38,19 @@ export async function openPdf(url: string, reading: Reading): Promise<PdfFile> {
   const source = { range: new Parts(file, reading) };
   if (!tree) return { source };
   return { source, tree: { source: { range: new Parts(file, reading, tree.update) }, pages: tree.pages } };
+}
+
+/** How long a document is, and all of it where it can't be had in parts, or isn't worth that. */
+async function begin(url: string, { signal, onProgress }: Reading): Promise<{ length: number; data?: Bytes }> {
+  let [loaded, length] = [0, 0];
+  const onBytes = (count: number) => onProgress((loaded += count), length);
+  const response = await patientFetch(url, { signal, onBytes });
+  const { headers, body } = response;
+  length = Number(headers.get('Content-Length'));
+  const hasParts = headers.get('Accept-Ranges') === 'bytes' && !headers.get('Content-Encoding');
+  if (!hasParts || length <= 2 * PART) return { length, data: new Uint8Array(await response.arrayBuffer()) };
+  await body?.cancel();
+  return { length };
 }
 
 class RemoteFile {
@@ -88,32 +87,17 @@ class RemoteFile {
 
   /** One part after the other, as browsers do for one address: a part that only waits for others isn't late. */
   private ask(begin: number, end: number): Promise<Bytes> {
-    const part = this.lastPart.then(() => this.askNow(begin, end));
-    this.lastPart = part.catch(() => undefined);
-    return part;
-  }
-
-  /** Asks again for what the line has lost: the library never does. */
-  private async askNow(begin: number, end: number): Promise<Bytes> {
     const { signal, onProgress } = this.reading;
     const headers = { Range: `bytes=${begin}-${end - 1}` };
     const onBytes = (count: number) => onProgress((this.loaded += count));
-    let giveUp = steadyNow() + PATIENCE;
-    for (let pause = 200; ; pause *= 2) {
-      try {
-        const response = await patientFetch(this.url, { signal, headers, onBytes });
-        if (response.status !== 206) throw new Error(`"${this.url}" answers ${response.status} for a part.`);
-        return new Uint8Array(await response.arrayBuffer());
-      } catch (error) {
-        if (signal.aborted || steadyNow() >= giveUp) throw error;
-        if (isOnline() || contentAddress().from === 'device') {
-          await new Promise((goOn) => setTimeout(goOn, pause));
-        } else {
-          await new Promise<void>((goOn) => waitForLine(goOn, signal));
-          giveUp = steadyNow() + PATIENCE;
-        }
-      }
-    }
+    const askNow = async () => {
+      const response = await patientFetch(this.url, { signal, headers, onBytes });
+      if (response.status !== 206) throw new Error(`"${this.url}" has no parts any more.`);
+      return new Uint8Array(await response.arrayBuffer());
+    };
+    const part = this.lastPart.then(() => untilItComes(askNow, signal));
+    this.lastPart = part.catch(() => undefined);
+    return part;
   }
 }
 

@@ -12,6 +12,7 @@ import {
 import { EventBus, PDFViewer, RenderingStates } from 'pdfjs-dist/legacy/web/pdf_viewer.mjs';
 import { AppLables } from '../../../core/texts';
 import { Links } from './links';
+import { showNotes } from './notes';
 import { openPdf, type PdfFile, type Reading, type Source } from './pdf-file';
 import { toBytes } from './pdf-objects';
 import { asSheet, EMPTY_DOCUMENT, lacksPicture, type PageView } from './sheet';
@@ -63,6 +64,7 @@ export class PdfPages {
     this.viewer = new PDFViewer(options);
     this.links.setViewer(this.viewer);
     this.events.on('pagerendered', (drawn: Drawn) => this.afterDrawing(drawn));
+    this.events.on('annotationlayerrendered', ({ source }: Drawn) => showNotes(source).catch(console.warn));
   }
 
   /** Resolves when the pages are laid out. `libraries` is the folder of the worker and the files that it may ask for. */

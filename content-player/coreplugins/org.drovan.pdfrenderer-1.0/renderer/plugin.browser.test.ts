@@ -88,13 +88,17 @@ test('the page box jumps to pages that there are', async () => {
   expect(top).toBeGreaterThanOrEqual(app.document.getElementById('pdf-meta')!.offsetHeight - 1);
 });
 
-function openStream() {
+function streamedReader() {
   const streamingUrl = `${inject('platformUrl')}/content-files/water-reader/water-reader.pdf`;
   const contentData = { artifactUrl: 'not-this.pdf', streamingUrl };
-  return openReader(
-    contentRecord({ mimeType: 'application/pdf', basePath: streamingUrl, isAvailableLocally: false, contentData }),
-  );
+  return contentRecord({
+    mimeType: 'application/pdf',
+    basePath: streamingUrl,
+    isAvailableLocally: false,
+    contentData,
+  });
 }
+const openStream = () => openReader(streamedReader());
 
 test('a streamed document ends when it is scrolled beyond its last page', async () => {
   const app = await openStream();
@@ -413,6 +417,21 @@ test.each([0, 90, 180, 270])('a stamp that stays upright shows on a page that is
   expect(width / height).toBeCloseTo(2, 1);
 });
 
+test("a teacher's notes and stamps show without drawings of their own", async () => {
+  const annotations = `/Annots[<</Subtype/Text/Rect[50 300 70 320]/Contents(Read this twice)>>
+    <</Subtype/Stamp/Rect[100 100 200 150]/Contents(Checked)>>]`;
+  const { app } = await openBook(sheets(`/MediaBox[0 0 400 400]${annotations}`));
+  const shown = (text: string) =>
+    [...app.document.querySelectorAll('.page p')].some((each) => each.textContent === text && each.checkVisibility());
+  await until(() => shown('Checked')).toBe(true);
+  expect(shown('Read this twice')).toBe(false);
+  const sign = app.document.querySelector<HTMLElement>('.page summary')!;
+  const { left, top, width, height } = sign.getBoundingClientRect();
+  expect(app.document.elementFromPoint(left + width / 2, top + height / 2)).toBe(sign);
+  sign.click();
+  expect(shown('Read this twice')).toBe(true);
+});
+
 test.each(['nothing.pdf', 'shadows.webm'])('%s is reported as missing, with a way out', async (artifactUrl) => {
   const app = await play({ content: contentRecord({ mimeType: 'application/pdf', contentData: { artifactUrl } }) });
   await until(() => app.text()).toContain('Missing PDF');
@@ -436,18 +455,46 @@ test('a document that has to come whole tells how much of it is there', async ()
   await until(() => isDrawn(app, 1)).toBe(true);
 });
 
-test('a server that never answers ends in a message after half a minute', async () => {
-  const app = await loadPlayer({ content: streamed });
-  const { setTimeout } = app.window;
+/** From now on the server takes requests and says nothing. Answers what lets half a minute pass, and how it speaks again. */
+function silence({ window }: Play) {
+  const { setTimeout, fetch } = window;
   const waits: (() => void)[] = [];
-  Object.assign(app.window, {
+  Object.assign(window, {
     setTimeout: (run: () => void, time = 0) => (time === 30_000 ? waits.push(run) : setTimeout(run, time)),
     fetch: (_: string, { signal }: { signal: AbortSignal }) =>
       new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason))),
   });
+  const wait = async () => {
+    await until(() => waits.length).toBeGreaterThan(0);
+    for (const end of waits.splice(0)) end();
+  };
+  const speak = () => {
+    Object.assign(window, { setTimeout, fetch });
+    for (const end of waits.splice(0)) end();
+  };
+  return { wait, speak };
+}
+
+const LOST_LINE = 'Internet not available.';
+
+test('a document whose server falls silent says so after half a minute, and goes on when it speaks again', async () => {
+  const app = await loadPlayer({ content: streamedReader() });
+  const opening = silence(app);
   app.start();
-  await until(() => waits).toHaveLength(1);
-  expect(app.text()).toContain('Loading document');
-  waits[0]();
-  await until(() => app.text()).toContain('Missing PDF');
+  await until(() => app.text()).toContain('Loading document');
+  expect(app.text()).not.toContain(LOST_LINE);
+  await opening.wait();
+  await until(() => app.text()).toContain(LOST_LINE);
+  opening.speak();
+  await until(() => isDrawn(app, 1)).toBe(true);
+  expect(app.text()).not.toContain(LOST_LINE);
+
+  const reading = silence(app);
+  jump(app, '9');
+  // Longer than any limit of the page that was asked for.
+  for (let minutes = 0; minutes < 3; minutes++) await reading.wait();
+  await until(() => app.text()).toContain(LOST_LINE);
+  reading.speak();
+  await until(() => isDrawn(app, 9)).toBe(true);
+  expect(app.text()).not.toContain(LOST_LINE);
 });

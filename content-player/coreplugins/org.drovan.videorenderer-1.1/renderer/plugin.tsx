@@ -9,7 +9,6 @@ import { addStyles } from '../../../player/view';
 import { TelemetryService } from '../../../telemetry/telemetry-service';
 import { contentAddress } from '../../media/content-address';
 import { FilmLauncher } from '../../media/film-launcher';
-import { waitForLine } from '../../media/lost-line';
 import manifest from '../manifest.json';
 import { hasPicture } from './has-picture';
 import type { Stream, StreamListener } from './stream';
@@ -159,11 +158,10 @@ export default class VideoLauncher extends FilmLauncher {
     const listener: StreamListener = {
       onLevels: (heights) => (this.heights.value = heights),
       onSwitch: (height) => this.logResolution(String(height || 'Auto')),
-      onFailure: () => (isOnline() ? this.alertStream(url) : waitForLine(() => stream.resume(), signal)),
+      onFailure: () => this.alertStream(url),
       onNoPicture: () => this.reportNoPicture(),
     };
-    const stream = openStream(video, url, this.resource('renderer/libs/hls.worker.js'), listener, signal);
-    this.stream = stream;
+    this.stream = openStream(video, url, this.resource('renderer/libs/hls.worker.js'), listener, signal);
   }
 
   private alertStream(url: string): void {

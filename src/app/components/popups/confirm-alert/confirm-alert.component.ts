@@ -25,6 +25,9 @@ import type { PopoverIcon } from '../popover-types';
           <div class="meta-info" dir="auto">{{ qvPopoverMainTitle() }}</div>
         </div>
         <div class="qv-popover-content" dir="auto">{{ metaInfo() }}</div>
+        @if (isOnlineOnly()) {
+          <div class="qv-popover-content">{{ 'VIDEO_ALWAYS_NEEDS_INTERNET' | translate }}</div>
+        }
       </div>
     </app-popover-sheet>
   `,
@@ -38,6 +41,8 @@ export class ConfirmAlertComponent {
   /** How many items, and their size. */
   readonly metaInfo = input('');
   readonly isUpdateAvail = input(false);
+  /** The download brings a link, and not what it leads to. */
+  readonly isOnlineOnly = input(false);
   readonly icon = input<PopoverIcon | null>();
 
   constructor() {

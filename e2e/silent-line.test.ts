@@ -1,0 +1,69 @@
+import { expect } from './fixtures';
+import { test } from './silent-line';
+
+const LOST_LINE = 'ERROR_NO_INTERNET_MESSAGE';
+
+test('a film whose server falls silent waits, says so, and goes on from there', async ({ guest: app, line }) => {
+  const { lesson, player } = app;
+  await lesson.open('water-cycle');
+  // The engine fetches half a minute ahead.
+  line.silence(/\.mp4/);
+  await lesson.play();
+  await expect(player.frame.getByText(app.text(LOST_LINE))).toBeVisible({ timeout: 60_000 });
+  line.speak();
+  const film = player.frame.locator('video');
+  await expect.poll(() => film.evaluate((video: HTMLVideoElement) => video.currentTime)).toBeGreaterThan(1);
+  await expect(player.frame.getByText(app.text(LOST_LINE))).toBeHidden();
+
+  line.silence(/\.mp4/);
+  await film.evaluate((video: HTMLVideoElement) => void (video.currentTime = 50));
+  await expect(player.frame.getByText(app.text(LOST_LINE))).toBeVisible({ timeout: 60_000 });
+  line.speak();
+  await expect.poll(() => film.evaluate((video: HTMLVideoElement) => video.currentTime)).toBeGreaterThan(51);
+  await expect(player.frame.getByText(app.text(LOST_LINE))).toBeHidden();
+});
+
+test.describe('what is read', () => {
+  test.use({ viewport: { width: 844, height: 390 } });
+
+  for (const [kind, id, file, shown] of [
+    ['PDF', 'water-reader', /files\/.*\.pdf/, '/ 12'],
+    ['EPUB', 'drop-story', /files\/.*\.epub/, /^1 of [1-9]/],
+  ] as const) {
+    test(`a streamed ${kind} whose server says nothing can be left, and opens when it speaks`, async ({
+      guest: app,
+      line,
+    }) => {
+      const { lesson, player } = app;
+      await lesson.open(id);
+      line.silence(file);
+      await lesson.play();
+      await expect(player.frame.getByText(app.text(LOST_LINE))).toBeVisible({ timeout: 90_000 });
+      await player.control('Exit').click();
+      await player.closed();
+      // The app goes on meanwhile.
+      await app.restart();
+      await app.library.shown();
+
+      await lesson.open(id);
+      await lesson.play();
+      await expect(player.frame.getByText(app.text(LOST_LINE))).toBeVisible({ timeout: 90_000 });
+      line.speak();
+      await expect(player.frame.getByText(shown)).toBeVisible({ timeout: 90_000 });
+      await expect(player.frame.getByText(app.text(LOST_LINE))).toBeHidden();
+    });
+  }
+});
+
+test('a screen that does not come in the first start says so, and its button helps', async ({ app, line, page }) => {
+  const { languageScreen, roleScreen } = app;
+  await app.start();
+  await languageScreen.shown();
+  line.silence(/\/[\w-]+-[\w-]{8}\.js$/);
+  await languageScreen.choose();
+  const again = page.getByRole('button', { name: app.text('TRY_AGAIN') });
+  await expect(again).toBeVisible({ timeout: 60_000 });
+  line.speak();
+  await again.click();
+  await roleScreen.shown();
+});

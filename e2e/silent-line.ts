@@ -1,0 +1,53 @@
+import { createServer, request } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { test as base } from './fixtures';
+
+/** A line to the app's server that can fall silent: requests are taken, nothing comes back, and the phone shows a connection. */
+export class SilentLine {
+  /** How many requests it has swallowed. */
+  swallowed = 0;
+  private silent?: RegExp;
+
+  private constructor(
+    readonly url: string,
+    readonly close: () => Promise<unknown>,
+  ) {}
+
+  static async to(server: string): Promise<SilentLine> {
+    const proxy = createServer((from, to) => {
+      if (line.silent?.test(from.url!)) return void line.swallowed++;
+      const onward = request(server + from.url, { method: from.method, headers: from.headers }, (reply) => {
+        to.writeHead(reply.statusCode!, reply.headers);
+        // What is on its way falls silent, too.
+        reply.on('data', (part) => line.silent?.test(from.url!) || to.write(part));
+        reply.on('end', () => line.silent?.test(from.url!) || to.end());
+      });
+      onward.on('error', () => to.destroy());
+      from.pipe(onward);
+    });
+    await new Promise<void>((listening) => proxy.listen(0, '127.0.0.1', listening));
+    const close = () => new Promise((closed) => (proxy.close(closed), proxy.closeAllConnections()));
+    const line = new SilentLine(`http://127.0.0.1:${(proxy.address() as AddressInfo).port}`, close);
+    return line;
+  }
+
+  /** From now on nothing is heard of these addresses. */
+  silence(addresses: RegExp): void {
+    this.silent = addresses;
+  }
+
+  /** New requests are answered. Those that were swallowed never are. */
+  speak(): void {
+    this.silent = undefined;
+  }
+}
+
+/** The app behind a line of its own. */
+export const test = base.extend<{ line: SilentLine }>({
+  line: async ({}, use, { project }) => {
+    const line = await SilentLine.to(project.use.baseURL!);
+    await use(line);
+    await line.close();
+  },
+  baseURL: ({ line }, use) => use(line.url),
+});
