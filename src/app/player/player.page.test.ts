@@ -334,12 +334,15 @@ describe('a link that comes meanwhile', () => {
     expect(app.inject(ContentPlayerHandler).getLastPlayedContentId()).toBe(LINK);
   });
 
-  it('to the tabs ends the play, and its end is recorded', async () => {
+  it("opens an organisation's courses above the play, too", async () => {
     const app = await playing();
+    const [frame] = frames();
     await app.inject(LinksService).openLink('https://learn.example/explore-course?channel=suryagarh');
-    await app.expectRoute(RouterLinks.COURSE_TAB);
-    await expect.poll(() => frames()).toEqual([]);
-    await expect.poll(() => exitEvents(app)).toEqual(['END']);
+    await app.expectRoute(RouterLinks.COURSES);
+    await expect.poll(() => frame.checkVisibility()).toBe(false);
+    await app.goBack();
+    await expect.poll(() => frame.checkVisibility()).toBe(true);
+    expect([frames(), exitEvents(app)]).toEqual([[frame], []]);
   });
 });
 
