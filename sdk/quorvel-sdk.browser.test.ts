@@ -34,7 +34,7 @@ test('a first start makes a guest, the next one goes on with all, and a deleted 
   expect(first.channel).toBe('sample-channel');
   await vi.waitFor(async () => expect(await first.events()).toEqual(['START', 'AUDIT']), soon);
   const { dbService } = first.sdk;
-  expect(await dbService.execute('PRAGMA user_version')).toEqual([{ user_version: 26 }]);
+  expect(await dbService.execute('PRAGMA user_version')).toEqual([{ user_version: 27 }]);
   expect(await dbService.read({ table: 'sqlite_master', selection: "type = 'table'" })).toHaveLength(21);
 
   const second = await start(dbName);

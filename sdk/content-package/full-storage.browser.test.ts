@@ -83,7 +83,8 @@ test('a package whose rows find no room is told of, and a broken one is not take
     await leaveFree(0);
     return transaction(work);
   });
-  await device.import(lesson('poem', 1, { description: 'long '.repeat(400_000) }).package);
+  // The reserve has no room for them, either.
+  await device.import(lesson('poem', 1, { description: 'long '.repeat(2_000_000) }).package);
   expect(await device.rows()).not.toHaveProperty('poem');
   expect(isToldOfNoRoom()).toBe(true);
 });

@@ -12,6 +12,7 @@ export const booksIn = (queue: readonly DownloadRequest[]): string[] => [...new 
 /** What the queue's lessons have to do with the books that they were ordered for. */
 export class BookParts {
   private readonly queued: ReadonlySet<string>;
+  private readonly outlines: string[];
 
   /** `present`: those of the books that are on the device, if that is known. */
   constructor(
@@ -19,11 +20,13 @@ export class BookParts {
     private readonly present?: ReadonlySet<string>,
   ) {
     this.queued = new Set(queue.map(({ identifier }) => identifier));
+    this.outlines = queue.flatMap(({ identifier, isOutline }) => (isOutline ? identifier : []));
   }
 
-  /** Only when one of its books is stored does a lesson come as a part of it. */
+  /** Only when one of its books is stored does a lesson come as a part of it. Where none is named, it may be any. */
   isEarly(request: DownloadRequest): boolean {
-    const books = booksOf(request);
+    const named = booksOf(request);
+    const books = named.length || !request.isChildContent ? named : this.outlines;
     return books.some((each) => this.queued.has(each)) && !books.some((each) => this.present?.has(each));
   }
 

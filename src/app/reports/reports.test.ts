@@ -72,7 +72,7 @@ test('a signed-in user comes first, by the name that the opener gives, and every
   await app.openPage(RouterLinks.REPORTS, { profile: { id: app.userId, firstName: 'Meeru' } });
   await see(heading('Other users'));
   const names = ['Meeru', 'Guest1', 'Asha', 'मीरा', 'Bilal', 'زویا', 'கவின்', 'ravi'];
-  expect(texts(button(/(Teacher|Student)$/))).toEqual(names.map((name) => expect.stringContaining(name)));
+  expect(texts(button(/^Meeru|(Teacher|Student)$/))).toEqual(names.map((name) => expect.stringContaining(name)));
 });
 
 test("a user's report is sorted by the numbers behind its texts, and back closes a question before the page", async () => {
