@@ -492,11 +492,14 @@ describe('downloading all', () => {
   });
 
   test('counts what is on its way already, by itself or for another book', async () => {
-    const slowly = (sdk: QuorvelSdk) => publishWithFault(sdk, 'field-to-plate', { bytesPerSecond: 20 });
+    const slowly = async (sdk: QuorvelSdk) => {
+      for (const id of ['field-to-plate', 'food-groups']) await publishWithFault(sdk, id, { bytesPerSecond: 20 });
+    };
     const app = await open('sg-science6', { arrange: slowly });
     await untilStored();
     const entry = { isChildContent: true, destinationFolder: files.externalDataDirectory };
     const contentImportArray = [
+      { ...entry, contentId: 'food6', isChildContent: false },
       { ...entry, contentId: 'field-to-plate', collection: 'food6' },
       { ...entry, contentId: 'food-groups' },
     ];
