@@ -16,34 +16,36 @@ import { textbookRoutes } from './textbook.routes';
 import { usersRoutes } from './users.routes';
 
 /** The first one that fits an address is taken. */
-export const routes: Routes = inTime([
-  { path: '', pathMatch: 'full', redirectTo: RouterLinks.LANGUAGE_SETTING },
-  ...firstStartRoutes,
-  {
-    path: RouterLinks.TABS,
-    loadComponent: () => import('../tabs/tabs.page').then((m) => m.TabsPage),
-    children: [
-      libraryTab,
-      coursesTab,
-      guestProfileTab,
-      profileTab,
-      downloadsTab,
-      { path: '', pathMatch: 'full', redirectTo: RouterLinks.RESOURCES },
-    ],
-  },
-  ...usersRoutes,
-  ...libraryRoutes,
-  ...settingsRoutes,
-  ...reportsRoutes,
-  ...downloadsRoutes,
-  ...coursesRoutes,
-  ...searchRoutes,
-  ...accountRoutes,
-  ...scanRoutes,
-  ...textbookRoutes,
-  ...lessonRoutes,
+export const routes: Routes = [
+  ...inTime([
+    { path: '', pathMatch: 'full', redirectTo: RouterLinks.LANGUAGE_SETTING },
+    ...firstStartRoutes,
+    {
+      path: RouterLinks.TABS,
+      loadComponent: () => import('../tabs/tabs.page').then((m) => m.TabsPage),
+      children: [
+        libraryTab,
+        coursesTab,
+        guestProfileTab,
+        profileTab,
+        downloadsTab,
+        { path: '', pathMatch: 'full', redirectTo: RouterLinks.RESOURCES },
+      ],
+    },
+    ...usersRoutes,
+    ...libraryRoutes,
+    ...settingsRoutes,
+    ...reportsRoutes,
+    ...downloadsRoutes,
+    ...coursesRoutes,
+    ...searchRoutes,
+    ...accountRoutes,
+    ...scanRoutes,
+    ...textbookRoutes,
+    ...lessonRoutes,
+  ]),
   ...developmentRoutes,
-]);
+];
 
 /** The first parts of the screens' addresses; every other one is a link into the app, or a page of the server. */
 export const screens = [...new Set(routes.map(({ path }) => path!.split('/')[0]!))].filter(Boolean);
