@@ -4,6 +4,7 @@ import type { DbService } from '../db/types';
 import type { DownloadRequest, DownloadService } from '../download/types';
 import { SdkContentUtil } from './content-util';
 import type { ContentData } from './records';
+import { ContentSource } from './values';
 
 /**
  * The lessons in the download queue that come for a book or course. One that arrives after its last book has let go of it
@@ -55,15 +56,20 @@ export class QueuedParts {
     return new Set(stored.map(({ identifier }) => identifier));
   }
 
-  /** Those that the device has in the version that is ordered, or in a later one. */
+  /** Those that the device has in the version that is ordered, or in a later one of the platform's. */
   private async findPresent(): Promise<string[]> {
     const parts = await this.findRequests();
     const rows = await fetchByIdentifier(
       this.db,
       parts.map(({ identifier }) => identifier),
     );
-    const isPresent = ({ identifier, contentMeta }: DownloadRequest) =>
-      SdkContentUtil.doesContentExist(rows.get(identifier), identifier, contentMeta?.pkgVersion, false);
+    const isPresent = ({ identifier, contentMeta }: DownloadRequest) => {
+      const row = rows.get(identifier);
+      const isForged =
+        row?.source === ContentSource.FILE &&
+        SdkContentUtil.getVersion(row.local_data) > Number(contentMeta?.pkgVersion);
+      return !isForged && SdkContentUtil.doesContentExist(row, identifier, contentMeta?.pkgVersion, false);
+    };
     return parts.flatMap((part) => (part.contentMeta && !part.isOutline && isPresent(part) ? part.identifier : []));
   }
 

@@ -110,6 +110,8 @@ test('what a file has brought is not fetched as well, unless the platform has a 
   await order(['counting', 'number-line', 'shapes'], true);
   await device.import(packageOf([lesson('counting', 0).item], lesson('counting', 0).entries));
   await device.import(book('maths2', ['shapes']));
+  // The platform has never had this version.
+  await device.import(lesson('number-line', 9999).package);
   expect(await queue()).toEqual(['magnets', 'counting', 'number-line']);
   release();
   await isOver();
