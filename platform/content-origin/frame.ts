@@ -1,6 +1,8 @@
 import type { LoaderAnswer, LoaderOrder, LoaderOrders, LoaderState } from './types';
 
-/** A frame tells nobody that its server is out of reach: after this time it counts as such. */
+/** In ms. A frame tells nobody that its server is out of reach, but the browser's own page, which stands there then, says nothing. */
+const TIME_TO_BEGIN = 1000;
+/** After this time it counts as out of reach in any case. */
 const PATIENCE = 15_000;
 /** A loader that needs longer has been stopped by a lesson, or waits for something that one holds. */
 const ORDER_PATIENCE = 5000;
@@ -65,12 +67,15 @@ function isReady(frame: HTMLIFrameElement, origin: string): Promise<void> {
   const limit = setTimeout(() => waiting.abort(), PATIENCE);
   return new Promise<void>((resolve, reject) => {
     waiting.signal.onabort = () => reject(new Error(`${origin} doesn't answer.`));
+    let hasBegun = false;
     const hear = (event: MessageEvent<LoaderState>) => {
       if (event.source !== frame.contentWindow || event.origin !== origin) return;
+      hasBegun = true;
       if (event.data.type === 'failed') reject(new Error(event.data.reason));
-      else resolve();
+      if (event.data.type === 'ready') resolve();
     };
     addEventListener('message', hear, { signal: waiting.signal });
+    frame.addEventListener('load', () => setTimeout(() => hasBegun || waiting.abort(), TIME_TO_BEGIN));
   }).finally(() => {
     clearTimeout(limit);
     waiting.abort();

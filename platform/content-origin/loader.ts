@@ -85,6 +85,7 @@ function keepGuarding(): void {
 }
 
 async function start(): Promise<void> {
+  tell({ type: 'begun' });
   await guard();
   keepGuarding();
   // What a lesson has removed can be put back without a connection as long as a page lives there: for `LESSONS`, this one.

@@ -36,8 +36,8 @@ export type LoaderOrder = {
 /** Nothing but the value, or the reason why there is none. */
 export type LoaderAnswer = { value?: unknown } | { reason: string };
 
-/** What the loader says to the page that framed it, once it can take orders or has given up. */
-export type LoaderState = { type: 'ready' } | { type: 'failed'; reason: string };
+/** What the loader says to the page that framed it: that it is there, and once it can take orders or has given up. */
+export type LoaderState = { type: 'begun' } | { type: 'ready' } | { type: 'failed'; reason: string };
 
 /** A version of the app that is being installed needs this one of the second origin. Comes with a port for whether it is there. */
 export interface NextVersion {

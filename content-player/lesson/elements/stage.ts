@@ -293,9 +293,10 @@ export class StagePlugin extends Plugin<StageRecord, ContainerNode> {
 
     const isValid = !!result?.pass;
     const event = isValid ? action.success : action.failure;
-    // Behind the popup, submit waits for another answer.
-    if (OverlayManager.showFeeback(isValid)) OverlayManager.handleSubmit();
-    else if (event) this.dispatchEvent(event);
+    const isShown = OverlayManager.showFeeback(isValid);
+    if (!isShown && event) this.dispatchEvent(event);
+    // Behind the popup, submit waits for another answer. After a right one it leads on.
+    if (isShown && !isValid) OverlayManager.handleSubmit();
   }
 
   /** Builds the stage again, on the same item. */
