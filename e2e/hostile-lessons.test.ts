@@ -174,7 +174,11 @@ test('a lesson that removes the service worker keeps none from opening after the
     page(`
     const registration = await navigator.serviceWorker.ready;
     await registration.unregister();
-    const isBack = async () => (await navigator.serviceWorker.getRegistration())?.active;
+    // That of the whole origin is still there.
+    const isBack = async () => {
+      const found = await navigator.serviceWorker.getRegistration();
+      return found?.scope === registration.scope && found.active;
+    };
     while (!(await isBack())) await new Promise((done) => setTimeout(done, 50));
     say('It is back');
   `),
