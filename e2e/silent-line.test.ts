@@ -6,21 +6,21 @@ const LOST_LINE = 'ERROR_NO_INTERNET_MESSAGE';
 test('a film whose server falls silent waits, says so, and goes on from there', async ({ guest: app, line }) => {
   const { lesson, player } = app;
   await lesson.open('water-cycle');
-  // The engine fetches half a minute ahead.
   line.silence(/\.mp4/);
   await lesson.play();
-  await expect(player.frame.getByText(app.text(LOST_LINE))).toBeVisible({ timeout: 60_000 });
-  line.speak();
-  const film = player.frame.locator('video');
-  await expect.poll(() => film.evaluate((video: HTMLVideoElement) => video.currentTime)).toBeGreaterThan(1);
-  await expect(player.frame.getByText(app.text(LOST_LINE))).toBeHidden();
+  const lostLine = player.frame.getByText(app.text(LOST_LINE));
+  await expect(lostLine).toBeVisible({ timeout: 60_000 });
 
-  line.silence(/\.mp4/);
-  await film.evaluate((video: HTMLVideoElement) => void (video.currentTime = 50));
-  await expect(player.frame.getByText(app.text(LOST_LINE))).toBeVisible({ timeout: 60_000 });
+  // It plays what comes, and waits again.
+  line.silence(/\.mp4/, 4);
+  const time = () => player.frame.locator('video').evaluate((video: HTMLVideoElement) => video.currentTime);
+  await expect.poll(time).toBeGreaterThan(1);
+  await expect(lostLine).toBeHidden();
+  await expect(lostLine).toBeVisible({ timeout: 90_000 });
+  const there = await time();
   line.speak();
-  await expect.poll(() => film.evaluate((video: HTMLVideoElement) => video.currentTime)).toBeGreaterThan(51);
-  await expect(player.frame.getByText(app.text(LOST_LINE))).toBeHidden();
+  await expect.poll(time).toBeGreaterThan(there + 1);
+  await expect(lostLine).toBeHidden();
 });
 
 test.describe('what is read', () => {

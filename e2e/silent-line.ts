@@ -7,6 +7,8 @@ export class SilentLine {
   /** How many requests it has swallowed. */
   swallowed = 0;
   private silent?: RegExp;
+  /** So many more requests are answered in the silence. */
+  private answers = 0;
 
   private constructor(
     readonly url: string,
@@ -15,12 +17,14 @@ export class SilentLine {
 
   static async to(server: string): Promise<SilentLine> {
     const proxy = createServer((from, to) => {
-      if (line.silent?.test(from.url!)) return void line.swallowed++;
+      const isSilent = () => !!line.silent?.test(from.url!);
+      const isLetThrough = isSilent() && line.answers-- > 0;
+      if (isSilent() && !isLetThrough) return void line.swallowed++;
       const onward = request(server + from.url, { method: from.method, headers: from.headers }, (reply) => {
         to.writeHead(reply.statusCode!, reply.headers);
         // What is on its way falls silent, too.
-        reply.on('data', (part) => line.silent?.test(from.url!) || to.write(part));
-        reply.on('end', () => line.silent?.test(from.url!) || to.end());
+        reply.on('data', (part) => (isSilent() && !isLetThrough) || to.write(part));
+        reply.on('end', () => (isSilent() && !isLetThrough) || to.end());
       });
       onward.on('error', () => to.destroy());
       from.pipe(onward);
@@ -31,9 +35,10 @@ export class SilentLine {
     return line;
   }
 
-  /** From now on nothing is heard of these addresses. */
-  silence(addresses: RegExp): void {
+  /** From now on nothing is heard of these addresses, after so many answers. */
+  silence(addresses: RegExp, after = 0): void {
     this.silent = addresses;
+    this.answers = after;
   }
 
   /** New requests are answered. Those that were swallowed never are. */
