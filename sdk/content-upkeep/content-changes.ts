@@ -67,6 +67,7 @@ export class ContentChanges {
   private readonly inTurn = serialQueue();
   private receipts: Receipts = {};
   private recovery?: Promise<boolean>;
+  private counting?: Promise<void>;
 
   constructor(
     private readonly db: DbService,
@@ -94,6 +95,7 @@ export class ContentChanges {
   exclusively<T>(work: () => Promise<T>): Promise<T> {
     return this.inTurn(async () => {
       await this.finishLastSession();
+      await (this.counting ??= this.countAnew());
       return work();
     });
   }
@@ -119,14 +121,20 @@ export class ContentChanges {
     if (steps) {
       await this.finish(steps).catch((error) => console.error('A change of contents could not be finished', error));
     }
-    await this.countAnew().catch((error) => console.error('Who holds the contents is left to the next change', error));
     return !!steps;
   }
 
-  /** Another version of the app, which the phone may have had until now, counts in its own way. */
+  /**
+   * Another version of the app, which the phone may have had until now, counts in its own way. Before the session's first change
+   * is early enough: the start doesn't wait for it. Never fails.
+   */
   private async countAnew(): Promise<void> {
-    await nameParts(this.db);
-    await countHolders(this.db);
+    try {
+      await nameParts(this.db);
+      await countHolders(this.db);
+    } catch (error) {
+      console.error('Who holds the contents is left to the next change', error);
+    }
   }
 
   private async commit({ rows, receipts: done, isDeletion, ...steps }: ContentChange): Promise<Steps> {
