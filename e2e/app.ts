@@ -1,9 +1,9 @@
-import { AxeBuilder } from '@axe-core/playwright';
-import { expect, type Page } from '@playwright/test';
+import { expect, type Frame, type Page } from '@playwright/test';
+import axe, { type RunOptions } from 'axe-core';
 import type { Observable } from 'rxjs';
 import type { QuorvelSdk } from '../sdk/quorvel-sdk';
 import { download, passFirstStart, signIn } from '../sdk/testing/situations';
-import { accessibilityFaults } from '../tests/accessibility';
+import { accessibilityFaults, ONLY_FAULTS } from '../tests/accessibility';
 import { dictionary } from '../tools/texts.mjs';
 import { untilKept } from './kept';
 import { CourseScreen } from './screens/course';
@@ -211,8 +211,18 @@ export class App {
 
   /** Runs axe on what is shown, again while something is still fading in. */
   async expectAccessible(): Promise<void> {
-    // In its other mode axe opens a page of its own, which takes the focus.
-    const axe = new AxeBuilder({ page: this.page }).include('app-root').setLegacyMode();
-    await expect.poll(async () => accessibilityFaults(await axe.analyze())).toEqual([]);
+    const { origin } = new URL(this.page.url());
+    // Once into each frame of ours: it is half a megabyte of script.
+    const addAxe = async (frame: Frame) =>
+      frame.url().startsWith(origin) && !(await frame.evaluate(() => 'axe' in window)) && frame.evaluate(axe.source);
+    const run = async (options: RunOptions) => {
+      const { violations } = await (window as unknown as { axe: typeof axe }).axe.run('app-root', options);
+      return { violations };
+    };
+    const faults = async () => {
+      await Promise.allSettled(this.page.frames().map(addAxe));
+      return accessibilityFaults(await this.page.evaluate(run, ONLY_FAULTS));
+    };
+    await expect.poll(faults).toEqual([]);
   }
 }

@@ -1,4 +1,7 @@
-import type { AxeResults, NodeResult } from 'axe-core';
+import type { AxeResults, NodeResult, RunOptions } from 'axe-core';
+
+/** Without them axe also describes each element that is right, which takes it most of its time. */
+export const ONLY_FAULTS: RunOptions = { resultTypes: ['violations'] };
 
 /** Colours of the design that are ours to use but not to change. Their contrast is not judged. */
 const FIXED_COLOURS: string[] = [

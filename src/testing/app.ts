@@ -14,7 +14,7 @@ import { PopoverService } from '@src/services/popover.service';
 import type { Topic, Topics } from '@src/services/topics';
 import { firstValueFrom } from 'rxjs';
 import { expect, onTestFinished, vi } from 'vitest';
-import { accessibilityFaults } from '../../tests/accessibility';
+import { accessibilityFaults, ONLY_FAULTS } from '../../tests/accessibility';
 import { Journal, Run, type StoredEvent } from './run';
 import { connect, platformUrl, setOnline, undisturbed } from './server';
 
@@ -165,7 +165,8 @@ export class TestApp extends Journal {
   /** Runs axe on what is shown now. */
   async expectAccessible(): Promise<void> {
     const { default: axe } = await import('axe-core');
-    await vi.waitFor(async () => expect(accessibilityFaults(await axe.run('app-root'))).toEqual([]), { interval: 500 });
+    const faults = async () => accessibilityFaults(await axe.run('app-root', ONLY_FAULTS));
+    await vi.waitFor(async () => expect(await faults()).toEqual([]), { interval: 500 });
   }
 
   /** Tells in the message of a failed test where the app was: "no such button" alone says little. */
