@@ -1,21 +1,22 @@
 /** A detailed map has some ten thousand. */
 const MOST_PARTS = 100_000;
-/** Media queries and layers are rules around rules. */
-const MOST_LEVELS = 5;
 
 /** Up to the end of the next tag. Of one that begins an element or is one, the attributes; what else there is holds none. */
 const TAGS =
-  /[^<]*<(?:!--[^]*?-->|!\[CDATA\[[^]*?\]\]>|[!?][^>]*>|(\/)?([\w:.-]+)(?=[\s/>])((?:[^<>"']|"[^"]*"|'[^']*')*?)(\/)?>)/gy;
+  /[^<]*<(?:!--[^]*?-->|!\[CDATA\[[^]*?\]\]>|\?[^]*?\?>|!(?![-[])[^>]*>|(\/)?([^\s<>/"'!?]+)(?=[\s/>])((?:[^<>"']|"[^"]*"|'[^']*')*?)(\/)?>)/gy;
 const NAME = /\s(?:id|result)\s*=\s*["']([^"']+)/;
 /** Also the other steps of a filter, on which one of its steps works. */
 const REFERENCES = /(?:#|\sin2?\s*=\s*["'])([^\s"')]+)/g;
-/** These hold for all that an element contains. */
-const PASSED_ON = /(?:\b(?:fill|stroke|marker(?:-\w+)?)|--[\w-]+)\s*[:=]\s*["']?\s*url\(\s*["']?#([^\s"')]+)/g;
+/** These hold for all that an element draws. */
+const PASSED_ON = /(?:\b(?:fill|stroke|marker(?:-\w+)?)|--[\w-]+)\s*[:=]\s*["']?\s*[\w\\]+\(\s*["']?#([^\s"')]+)/g;
 /** What an element draws can change as it is shown, and then nobody has counted it. */
 const ANIMATED = /\s(?:to|from|by|values)\s*=\s*["'][^"']*url\(/i;
 const WORDS = /\s(?:class|id)\s*=\s*["']([^"']*)/g;
 const SHEETS = /<(?:[\w.-]+:)?style\b[^>]*>([^]*?)<\/(?:[\w.-]+:)?style/gi;
-const RULES = /([^{}]*)\{([^{}]*)\}/g;
+/** The class, the id or the tag at the end of a selector. */
+const MEANT = /(?:^|[\s>+~;])(?:[\w-]*[.#])*([\w-]+)\s*$/;
+/** What rules for any element, or for a step of an animation, are kept by. */
+const ANYTHING = ['*', 'from', 'to'];
 /** A word that stands for tags or for a name would hide them, and so would a style sheet inside an address. */
 const HIDING = /<!ENTITY\s[^<>"']*["'](?:#|[^"']*[<&])|data:text\/css/i;
 /** What stands before a drawing inside an address. */
@@ -24,14 +25,9 @@ const EMBEDDED = /(["'(])\s*data:image\/svg\+xml([^,"']*),/gi;
 interface Part {
   /** What it holds, and the names of what it draws once more. */
   links: (Part | string)[];
+  /** The names of what each part of it draws, too. */
+  passedOn: string[];
   size?: number;
-}
-
-/** What a style sheet adds to the elements that fit. */
-interface Rule {
-  /** Takes the tag, the classes and the id of an element. */
-  fits(words: string[]): boolean;
-  body: string;
 }
 
 /**
@@ -45,31 +41,27 @@ function countParts(drawing: string): number {
   const rules = rulesOf([...drawing.matchAll(SHEETS)].map(([, sheet]) => sheet).join('\n'));
   if (!rules || HIDING.test(drawing)) return Infinity;
   const named = new Map<string, Part>();
-  const whole: Part = { links: [] };
-  /** Each with what it passes on. */
-  const open: { part: Part; passedOn?: Part }[] = [{ part: whole }];
+  const whole: Part = { links: [], passedOn: [] };
+  const open = [whole];
   for (const [, isEnd, tag, written, isEmpty] of drawing.matchAll(TAGS)) {
     if (isEnd && open.length > 1) open.pop();
     if (isEnd || written === undefined) continue;
-    const outer = open.at(-1)!;
     const attributes = plain(written);
     if (ANIMATED.test(attributes)) return Infinity;
-    const words = rules.length
-      ? [tag, ...[...attributes.matchAll(WORDS)].flatMap(([, value]) => value.split(/\s+/))]
-      : [];
-    const look = [attributes, ...rules.filter(({ fits }) => fits(words)).map(({ body }) => body)].join(';');
-    const embedded = embeddedIn(look).map((drawn) => ({ links: [], size: countParts(drawn) }));
-    const part: Part = {
-      links: [...namesIn(look, REFERENCES), ...embedded, ...(outer.passedOn ? [outer.passedOn] : [])],
-    };
+    const words = [...attributes.matchAll(WORDS)].flatMap(([, value]) => value.split(/\s+/));
+    const look = [attributes, ...[tag.split(':').at(-1)!, ...ANYTHING, ...words].map((word) => rules.get(word))].join(
+      ';',
+    );
+    const embedded = embeddedIn(look).map((drawn) => ({ links: [], passedOn: [], size: countParts(drawn) }));
+    const passedOn = namesIn(look, PASSED_ON);
+    const drawn = namesIn(look, REFERENCES).filter((name) => !passedOn.includes(name));
+    const part: Part = { links: [...drawn, ...embedded], passedOn };
     // It has colours only, and thousands of things can share them.
     if (/gradient$/i.test(tag)) part.size = 0;
-    const inner = namesIn(look, PASSED_ON);
-    const passedOn = inner.length ? { links: [...inner, ...(outer.passedOn ? [outer.passedOn] : [])] } : outer.passedOn;
     const name = NAME.exec(attributes)?.[1];
     if (name && !named.has(name)) named.set(name, part);
-    outer.part.links.push(part);
-    if (!isEmpty) open.push({ part, passedOn });
+    open.at(-1)!.links.push(part);
+    if (!isEmpty) open.push(part);
   }
 
   const sizeOf = (part?: Part): number => {
@@ -77,9 +69,10 @@ function countParts(drawing: string): number {
     if (part.size !== undefined) return part.size;
     // What repeats itself is not drawn.
     part.size = 0;
-    const sizes = part.links.map((link) => sizeOf(typeof link === 'string' ? named.get(link) : link));
-    return (part.size = sizes.reduce((sum, size) => sum + size, 1));
+    return (part.size = withAll(part.links) * withAll(part.passedOn));
   };
+  const withAll = (links: Part['links']) =>
+    links.reduce((sum, link) => sum + sizeOf(typeof link === 'string' ? named.get(link) : link), 1);
   try {
     return sizeOf(whole);
   } catch {
@@ -90,32 +83,22 @@ function countParts(drawing: string): number {
 
 const namesIn = (look: string, references: RegExp) => [...look.matchAll(references)].map(([, name]) => unescaped(name));
 
-/** The rules that draw something by its name. Nothing when they can't be told, or take too long to be matched. */
-function rulesOf(sheets: string): Rule[] | undefined {
-  const rules: Rule[] = [];
-  let rest = plain(sheets).replace(/\/\*[^]*?\*\//g, '');
-  if (/:has\(/i.test(rest)) return undefined;
-  for (let level = 0; rest.includes('{'); level++) {
-    if (level === MOST_LEVELS) return undefined;
-    rest = rest.replace(RULES, (_, selector: string, body: string) => {
-      if (/url\(/i.test(body)) rules.push({ fits: fitting(selector), body });
-      return '';
-    });
+/** What style sheets have drawn, by whom the rules may mean. Nothing when the rules take too long to be matched. */
+function rulesOf(sheets: string): Map<string, string> | undefined {
+  const text = plain(sheets).replace(/\/\*[^]*?\*\//g, '');
+  if (/:has\(/i.test(text)) return undefined;
+  const rules = new Map<string, string>();
+  for (const block of text.split('}')) {
+    // The selector stands before the bracket. Without one, the rest of an outer rule goes on.
+    block.split('{').reduce((selectors, body) => {
+      for (const selector of /#|svg\+xml/i.test(body) ? selectors.split(',') : []) {
+        const word = MEANT.exec(selector)?.[1] ?? '*';
+        rules.set(word, [rules.get(word), body].join(';'));
+      }
+      return body;
+    }, '');
   }
   return rules;
-}
-
-/** Whether an element may be meant: by the classes, the id or the tag at the end of the selector, else every one is. */
-function fitting(selector: string): Rule['fits'] {
-  const ends = selector.split(',').map((each) =>
-    each
-      .trim()
-      .split(/[\s>+~;]+/)
-      .at(-1)!,
-  );
-  if (ends.some((end) => !/^[\w-]*(?:[.#][\w-]+)*$/.test(end) || !end)) return () => true;
-  const named = new Set(ends.map((end) => end.split(/[.#]/).at(-1)!));
-  return (words) => words.some((word) => named.has(word));
 }
 
 /** Signs can be written by their numbers, as markup and style sheets have them. */

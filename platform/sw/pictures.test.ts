@@ -7,11 +7,20 @@ const LEVELS = [...'abcdefghi'];
 const nested = (draw: (level: string) => string) =>
   LEVELS.map((level, index) => `<g id="${level}">${draw(LEVELS[index - 1] ?? 'dot').repeat(10)}</g>`).join('');
 
+const REPETITIONS = nested((level) => `<use href='#${level}'/>`);
+
+/** Patterns of ten things each, and for each level a rule that fills them with the pattern before it. */
+const patterns = (rule: (level: string, fill: string) => string) =>
+  `<style>${LEVELS.map((level, index) => rule(level, `fill: url(#${LEVELS[index - 1]})`)).join('')}</style>
+    ${LEVELS.map((level) => `<pattern id="${level}">${`<path class="${level}"/>`.repeat(10)}</pattern>`).join('')}`;
+
 test.each([
   ['a map of many paths', '<path d="M0 0L9 9z"/>'.repeat(50_000), false],
   ['a leaf that is repeated', `<g id="leaf"><path/><path/></g>${'<use xlink:href="#leaf"/>'.repeat(5000)}`, false],
   ['what an editor leaves', '<!-- <g> --><style>.a > .b { fill: url(#c) }</style><g id="c" fill="url(#c)"></g>', false],
-  ['repetitions of repetitions', nested((level) => `<use href='#${level}'/>`), true],
+  ['repetitions of repetitions', REPETITIONS, true],
+  ['them behind a tag in another alphabet', `<चित्र/>${REPETITIONS}`, true],
+  ['them behind what looks like a comment', `<?a > <!-- ?>${REPETITIONS}<!-- -->`, true],
   ['masks of masks', nested((level) => `<g style="mask: url(#${level})"/>`), true],
   [
     'repetitions in a drawing that stands inside an address',
@@ -37,6 +46,19 @@ test.each([
     LEVELS.map(
       (level, i) => `<pattern id="${level}" fill="url(#${LEVELS[i - 1]})">${'<path/>'.repeat(10)}</pattern>`,
     ).join(''),
+    true,
+  ],
+  [
+    'patterns that repeated things take from their repetition',
+    `<g id="ten">${'<path/>'.repeat(10)}</g>
+      ${LEVELS.map((level, i) => `<pattern id="${level}"><use href="#ten" fill="url(#${LEVELS[i - 1]})"/></pattern>`).join('')}`,
+    true,
+  ],
+  ['patterns behind a bracket in quotation marks', patterns((level, fill) => `.${level} { --a: "}"; ${fill} }`), true],
+  ['patterns around other rules', patterns((level, fill) => `.${level} { ${fill}; a { color: red } }`), true],
+  [
+    'patterns at the end of an animation',
+    patterns((level, fill) => `@keyframes ${level} { to { ${fill} } } .${level} { animation: ${level} 1s }`),
     true,
   ],
   ['masks by escaped names', nested((level) => `<g style="mask: url(&#34;\\23 ${level}&quot;)"/>`), true],

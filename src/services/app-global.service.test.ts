@@ -1,14 +1,19 @@
 import { TestBed } from '@angular/core/testing';
 import { provideTranslateService } from '@ngx-translate/core';
-import { type OAuthSession, type Profile, ProfileSource, ProfileType } from '@sdk';
+import { type OAuthSession, type Profile, ProfileSource, ProfileType, type TelemetryInteractRequest } from '@sdk';
 import { MemoryPreferences } from '@sdk/api/testing/memory-preferences';
 import { PreferenceKey } from '@src/app/constants';
-import { AUTH_SERVICE, FRAMEWORK_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
-import { defer, firstValueFrom, from } from 'rxjs';
+import {
+  AUTH_SERVICE,
+  FRAMEWORK_SERVICE,
+  PROFILE_SERVICE,
+  SHARED_PREFERENCES,
+  TELEMETRY_SERVICE,
+} from '@src/config/sdk-tokens';
+import { defer, EMPTY, firstValueFrom, from } from 'rxjs';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { AppGlobalService } from './app-global.service';
 import { Events } from './events.service';
-import { TelemetryGeneratorService } from './telemetry-generator.service';
 import { UtilityService } from './utility.service';
 
 const guest: Profile = {
@@ -28,7 +33,7 @@ let preferences: MemoryPreferences;
 const readProfile = vi.fn();
 const readFramework = vi.fn();
 const readBuildValue = vi.fn();
-const telemetry = { generateInteractTelemetry: vi.fn(), generateImpressionTelemetry: vi.fn() };
+const telemetry = { interact: vi.fn((_: TelemetryInteractRequest) => EMPTY), impression: () => EMPTY };
 
 const start = () => TestBed.inject(AppGlobalService);
 /** Resolves at the next time that the active profile was read. */
@@ -49,8 +54,7 @@ beforeEach(() => {
   readProfile.mockReset().mockResolvedValue(guest);
   readFramework.mockReset().mockResolvedValue(framework);
   readBuildValue.mockReset().mockResolvedValue('true');
-  telemetry.generateInteractTelemetry.mockClear();
-  telemetry.generateImpressionTelemetry.mockClear();
+  telemetry.interact.mockClear();
   TestBed.configureTestingModule({
     providers: [
       provideTranslateService(),
@@ -59,7 +63,7 @@ beforeEach(() => {
       { provide: PROFILE_SERVICE, useValue: { getActiveSessionProfile: () => defer(readProfile) } },
       { provide: FRAMEWORK_SERVICE, useValue: { getFrameworkDetails: () => defer(readFramework) } },
       { provide: UtilityService, useValue: { getBuildConfigValue: readBuildValue } },
-      { provide: TelemetryGeneratorService, useValue: telemetry },
+      { provide: TELEMETRY_SERVICE, useValue: telemetry },
     ],
   });
 });
@@ -205,9 +209,8 @@ describe('telemetry', () => {
     if (type) preferences.values.set(PreferenceKey.SELECTED_USER_TYPE, type);
     const state = await startRead();
     state.generateConfigInteractEvent(pageId, true);
-    expect(telemetry.generateInteractTelemetry.mock.calls).toEqual([
-      ['OTHER', 'initial-config', 'home', pageId, undefined, values],
-    ]);
+    const event = { type: 'OTHER', subType: 'initial-config', env: 'home', pageId, id: pageId, valueMap: values };
+    expect(telemetry.interact.mock.calls).toEqual([[event]]);
   });
 
   it('says nothing of signed-in users, nor of changes while that is switched off', async () => {
@@ -217,7 +220,7 @@ describe('telemetry', () => {
     state.generateConfigInteractEvent('library', true);
     state.generateAttributeChangeTelemetry('a', 'b', 'profile');
     state.generateSaveClickedTelemetry({}, 'passed', 'profile', 'save-clicked');
-    expect(telemetry.generateInteractTelemetry).not.toHaveBeenCalled();
+    expect(telemetry.interact).not.toHaveBeenCalled();
   });
 });
 
@@ -237,7 +240,7 @@ it.each([
   expect(popover.classList).toContain('upgradePopover');
   await popover.dismiss();
   await vi.waitFor(() => {
-    const [event, , environment] = telemetry.generateInteractTelemetry.mock.lastCall ?? [];
-    expect([event, environment]).toEqual(['backdrop-dismissed', 'home']);
+    const { type, env } = telemetry.interact.mock.lastCall![0];
+    expect([type, env]).toEqual(['backdrop-dismissed', 'home']);
   });
 });

@@ -1,18 +1,11 @@
 import { inject, Injectable } from '@angular/core';
-import {
-  type CorrelationData,
-  type DeviceSpecification,
-  type Profile,
-  type Rollup,
-  type TelemetryInteractRequest,
-  TelemetryObject,
-} from '@sdk';
+import { type CorrelationData, type DeviceSpecification, type Profile, type Rollup, TelemetryObject } from '@sdk';
 import {
   CorReleationDataType,
   Environment,
   ID,
   type ImpressionSubtype,
-  ImpressionType,
+  type ImpressionType,
   InteractSubtype,
   InteractType,
   type LaunchType,
@@ -24,18 +17,17 @@ import {
 import { TELEMETRY_SERVICE } from '@src/config/sdk-tokens';
 import { type ContentLike, ContentUtil } from '@src/util/content-util';
 import { plainFileSize } from '@src/util/file-size';
-import type { Observable } from 'rxjs';
+import { objectFields, ScreenTelemetry, store, type ValueMap } from '@src/util/screen-telemetry';
 
-const { TOUCH, OTHER } = InteractType;
+const { OTHER } = InteractType;
 const { HOME } = Environment;
-
-/** What an interaction tells besides its fixed fields. */
-export type ValueMap = Record<string, unknown>;
+const { DOWNLOAD_SPINE } = PageId;
 
 /** Records what users do. Every operation returns at once: nobody waits for an event to be stored. */
 @Injectable({ providedIn: 'root' })
 export class TelemetryGeneratorService {
   private readonly telemetry = inject(TELEMETRY_SERVICE);
+  private readonly screen = new ScreenTelemetry(this.telemetry, () => ({ pageId: PageId.HOME, env: HOME }));
 
   generateInteractTelemetry(
     type: InteractType,
@@ -43,27 +35,27 @@ export class TelemetryGeneratorService {
     env: Environment,
     pageId: PageId,
     object?: TelemetryObject,
-    valueMap?: ValueMap,
+    values?: ValueMap,
     rollup?: Rollup,
-    correlationData?: CorrelationData[],
+    correlation?: CorrelationData[],
     id?: ID,
   ): void {
-    this.interact({ type, subType, env, pageId, valueMap, rollup, correlationData, id: id || pageId }, object);
+    this.screen.interact(type, subType, { env, pageId, object, values, rollup, correlation, id });
   }
 
   generateImpressionTelemetry(
     type: ImpressionType,
-    subType: ImpressionSubtype | '',
+    subtype: ImpressionSubtype | '',
     pageId: PageId,
     env: Environment,
     objectId?: string,
     objectType?: string,
     objectVersion?: string | number,
     rollup?: Rollup,
-    correlationData?: CorrelationData[],
+    correlation?: CorrelationData[],
   ): void {
-    const object = { objId: objectId ?? '', objType: objectType ?? '', objVer: String(objectVersion ?? '') };
-    store(this.telemetry.impression({ type, subType, pageId, env, ...object, rollup, correlationData }));
+    const object = new TelemetryObject(objectId ?? '', objectType ?? '', String(objectVersion ?? ''));
+    this.screen.viewed({ type, subtype, pageId, env, object, rollup, correlation });
   }
 
   generateStartTelemetry(
@@ -116,28 +108,24 @@ export class TelemetryGeneratorService {
     env: Environment,
     isNavBack: boolean,
     identifier?: string,
-    correlationData?: CorrelationData[],
+    correlation?: CorrelationData[],
     rollup?: Rollup,
-    telemetryObject?: TelemetryObject,
+    object?: TelemetryObject,
   ): void {
-    const subType = isNavBack ? InteractSubtype.NAV_BACK_CLICKED : InteractSubtype.DEVICE_BACK_CLICKED;
-    const valueMap = identifier ? { identifier } : {};
-    this.interact({ type: TOUCH, subType, env, pageId, valueMap, rollup, correlationData }, telemetryObject);
+    this.screen.back(isNavBack, { pageId, env, identifier, correlation, rollup, object });
   }
 
   /** The outline of a textbook or course is being loaded. */
   generateSpineLoadingTelemetry(content: ContentLike, isFirstTime: boolean): void {
     const object = objectOf({ ...content, ...content.contentData });
-    const valueMap = { isFirstTime, ...(content.size && { size: content.size }) };
+    const values = { isFirstTime, ...(content.size && { size: content.size }) };
     const rollup = ContentUtil.generateRollUp(undefined, object.id);
-    const subType = InteractSubtype.LOADING_SPINE;
-    this.interact({ type: OTHER, subType, env: HOME, pageId: PageId.DOWNLOAD_SPINE, valueMap, rollup }, object);
+    this.screen.interact(OTHER, InteractSubtype.LOADING_SPINE, { pageId: DOWNLOAD_SPINE, object, values, rollup });
   }
 
   generateCancelDownloadTelemetry(content: ContentLike): void {
-    const subType = InteractSubtype.CANCEL_CLICKED;
-    const request = { type: TOUCH, subType, env: HOME, pageId: PageId.DOWNLOAD_SPINE, valueMap: {} };
-    this.interact(request, objectOf(content));
+    const details = { pageId: DOWNLOAD_SPINE, object: objectOf(content), values: {} };
+    this.screen.touched(InteractSubtype.CANCEL_CLICKED, details);
   }
 
   generateDownloadAllClickTelemetry(
@@ -146,58 +134,50 @@ export class TelemetryGeneratorService {
     downloadingIdentifier: string[],
     childrenCount: number,
     rollup?: Rollup,
-    correlationData?: CorrelationData[],
+    correlation?: CorrelationData[],
   ): void {
-    const subType = InteractSubtype.DOWNLOAD_ALL_CLICKED;
-    const valueMap = { downloadingIdentifers: downloadingIdentifier, childrenCount };
-    this.interact({ type: TOUCH, subType, env: HOME, pageId, valueMap, rollup, correlationData }, objectOf(content));
+    const values = { downloadingIdentifers: downloadingIdentifier, childrenCount };
+    const object = objectOf(content);
+    this.screen.touched(InteractSubtype.DOWNLOAD_ALL_CLICKED, { pageId, object, values, rollup, correlation });
   }
 
   /** `downloadProgress` is a percentage. */
   generateContentCancelClickedTelemetry(content: ContentLike, downloadProgress: number | string): void {
-    const valueMap: ValueMap = { size: this.transform(content.size) };
+    const values: ValueMap = { size: this.transform(content.size) };
     if (Number(content.size) && downloadProgress) {
-      valueMap['downloadedSoFar'] = this.transform((Number(content.size) / 100) * Number(downloadProgress));
+      values['downloadedSoFar'] = this.transform((Number(content.size) / 100) * Number(downloadProgress));
     }
-    const subType = InteractSubtype.CANCEL_CLICKED;
-    this.interact({ type: TOUCH, subType, env: HOME, pageId: PageId.CONTENT_DETAIL, valueMap }, objectOf(content));
+    const details = { pageId: PageId.CONTENT_DETAIL, object: objectOf(content), values };
+    this.screen.touched(InteractSubtype.CANCEL_CLICKED, details);
   }
 
   generateProfilePopulatedTelemetry(pageId: PageId, profile: Profile, mode: string, env: Environment = HOME): void {
-    this.interact({
-      type: OTHER,
-      subType: InteractSubtype.PROFILE_ATTRIBUTE_POPULATION,
-      env,
-      pageId,
-      valueMap: { board: profile.board?.[0], medium: profile.medium, grade: profile.grade, mode },
-      correlationData: profileCorrelation(profile),
-    });
+    const values = { board: profile.board?.[0], medium: profile.medium, grade: profile.grade, mode };
+    const correlation = profileCorrelation(profile);
+    this.screen.interact(OTHER, InteractSubtype.PROFILE_ATTRIBUTE_POPULATION, { env, pageId, values, correlation });
   }
 
   /** `source` is the address that opened the app. */
-  generateAppLaunchTelemetry(type: (typeof LaunchType)[keyof typeof LaunchType], source: string): void {
-    const correlationData = [sourceOf(source)];
-    const request = { type, subType: '', env: HOME, pageId: PageId.HOME, valueMap: { source }, correlationData };
-    this.interact({ ...request, id: ID.APP_LAUNCH });
+  generateAppLaunchTelemetry(type: LaunchType, source: string): void {
+    this.screen.interact(type, '', { values: { source }, correlation: [sourceOf(source)], id: ID.APP_LAUNCH });
   }
 
-  generateExtraInfoTelemetry(valueMap: ValueMap, pageId: PageId): void {
-    this.interact({ type: OTHER, subType: InteractSubtype.EXTRA_INFO, env: HOME, pageId, valueMap });
+  generateExtraInfoTelemetry(values: ValueMap, pageId: PageId): void {
+    this.screen.interact(OTHER, InteractSubtype.EXTRA_INFO, { pageId, values });
   }
 
   /** Tells which campaign brought the user. */
   generateUtmInfoTelemetry(
-    valueMap: ValueMap,
+    values: ValueMap,
     pageId: PageId,
-    correlationData?: CorrelationData[],
+    correlation?: CorrelationData[],
     object?: TelemetryObject,
   ): void {
-    const subType = InteractSubtype.UTM_INFO;
-    this.interact({ type: OTHER, subType, env: HOME, pageId, valueMap, correlationData }, object);
+    this.screen.interact(OTHER, InteractSubtype.UTM_INFO, { pageId, object, values, correlation });
   }
 
-  generateNotificationClickedTelemetry(type: InteractType, pageId: PageId, valueMap?: ValueMap): void {
-    this.interact({ type, subType: '', env: HOME, pageId, valueMap, id: ID.NOTIFICATION_CLICKED });
+  generateNotificationClickedTelemetry(type: InteractType, pageId: PageId, values?: ValueMap): void {
+    this.screen.interact(type, '', { pageId, values, id: ID.NOTIFICATION_CLICKED });
   }
 
   /** A size in bytes as text. */
@@ -208,21 +188,6 @@ export class TelemetryGeneratorService {
   isCollection(mimeType?: string): boolean {
     return mimeType === MimeType.COLLECTION;
   }
-
-  private interact(request: TelemetryInteractRequest, object?: TelemetryObject): void {
-    store(this.telemetry.interact({ id: request.pageId, ...request, ...objectFields(object) }));
-  }
-}
-
-function store(event: Observable<boolean>): void {
-  event.subscribe({ error: (error) => console.error('A telemetry event was not stored', error) });
-}
-
-function objectFields(object?: TelemetryObject) {
-  if (!object) return {};
-  // Callers hand in records of contents, whose version may be a number.
-  const { id, type, version } = object;
-  return { objId: id || undefined, objType: type || undefined, objVer: version ? String(version) : undefined };
 }
 
 const objectOf = ({ identifier, contentId, contentType, pkgVersion }: ContentLike): TelemetryObject =>

@@ -1,15 +1,20 @@
 import { inject } from '@angular/core';
-import type { CorrelationData, Rollup, TelemetryObject } from '@sdk';
+import type { CorrelationData, Rollup, SdkTelemetryService, TelemetryObject } from '@sdk';
 import {
   type Environment,
   type ID,
   type ImpressionSubtype,
   ImpressionType,
-  type InteractSubtype,
+  InteractSubtype,
   InteractType,
+  type LaunchType,
   type PageId,
 } from '@src/app/constants';
-import { TelemetryGeneratorService, type ValueMap } from '@src/services/telemetry-generator.service';
+import { TELEMETRY_SERVICE } from '@src/config/sdk-tokens';
+import type { Observable } from 'rxjs';
+
+/** What an interaction tells besides its fixed fields. */
+export type ValueMap = Record<string, unknown>;
 
 /** What an event is about. */
 export interface EventContext {
@@ -29,51 +34,57 @@ export interface InteractDetails extends EventContext {
 export interface ImpressionDetails extends EventContext {
   /** A view when absent. */
   type?: ImpressionType;
-  subtype?: ImpressionSubtype;
+  subtype?: ImpressionSubtype | '';
 }
 
-/** The events of one screen or popup. */
+/** The events of one screen or popup. Every operation returns at once: nobody waits for an event to be stored. */
 export class ScreenTelemetry {
   constructor(
-    private readonly generator: TelemetryGeneratorService,
+    private readonly telemetry: SdkTelemetryService,
     private readonly where: () => { pageId: PageId; env: Environment },
   ) {}
 
-  viewed(details: ImpressionDetails = {}): void {
-    const { type = ImpressionType.VIEW, subtype = '', pageId, env, object, rollup, correlation } = this.placed(details);
-    const { id, type: objectType, version } = object ?? {};
-    this.generator.generateImpressionTelemetry(
-      type,
-      subtype,
-      pageId,
-      env,
-      id,
-      objectType,
-      version,
-      rollup,
-      correlation,
-    );
+  viewed({ type = ImpressionType.VIEW, subtype = '', ...context }: ImpressionDetails = {}): void {
+    const { id, type: objType, version } = context.object ?? {};
+    const object = { objId: id ?? '', objType: objType ?? '', objVer: String(version ?? '') };
+    store(this.telemetry.impression({ type, subType: subtype, ...this.placed(context), ...object }));
   }
 
   touched(subtype: InteractSubtype | '', details?: InteractDetails): void {
     this.interact(InteractType.TOUCH, subtype, details);
   }
 
-  interact(type: InteractType, subtype: InteractSubtype | '', details: InteractDetails = {}): void {
-    const { env, pageId, object, values, rollup, correlation, id } = this.placed(details);
-    this.generator.generateInteractTelemetry(type, subtype, env, pageId, object, values, rollup, correlation, id);
+  interact(
+    type: InteractType | LaunchType,
+    subType: InteractSubtype | '',
+    { values, id, ...context }: InteractDetails = {},
+  ): void {
+    const placed = this.placed(context);
+    const object = objectFields(context.object);
+    store(this.telemetry.interact({ type, subType, valueMap: values, id: id || placed.pageId, ...placed, ...object }));
   }
 
   /** `isNavBack` tells the header's arrow from the phone's button. */
-  back(isNavBack: boolean, details: EventContext & { identifier?: string } = {}): void {
-    const { pageId, env, identifier, correlation, rollup, object } = this.placed(details);
-    this.generator.generateBackClickedTelemetry(pageId, env, isNavBack, identifier, correlation, rollup, object);
+  back(isNavBack: boolean, { identifier, ...context }: EventContext & { identifier?: string } = {}): void {
+    const subtype = isNavBack ? InteractSubtype.NAV_BACK_CLICKED : InteractSubtype.DEVICE_BACK_CLICKED;
+    this.touched(subtype, { ...context, values: identifier ? { identifier } : {} });
   }
 
-  private placed<Details extends EventContext>(details: Details) {
-    const { pageId, env } = this.where();
-    return { ...details, pageId: details.pageId ?? pageId, env: details.env ?? env };
+  private placed({ pageId, env, rollup, correlation }: EventContext) {
+    const here = this.where();
+    return { pageId: pageId ?? here.pageId, env: env ?? here.env, rollup, correlationData: correlation };
   }
+}
+
+export function store(event: Observable<boolean>): void {
+  event.subscribe({ error: (error) => console.error('A telemetry event was not stored', error) });
+}
+
+export function objectFields(object?: TelemetryObject) {
+  if (!object) return {};
+  // Callers hand in records of contents, whose version may be a number.
+  const { id, type, version } = object;
+  return { objId: id || undefined, objType: type || undefined, objVer: version ? String(version) : undefined };
 }
 
 type Given<T> = T | (() => T);
@@ -81,5 +92,5 @@ const valueOf = <T extends string>(given: Given<T>): T => (typeof given === 'fun
 
 /** Gives a screen its page id and environment once; as a function when it can change. Call it while the screen is created. */
 export function screenTelemetry(pageId: Given<PageId>, env: Given<Environment>): ScreenTelemetry {
-  return new ScreenTelemetry(inject(TelemetryGeneratorService), () => ({ pageId: valueOf(pageId), env: valueOf(env) }));
+  return new ScreenTelemetry(inject(TELEMETRY_SERVICE), () => ({ pageId: valueOf(pageId), env: valueOf(env) }));
 }

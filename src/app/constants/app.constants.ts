@@ -246,6 +246,7 @@ export const LaunchType = {
   DEEPLINK: 'deeplink',
   SIDELOAD: 'sideload',
 } as const;
+export type LaunchType = (typeof LaunchType)[keyof typeof LaunchType];
 
 export const XwalkConstants = {
   APP_ID: 'org.xwalk.core',

@@ -19,43 +19,54 @@ export const EventTopics = {
   TAB_CHANGE: 'tab.change',
 } as const;
 
-/** Keys of the shared preferences that the app owns, or shares with the SDK. Installed apps know them: they never change. */
-export const PreferenceKey = {
+/** What stays on the phone, whoever uses it. */
+const PhonePreferenceKey = {
   SELECTED_LANGUAGE_CODE: 'quorvelselected_language_code',
   DEVICE_LOCATION: DeviceRegisterKeys.DEVICE_LOCATION,
   IP_LOCATION: 'ip_location_new',
   SELECTED_LANGUAGE: 'quorvelselected_language',
+  /** Of the last user without an account. */
   SELECTED_USER_TYPE: 'quorvelselected_user_type',
-  COURSE_IDENTIFIER: 'quorvelcourse_identifier',
   IS_ONBOARDING_COMPLETED: 'quorvelis_onboarding_settings_completed',
   IS_BOOKMARK_VIEWED: 'quorvelis_bookmark_viewed',
-  CONTENT_CONTEXT: ContentKeys.COURSE_CONTEXT,
   GUEST_USER_ID_BEFORE_LOGIN: 'quorvelGUEST_USER_ID_BEFORE_LOGIN',
   KEY_QUORVEL_SUPPORT_FILE_PATH: 'quorvelquorvel_support_file_path',
   KEY_DATA_SYNC_TYPE: 'quorvelsync_config',
   KEY_DATA_SYNC_TIME: 'quorveldata_sync_time',
-  APP_LOGO: 'app_logo',
-  APP_NAME: 'app_name',
   APP_RATING_DATE: 'app_rating_date',
   APP_RATE_LATER_CLICKED: 'app_rate_later_clicked',
   APP_RATING_POPUP_APPEARED: 'app_rating_popup_appeared',
   APP_PERMISSION_ASKED: 'app_permission_asked',
   DEPLOYMENT_KEY: CodePushKeys.DEPLOYMENT_KEY,
+  /** The course that a guest wants to join: it waits for a sign-in, and the next one takes it up or forgets it. */
   COURSE_DATA_KEY: 'course_data',
   BATCH_DETAIL_KEY: 'batch_detail',
   CDATA_KEY: 'correlation',
   IS_LOCATION_MANDATORY: 'is_location_mandatory',
+  /** Those that the device must leave before it follows others. */
   SUBSCRIBE_TOPICS: 'subscribe_topics',
   SHOW_EXTERNAL_VERIFICATION: 'show_external_verification',
-  CURRENT_USER_PROFILE: 'current_user_profile',
   FCM_TOKEN: 'fcm_token',
   SYNC_CONFIG: 'sync_config',
   COACH_MARK_SEEN: 'coach_mark_seen',
   PAGE_ASSEMBLE_ORGANISATION_ID: PageAssemblerKeys.KEY_ORGANISATION_ID,
   COLLECTION_ORDERS: 'collection_orders',
-  SHOW_WELCOME_TOAST: 'SHOW_WELCOME_TOAST',
+  /** Each entry names its user, who isn't told again after the next sign-in. */
   REFUSED_PROGRESS_TOLD: 'refused_progress_told',
 } as const;
+
+/** Texts that `PhoneUserService` empties when somebody else gets the phone. */
+export const UserPreferenceKey = {
+  COURSE_IDENTIFIER: 'quorvelcourse_identifier',
+  CONTENT_CONTEXT: ContentKeys.COURSE_CONTEXT,
+  APP_LOGO: 'app_logo',
+  APP_NAME: 'app_name',
+  CURRENT_USER_PROFILE: 'current_user_profile',
+  SHOW_WELCOME_TOAST: 'SHOW_WELCOME_TOAST',
+} as const;
+
+/** The shared preferences that the app owns, or shares with the SDK. Installed apps know the keys: they never change. */
+export const PreferenceKey = { ...PhonePreferenceKey, ...UserPreferenceKey };
 
 /** Keys of the build values. */
 export const GenericAppConfig = {

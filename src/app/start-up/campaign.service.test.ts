@@ -1,8 +1,10 @@
 import { TestBed } from '@angular/core/testing';
 import { splashScreen } from '@platform/splash';
+import type { TelemetryInteractRequest } from '@sdk';
+import { TELEMETRY_SERVICE } from '@src/config/sdk-tokens';
 import { SplashScreenService } from '@src/services/splash-screen.service';
-import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
 import { UtilityService } from '@src/services/utility.service';
+import { EMPTY } from 'rxjs';
 import { expect, it, vi } from 'vitest';
 import { CampaignService } from './campaign.service';
 
@@ -18,13 +20,13 @@ it.each([
   ],
   ['utm_campaign=50%25', ['UtmCampaign 50%'], []],
 ])('tells of the campaign "%s" once, and opens its link', async (val, correlation, waiting) => {
-  const told = vi.fn();
+  const interact = vi.fn((_: TelemetryInteractRequest) => EMPTY);
   const clearUtmInfo = vi.fn();
   const open = vi.fn();
   TestBed.configureTestingModule({
     providers: [
       { provide: UtilityService, useValue: { getUtmInfo: async () => ({ val }), clearUtmInfo } },
-      { provide: TelemetryGeneratorService, useValue: { generateInteractTelemetry: told } },
+      { provide: TELEMETRY_SERVICE, useValue: { interact } },
       { provide: SplashScreenService, useValue: { handleQuorvelSplashScreenActions: open } },
     ],
   });
@@ -32,9 +34,9 @@ it.each([
 
   await TestBed.inject(CampaignService).getUtmParameter();
 
-  const [, subtype, , , , values, , list] = told.mock.lastCall!;
-  expect([subtype, values]).toEqual(['utm-info', { utm_data: val }]);
-  expect(list.map(({ id, type }: { id: string; type: string }) => `${id} ${type}`)).toEqual(correlation);
+  const [{ subType, valueMap, correlationData }] = interact.mock.lastCall!;
+  expect([subType, valueMap]).toEqual(['utm-info', { utm_data: val }]);
+  expect(correlationData?.map(({ id, type }) => `${id} ${type}`)).toEqual(correlation);
   expect(clearUtmInfo).toHaveBeenCalledOnce();
   expect(JSON.parse(await splashScreen.getActions())).toEqual(waiting);
   expect(open).toHaveBeenCalledTimes(waiting.length);

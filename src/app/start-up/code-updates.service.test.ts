@@ -1,7 +1,11 @@
 import { TestBed } from '@angular/core/testing';
 import { codeUpdates, type InstalledPackage } from '@platform/code-updates';
-import { CODEPUSH_EXPERIMENT_SERVICE, SHARED_PREFERENCES, SYSTEM_SETTINGS_SERVICE } from '@src/config/sdk-tokens';
-import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
+import {
+  CODEPUSH_EXPERIMENT_SERVICE,
+  SHARED_PREFERENCES,
+  SYSTEM_SETTINGS_SERVICE,
+  TELEMETRY_SERVICE,
+} from '@src/config/sdk-tokens';
 import { UtilityService } from '@src/services/utility.service';
 import { of } from 'rxjs';
 import { expect, it, vi } from 'vitest';
@@ -27,7 +31,7 @@ it.each<[string, InstalledPackage | undefined, string]>([
       },
       { provide: SYSTEM_SETTINGS_SERVICE, useValue: {} },
       { provide: SHARED_PREFERENCES, useValue: {} },
-      { provide: TelemetryGeneratorService, useValue: {} },
+      { provide: TELEMETRY_SERVICE, useValue: {} },
       { provide: UtilityService, useValue: { getBuildConfigValue: async () => '1.0.0' } },
     ],
   });

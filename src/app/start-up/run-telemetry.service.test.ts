@@ -1,11 +1,12 @@
 import { TestBed } from '@angular/core/testing';
+import type { TelemetryImpressionRequest } from '@sdk';
 import { MemoryPreferences } from '@sdk/api/testing/memory-preferences';
 import { SHARED_PREFERENCES, TELEMETRY_SERVICE } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { Events } from '@src/services/events.service';
 import { NetworkService } from '@src/services/network.service';
-import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
 import { UtilityService } from '@src/services/utility.service';
+import { EMPTY } from 'rxjs';
 import { expect, it, vi } from 'vitest';
 import { RunTelemetryService } from './run-telemetry.service';
 
@@ -23,14 +24,14 @@ it.each<[string, string, unknown[]]>([
   ['profile', 'profile', ['profile', 'user', []]],
   ['', 'qr-code-scanner', ['home', 'home', []]],
 ])('reports the change to the tab "%s"', async (tab, clicked, seen) => {
-  const telemetry = { generateInteractTelemetry: vi.fn(), generateImpressionTelemetry: vi.fn() };
+  const interact = vi.fn(() => EMPTY);
+  const impression = vi.fn((_: TelemetryImpressionRequest) => EMPTY);
   const preferences = new MemoryPreferences();
   preferences.values.set('page_assemble_organisation_id', 'org');
   TestBed.configureTestingModule({
     providers: [
       { provide: SHARED_PREFERENCES, useValue: preferences },
-      { provide: TELEMETRY_SERVICE, useValue: {} },
-      { provide: TelemetryGeneratorService, useValue: telemetry },
+      { provide: TELEMETRY_SERVICE, useValue: { interact, impression } },
       { provide: AppGlobalService, useValue: { getCurrentUser: () => profile } },
       { provide: NetworkService, useValue: {} },
       { provide: UtilityService, useValue: {} },
@@ -39,9 +40,10 @@ it.each<[string, string, unknown[]]>([
   TestBed.inject(RunTelemetryService).watchTabs();
   TestBed.inject(Events).publish('tab.change', tab);
 
-  expect(telemetry.generateInteractTelemetry).toHaveBeenCalledWith('TOUCH', 'tab-clicked', 'home', clicked);
+  const tap = { type: 'TOUCH', subType: 'tab-clicked', env: 'home', pageId: clicked };
+  expect(interact).toHaveBeenCalledWith(expect.objectContaining(tap));
   await vi.waitFor(() => {
-    const [, , pageId, env, , , , , correlation] = telemetry.generateImpressionTelemetry.mock.lastCall ?? [];
-    expect([pageId, env, correlation]).toEqual(seen);
+    const { pageId, env, correlationData } = impression.mock.lastCall![0];
+    expect([pageId, env, correlationData]).toEqual(seen);
   });
 });

@@ -153,6 +153,5 @@ describe('the partner', () => {
     onLogout.mockResolvedValueOnce(true);
     button.click();
     await vi.waitFor(() => expect(alert.isConnected).toBe(false));
-    expect(await webStorage.getItem('subOrgIds')).toBeNull();
   });
 });

@@ -1,7 +1,6 @@
 import { HttpClient } from '@angular/common/http';
 import { inject, Injectable, Injector } from '@angular/core';
 import { webStorage } from '@platform/preferences';
-import { splashScreen } from '@platform/splash';
 import { AuthEventType, ErrorEventType, EventNamespace } from '@sdk';
 import { AuthKeys } from '@sdk/preference-keys';
 import { logFailure } from '@sdk/util/log-failure';
@@ -157,9 +156,6 @@ export class SignInService {
   }
 
   private async signOutRefused(alert: HTMLIonAlertElement): Promise<void> {
-    if (!(await this.logoutHandler.onLogout({ forced: true }))) return;
-    await webStorage.clear();
-    await splashScreen.clearPrefs();
-    await alert.dismiss();
+    if (await this.logoutHandler.onLogout({ forced: true })) await alert.dismiss();
   }
 }

@@ -1,7 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 import { OLDEST_WEB_VIEW } from '@platform/web-view';
+import { TELEMETRY_SERVICE } from '@src/config/sdk-tokens';
 import { FormAndFrameworkUtilService } from '@src/services/form-and-framework-util.service';
-import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
+import { EMPTY } from 'rxjs';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { WebViewService } from './web-view.service';
 
@@ -18,15 +19,15 @@ test.each<[version: number, getWebviewConfig: () => Promise<number>, isTooOld: b
   const [getWebviewConfig, isTooOld, impressions] = rest;
   const userAgent = vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue(`Chrome/${version}.0.1.2`);
   onTestFinished(() => userAgent.mockRestore());
-  const generateImpressionTelemetry = vi.fn();
+  const impression = vi.fn(() => EMPTY);
   TestBed.configureTestingModule({
     providers: [
       { provide: FormAndFrameworkUtilService, useValue: { getWebviewConfig } },
-      { provide: TelemetryGeneratorService, useValue: { generateImpressionTelemetry } },
+      { provide: TELEMETRY_SERVICE, useValue: { impression } },
     ],
   });
   const service = TestBed.inject(WebViewService);
   await service.checkAndroidWebViewVersion().catch(() => undefined);
   expect(service.isTooOld()).toBe(isTooOld);
-  expect(generateImpressionTelemetry).toHaveBeenCalledTimes(impressions);
+  expect(impression).toHaveBeenCalledTimes(impressions);
 });

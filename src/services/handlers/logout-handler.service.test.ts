@@ -1,7 +1,13 @@
 import { TestBed } from '@angular/core/testing';
-import { type Profile, ProfileSource, ProfileType } from '@sdk';
+import { type Profile, ProfileSource, ProfileType, type TelemetryInteractRequest } from '@sdk';
 import { MemoryPreferences } from '@sdk/api/testing/memory-preferences';
-import { AUTH_SERVICE, GROUP_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import {
+  AUTH_SERVICE,
+  GROUP_SERVICE,
+  PROFILE_SERVICE,
+  SHARED_PREFERENCES,
+  TELEMETRY_SERVICE,
+} from '@src/config/sdk-tokens';
 import { defer, of, throwError } from 'rxjs';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { AppGlobalService } from '../app-global.service';
@@ -11,7 +17,6 @@ import { LoaderService } from '../loader.service';
 import { NetworkService } from '../network.service';
 import { ToastService } from '../toast.service';
 import { LogoutHandlerService } from './logout-handler.service';
-import { TelemetryGeneratorService } from '../telemetry-generator.service';
 import { ScreensService } from '../user-groups/screens.service';
 
 const guest = (uid: string): Profile => ({
@@ -68,8 +73,8 @@ beforeEach(() => {
       { provide: LoaderService, useValue: { getLoader: async () => ({ present: vi.fn(), dismiss: vi.fn() }) } },
       { provide: ScreensService, useValue: { openForNewUser: async () => steps.push('new screens') } },
       {
-        provide: TelemetryGeneratorService,
-        useValue: { generateInteractTelemetry: (_: string, subtype: string) => steps.push(subtype) },
+        provide: TELEMETRY_SERVICE,
+        useValue: { interact: ({ subType }: TelemetryInteractRequest) => of(steps.push(subType!)) },
       },
     ],
   });

@@ -1,8 +1,9 @@
 import { files } from '@platform/files';
+import { webStorage } from '@platform/preferences';
 import { type Profile, ProfileSource, ProfileType, WebviewLoginSessionProvider } from '@sdk';
 import { AuthKeys, GroupKeys, ProfileKeys } from '@sdk/preference-keys';
 import { signIn } from '@sdk/testing/situations';
-import { PreferenceKey, RouterLinks } from '@src/app/constants';
+import { PreferenceKey, RouterLinks, UserPreferenceKey } from '@src/app/constants';
 import { addClass, button, control, openScreen, type SampleClass, server, type TestApp } from '@src/testing';
 import { platformUrl } from '@src/testing/server';
 import { firstValueFrom, NEVER } from 'rxjs';
@@ -23,6 +24,19 @@ const activeUid = async ({ sdk }: TestApp) => (await firstValueFrom(sdk.profileS
 async function userNamed({ sdk }: TestApp, name: string): Promise<Profile> {
   const users = await firstValueFrom(sdk.profileService.getAllProfiles({ local: true }));
   return users.find(({ handle }) => handle === name)!;
+}
+
+/** What only a signed-in user may find on the phone. */
+async function leaveTraces({ sdk }: TestApp): Promise<void> {
+  for (const key of Object.values(UserPreferenceKey))
+    await firstValueFrom(sdk.sharedPreferences.putString(key, 'hers'));
+  await webStorage.setItem('subOrgIds', '["her school"]');
+}
+
+async function findTraces(app: TestApp): Promise<string[]> {
+  const found: string[] = (await webStorage.getItem('subOrgIds')) ? ['subOrgIds'] : [];
+  for (const key of Object.values(UserPreferenceKey)) if (await app.preference(key)) found.push(key);
+  return found;
 }
 
 /** Closes the app in the middle of `work`: when it is about to write this preference, nothing is written any more. */
@@ -57,6 +71,7 @@ async function expectOnePerson(app: TestApp): Promise<Profile> {
     tab: app.inject(ContainerService).getAllTabs().at(-1)?.root,
     isOnForeignTab: app.routes.at(-1)?.path === (isSignedIn ? 'tabs/guest-profile' : 'tabs/profile'),
     reports: app.telemetry.findLast(({ subtype }) => subtype === 'probe')?.event.actor.id,
+    traces: isSignedIn ? [] : await findTraces(app),
   });
   await expect.poll(state).toEqual({
     session: isSignedIn ? uid : undefined,
@@ -66,6 +81,7 @@ async function expectOnePerson(app: TestApp): Promise<Profile> {
     tab: isSignedIn ? 'profile' : 'guest-profile',
     isOnForeignTab: false,
     reports: uid,
+    traces: [],
   });
   if (group) expect(members.map((member) => member.uid)).toContain(uid);
   return profile;
@@ -100,6 +116,7 @@ describe('the app is closed at each step, and has one user at the next start:', 
   test('signing out', async () => {
     const { app } = await openWithClass('meera.joshi');
     for (const key of [PROFILE, SESSION, TYPE]) {
+      await leaveTraces(app);
       await closeBeforeWriting(key, app, () => app.inject(LogoutHandlerService).onLogout());
       const { source } = await expectOnePerson(app);
       expect(source, key).toBe(key === PROFILE ? 'server' : 'local');
@@ -116,6 +133,7 @@ describe('the app is closed at each step, and has one user at the next start:', 
     const gid = isInGroup ? sample.groups.Sunflowers : undefined;
     for (const key of keys) {
       const asha = await userNamed(app, 'Asha');
+      await leaveTraces(app);
       await closeBeforeWriting(key, app, async () => {
         await app.inject(ProfileSwitchHandler).setAsCurrentUser(asha, { gid, keepSignIn });
         await firstValueFrom(app.sdk.sharedPreferences.putString('played', ''));
@@ -180,6 +198,7 @@ test.each<[string, (app: TestApp) => Promise<unknown>]>([
   ],
 ])('a session that runs out %s leaves a guest, who is told once', async (_, runOut) => {
   const app = await openScreen(RouterLinks.TABS, { user: 'meera.joshi' });
+  await leaveTraces(app);
   server.answer('/auth/v1/refresh/token', { params: { err: 'INVALID_GRANT' } }, 400);
   server.answer('/api/user', { params: { err: 'UNAUTHORIZED_USER' } }, 401);
   await runOut(app);

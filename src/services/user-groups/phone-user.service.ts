@@ -3,7 +3,7 @@ import { webStorage } from '@platform/preferences';
 import { splashScreen } from '@platform/splash';
 import { type Profile, ProfileSource, ProfileType, QuorvelSdk } from '@sdk';
 import { freeGuestName, isGuestName } from '@sdk/profile/guest-name';
-import { PreferenceKey } from '@src/app/constants';
+import { PreferenceKey, UserPreferenceKey } from '@src/app/constants';
 import { AUTH_SERVICE, GROUP_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { isProfileComplete, signedInUserId } from '@src/util/active-profile';
 import { firstValueFrom } from 'rxjs';
@@ -128,9 +128,7 @@ export class PhoneUserService {
     const session = await firstValueFrom(this.auth.getSession());
     if (session?.userToken === uid) return;
     if (session) await this.injector.get(UnsentProgressService).sendLast(session.userToken);
-    // What the partner allowed them to see, and the name of their school.
-    await webStorage.removeItem('subOrgIds');
-    await splashScreen.setContent('');
+    await this.forgetUser();
     if (!session) return;
     await firstValueFrom(this.auth.resignSession());
     import('@sdk/auth/login-site')
@@ -139,6 +137,18 @@ export class PhoneUserService {
         leaveLoginSite(host, user_authentication, session.id_token);
       })
       .catch((error) => console.warn('The login site was not told of the sign-out', error));
+  }
+
+  private async forgetUser(): Promise<void> {
+    for (const key of Object.values(UserPreferenceKey)) {
+      // Most starts find nothing, and a write would hold up the first screen.
+      if (await firstValueFrom(this.preferences.getString(key))) {
+        await firstValueFrom(this.preferences.putString(key, ''));
+      }
+    }
+    // What the partner allowed them to see, and the name of their school.
+    await webStorage.removeItem('subOrgIds');
+    await splashScreen.setContent('');
   }
 
   private async activeIds(): Promise<{ uid: string; gid?: string }> {

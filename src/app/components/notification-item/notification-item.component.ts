@@ -4,9 +4,9 @@ import { ActionType, InteractSubtype } from '@src/app/constants';
 import { NOTIFICATION_SERVICE } from '@src/config/sdk-tokens';
 import { OutsideLinksDirective } from '@src/directives/outside-links.directive';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
-import type { ValueMap } from '@src/services/telemetry-generator.service';
 import { ToastService } from '@src/services/toast.service';
 import { weekdayAndTime } from '@src/util/dates';
+import type { ValueMap } from '@src/util/screen-telemetry';
 import { firstValueFrom } from 'rxjs';
 
 /** A tap, for the telemetry of the list. */

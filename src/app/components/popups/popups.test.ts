@@ -2,21 +2,22 @@ import { TestBed } from '@angular/core/testing';
 import { PopoverController } from '@ionic/angular/popover-controller';
 import { provideTranslateService } from '@ngx-translate/core';
 import { backButton } from '@platform/back-button';
+import type { TelemetryInteractRequest } from '@sdk';
+import { TELEMETRY_SERVICE } from '@src/config/sdk-tokens';
 import { Events } from '@src/services/events.service';
 import { NetworkService } from '@src/services/network.service';
-import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
 import { ToastService } from '@src/services/toast.service';
 import type { UpgradeInfo } from '@src/services/upgrade-info';
 import { UtilityService } from '@src/services/utility.service';
 import { serverText } from '@src/texts';
-import { BehaviorSubject } from 'rxjs';
+import { BehaviorSubject, EMPTY } from 'rxjs';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { QvGenericPopoverComponent } from './qv-generic-popover/qv-generic-popover.component';
 import { QvPopoverComponent } from './qv-popover/qv-popover.component';
 import { UpgradePopoverComponent } from './upgrade-popover/upgrade-popover.component';
 
 const toasts = { showToast: vi.fn() };
-const telemetry = { generateImpressionTelemetry: vi.fn(), generateInteractTelemetry: vi.fn() };
+const telemetry = { impression: vi.fn(() => EMPTY), interact: vi.fn((_: TelemetryInteractRequest) => EMPTY) };
 const utility = { openPlayStore: vi.fn(async () => undefined) };
 
 beforeEach(() => {
@@ -25,7 +26,7 @@ beforeEach(() => {
     providers: [
       provideTranslateService(),
       { provide: ToastService, useValue: toasts },
-      { provide: TelemetryGeneratorService, useValue: telemetry },
+      { provide: TELEMETRY_SERVICE, useValue: telemetry },
       { provide: UtilityService, useValue: utility },
     ],
   });
@@ -169,12 +170,10 @@ describe('the upgrade popover', () => {
     tap('UPDATE');
     expect(utility.openPlayStore).toHaveBeenCalledExactlyOnceWith('org.quorvel.app');
     await vi.waitFor(() =>
-      expect(telemetry.generateInteractTelemetry.mock.calls[0]).toEqual(
-        expect.arrayContaining([
-          'force-upgrade-info',
-          { minVersionCode: 1, maxVersionCode: 5, currentAppVersionCode: 3 },
-        ]),
-      ),
+      expect(telemetry.interact.mock.calls[0]?.[0]).toMatchObject({
+        subType: 'force-upgrade-info',
+        valueMap: { minVersionCode: 1, maxVersionCode: 5, currentAppVersionCode: 3 },
+      }),
     );
     await popover.dismiss('by its opener');
     expect(await answer()).toBe('by its opener');
@@ -185,6 +184,6 @@ describe('the upgrade popover', () => {
     expect(labels(popover)).toEqual(['CLOSE', 'NOT_NOW', 'UPDATE']);
     tap('NOT_NOW');
     await answer();
-    expect(telemetry.generateInteractTelemetry.mock.calls.flat()).toContain('cancel-clicked');
+    expect(telemetry.interact.mock.lastCall![0].id).toBe('cancel-clicked');
   });
 });

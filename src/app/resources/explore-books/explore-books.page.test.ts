@@ -4,16 +4,16 @@ import { signal } from '@angular/core';
 import { type ComponentFixture, TestBed } from '@angular/core/testing';
 import { provideTranslateService } from '@ngx-translate/core';
 import { webStorage } from '@platform/preferences';
+import type { TelemetryImpressionRequest, TelemetryInteractRequest } from '@sdk';
 import { MimeType } from '@src/app/constants';
-import { SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import { SHARED_PREFERENCES, TELEMETRY_SERVICE } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { AppHeaderService } from '@src/services/app-header.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { NetworkService } from '@src/services/network.service';
 import { LinksService } from '@src/services/quorvel-splashscreen/links.service';
-import { TelemetryGeneratorService } from '@src/services/telemetry-generator.service';
 import { ToastService } from '@src/services/toast.service';
-import { NEVER, of } from 'rxjs';
+import { EMPTY, NEVER, of } from 'rxjs';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { ExploreBooksPage } from './explore-books.page';
 
@@ -21,8 +21,11 @@ const BOOK = { identifier: 'science6', mimeType: MimeType.COLLECTION, name: 'Sci
 const FILM = { identifier: 'birds', contentId: 'birds-1', mimeType: 'video/mp4', name: 'Birds' };
 
 const networkInfo = signal({ isNetworkAvailable: true });
-const [open, showToast, generateInteractTelemetry] = [vi.fn(), vi.fn(), vi.fn()];
-const generateImpressionTelemetry = vi.fn();
+const [open, showToast] = [vi.fn(), vi.fn()];
+const telemetry = {
+  interact: vi.fn((_: TelemetryInteractRequest) => EMPTY),
+  impression: vi.fn((_: TelemetryImpressionRequest) => EMPTY),
+};
 let fixture: ComponentFixture<ExploreBooksPage>;
 let navParams: object;
 
@@ -31,7 +34,6 @@ beforeEach(() => {
   vi.clearAllMocks();
   networkInfo.set({ isNetworkAvailable: true });
   navParams = {};
-  const telemetry = { generateInteractTelemetry, generateImpressionTelemetry };
   TestBed.configureTestingModule({
     providers: [
       provideHttpClient(),
@@ -47,7 +49,7 @@ beforeEach(() => {
       { provide: SHARED_PREFERENCES, useValue: { getString: () => of(undefined) } },
       { provide: NavigationService, useValue: { state: () => navParams, open } },
       { provide: LinksService, useValue: { libraryEntered: vi.fn() } },
-      { provide: TelemetryGeneratorService, useValue: telemetry },
+      { provide: TELEMETRY_SERVICE, useValue: telemetry },
     ],
   });
 });
@@ -118,7 +120,7 @@ it.each([
 ])('tells with which class and medium it was opened: %o', async (state, correlation) => {
   navParams = state;
   await enter();
-  expect(generateImpressionTelemetry.mock.lastCall!.at(-1)).toEqual(correlation);
+  expect(telemetry.impression.mock.lastCall![0].correlationData).toEqual(correlation);
 });
 
 it('shows the books of the last tap, whatever came before it', async () => {
@@ -176,7 +178,7 @@ it.each([
   answer(requests()[0], [content]);
   tap(content.name);
   expect(open).toHaveBeenCalledWith(route, { content, corRelation: [{ id: 'explore', type: 'Source' }] });
-  expect(generateInteractTelemetry.mock.lastCall![5]).toEqual({ identifier });
+  expect(telemetry.interact.mock.lastCall![0].valueMap).toEqual({ identifier });
 });
 
 it('asks for nothing once the page was left', async () => {
