@@ -1,5 +1,5 @@
-import { expect } from './fixtures';
-import { test } from './silent-line';
+import { BOOK, expect } from './fixtures';
+import { hurry, hurryPlayers, test } from './silent-line';
 
 const LOST_LINE = 'ERROR_NO_INTERNET_MESSAGE';
 
@@ -35,10 +35,12 @@ test.describe('what is read', () => {
       line,
     }) => {
       const { lesson, player } = app;
+      const lostLine = () => player.frame.getByText(app.text(LOST_LINE));
+      await hurryPlayers(app.page.context());
       await lesson.open(id);
       line.silence(file);
       await lesson.play();
-      await expect(player.frame.getByText(app.text(LOST_LINE))).toBeVisible({ timeout: 90_000 });
+      await expect(lostLine()).toBeVisible();
       await player.control('Exit').click();
       await player.closed();
       // The app goes on meanwhile.
@@ -47,10 +49,10 @@ test.describe('what is read', () => {
 
       await lesson.open(id);
       await lesson.play();
-      await expect(player.frame.getByText(app.text(LOST_LINE))).toBeVisible({ timeout: 90_000 });
+      await expect(lostLine()).toBeVisible();
       line.speak();
-      await expect(player.frame.getByText(shown)).toBeVisible({ timeout: 90_000 });
-      await expect(player.frame.getByText(app.text(LOST_LINE))).toBeHidden();
+      await expect(player.frame.getByText(shown)).toBeVisible();
+      await expect(lostLine()).toBeHidden();
     });
   }
 });
@@ -66,4 +68,33 @@ test('a screen that does not come in the first start says so, and its button hel
   line.speak();
   await again.click();
   await roleScreen.shown();
+});
+
+test('while the platform says nothing, what is on the phone opens, and the rest is given up and can be asked for again', async ({
+  withBook: app,
+  line,
+}) => {
+  const { library, page, search, textbook } = app;
+  const code = page.locator('app-search:not(.ion-page-hidden)');
+  line.silence(/\/api\//);
+  await page.evaluate(hurry);
+  await search.open();
+  await search.search('magnets');
+  await app.expectToast(app.text('SOMETHING_WENT_WRONG'));
+  await page.keyboard.press('Escape');
+  await library.shown();
+
+  // What a code stands for is looked up as long as the user looks on.
+  await app.outside.openInSecondTab('/zorv/WA7E03');
+  await expect(code).toBeVisible();
+  await page.evaluate('toasts.length = 0');
+  await app.expectToast(app.text('SOMETHING_WENT_WRONG'));
+  await library.shown();
+
+  await app.outside.openInSecondTab(`/play/collection/${BOOK.id}`);
+  await textbook.shown();
+  await expect(page.getByRole('heading', { name: BOOK.name })).toBeVisible();
+  line.speak();
+  await app.outside.openInSecondTab('/zorv/WA7E03');
+  await expect(page.locator('app-qrcoderesult:not(.ion-page-hidden)')).toBeVisible();
 });

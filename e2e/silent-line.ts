@@ -1,5 +1,6 @@
 import { createServer, request } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import type { BrowserContext } from '@playwright/test';
 import { test as base } from './fixtures';
 
 /** A line to the app's server that can fall silent: requests are taken, nothing comes back, and the phone shows a connection. */
@@ -46,6 +47,21 @@ export class SilentLine {
     this.silent = undefined;
   }
 }
+
+/** Runs in a page: what is given up there after half a minute, is given up after some seconds. */
+export function hurry(): void {
+  const isPatience = (time: number) => time >= 10_000 && time <= 60_000;
+  for (const name of ['setTimeout', 'setInterval'] as const) {
+    const start: (run: TimerHandler, time?: number, ...values: unknown[]) => number = window[name];
+    const sooner: typeof start = (run, time = 0, ...values) =>
+      start(run, isPatience(time) ? time / 6 : time, ...values);
+    Object.assign(window, { [name]: sooner });
+  }
+}
+
+/** The same for all players that open from now on. */
+export const hurryPlayers = (context: BrowserContext): Promise<unknown> =>
+  context.addInitScript(`if (location.pathname.startsWith('/content-player/')) (${hurry})()`);
 
 /** The app behind a line of its own. */
 export const test = base.extend<{ line: SilentLine }>({

@@ -2,6 +2,7 @@ import { expect, test, type FrameLocator, type Page } from '@playwright/test';
 import { lookup } from 'mrmime';
 import { lessons } from '../sample-platform/content/library';
 import { filesOf } from '../sample-platform/content/payloads';
+import { hurryPlayers } from './silent-line';
 import { contentRecord, playInFrame } from './stand-in-app';
 import { openApp, openAppOffline, preparedForCode, REACHABLE_WINDOWS, store, storedAt } from './stored-content';
 
@@ -349,4 +350,30 @@ test('a link of a streamed page can be tried again when the line is back', async
   await page.unroute(cut);
   await lesson.getByRole('button', { name: 'फिर से कोशिश करें' }).click();
   await expect(lesson.getByText('The second page')).toBeVisible();
+});
+
+test('a page whose server says nothing can be tried again, and waits for its files', async ({ page }) => {
+  const streamingUrl = 'https://lessons.test';
+  await hurryPlayers(page.context());
+  await streamFrom(page, streamingUrl, 'rain-gauge');
+  let silent: string | undefined = 'index.html';
+  await page.route(`${streamingUrl}/**`, async (route) => {
+    const request = route.request();
+    const isSwallowed = silent && request.method() === 'GET' && new URL(request.url()).pathname.endsWith(silent);
+    if (!isSwallowed) await route.fallback();
+  });
+  const contentData = { streamingUrl };
+  const content = contentRecord({ mimeType: HTML, basePath: '', isAvailableLocally: false, contentData });
+  const { frame } = await playInFrame(page, { content });
+  const lesson = frame.frameLocator('#gameArea iframe');
+  const lostLine = frame.getByRole('alert').getByText('Internet not available');
+
+  const again = lesson.getByRole('button', { name: 'Try Again' });
+  await expect(again).toBeVisible();
+  silent = '.js';
+  await again.click();
+  await expect(lostLine).toBeVisible();
+  silent = undefined;
+  await expect(lesson.getByRole('button', { name: '10 mm', exact: true })).toBeVisible();
+  await expect(lostLine).toBeHidden();
 });

@@ -1,5 +1,6 @@
 import type { FileAnswer, FileRequest } from '@platform/content-origin/types';
 import { pathInAddress } from '@platform/files/address';
+import { fetchUntilSilent } from '@platform/http/silence';
 import { AppLables } from '../core/texts';
 import { PATIENCE } from './web-service';
 
@@ -35,6 +36,8 @@ export interface ServedFiles {
   folders: [name: string, root: string][];
   /** What every page among them says of itself. */
   headers?: FileAnswer['headers'];
+  /** Brings what a server may be long about. Pages aren't asked for so: they can be tried again. */
+  fetchWhole?: (address: string) => Promise<Response>;
 }
 
 /** Answers the requests that come in on `port` for what lies below `play`. The other side is foreign code. */
@@ -42,7 +45,7 @@ export function serveFiles(files: ServedFiles, play: string, port: MessagePort):
   port.onmessage = async ({ data, ports: [reply] }: MessageEvent<FileRequest>) => {
     const [address] = files.folders.flatMap(([name, root]) => addressInside(play + name, data.path, root) ?? []);
     const lost = () => (data.isPage ? lostPage() : NOT_FOUND);
-    const answer = address ? await read(address, data, files.headers).catch(lost) : NOT_FOUND;
+    const answer = address ? await read(address, data, files).catch(lost) : NOT_FOUND;
     reply?.postMessage(answer, answer.body ? [answer.body] : []);
   };
 }
@@ -50,12 +53,10 @@ export function serveFiles(files: ServedFiles, play: string, port: MessagePort):
 async function read(
   address: string,
   { range, isPage }: FileRequest,
-  more: FileAnswer['headers'] = [],
+  { headers: more = [], fetchWhole = fetchFile }: ServedFiles,
 ): Promise<FileAnswer> {
-  const silence = new AbortController();
-  const limit = setTimeout(() => silence.abort(), PATIENCE);
-  const asked = fetch(address, { headers: range ? { Range: range } : {}, signal: silence.signal });
-  const { status, headers, body } = await asked.finally(() => clearTimeout(limit));
+  const fetchIt = isPage ? fetchPage : range ? fetchFile : fetchWhole;
+  const { status, headers, body } = await fetchIt(address, range);
   // The text of a failure names places on the device.
   if (status === 404) return NOT_FOUND;
   const passedOn = [...headers].filter(([name]) => PASSED_ON.includes(name));
@@ -68,6 +69,20 @@ async function read(
     body: body && body.pipeThrough(withScript()),
     headers: answer.headers.filter(([name]) => name !== 'content-length'),
   };
+}
+
+/** A frame tells nobody that its page has broken off. */
+async function fetchPage(address: string): Promise<Response> {
+  const page = await fetchUntilSilent(address, { patience: PATIENCE });
+  return new Response(await page.blob(), page);
+}
+
+/** Only the beginning has a limit: who pauses a film lets its file rest in the middle. */
+async function fetchFile(address: string, range?: string | null): Promise<Response> {
+  const silence = new AbortController();
+  const limit = setTimeout(() => silence.abort(), PATIENCE);
+  const asked = fetch(address, { headers: range ? { Range: range } : {}, signal: silence.signal });
+  return asked.finally(() => clearTimeout(limit));
 }
 
 /** Servers of other sites seldom let a page read which part they have sent, and no film plays without. */

@@ -85,11 +85,11 @@ test('gives up a connection on which nothing is heard any more, however long the
   });
   const answer = send({ method: 'GET', url: 'https://example.org/' }).catch((error) => error.message);
   for (let i = 0; i < 3; i++) {
-    await vi.advanceTimersByTimeAsync(50_000);
+    await vi.advanceTimersByTimeAsync(25_000);
     reply.enqueue(new Uint8Array(1));
   }
-  await vi.advanceTimersByTimeAsync(60_000);
-  expect(await answer).toBe('example.org gave no reply: nothing was heard for 60 seconds');
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(await answer).toBe('example.org gave no reply: nothing was heard for 30 seconds');
   vi.useRealTimers();
 });
 
@@ -101,7 +101,7 @@ test('a slow line has time to take the whole body; a dead one still ends', async
   );
   const body = 'क'.repeat(134_000 / 3);
   const sent = send({ method: 'PATCH', url: 'https://example.org/', body }).catch(() => (hasEnded = true));
-  await vi.advanceTimersByTimeAsync(134_000 + 50_000);
+  await vi.advanceTimersByTimeAsync(134_000 + 25_000);
   expect(hasEnded).toBe(false);
   await vi.advanceTimersByTimeAsync(10 * 60_000);
   expect(await sent).toBe(true);

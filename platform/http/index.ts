@@ -7,7 +7,8 @@ import { replyArrived, whyWithheld, WithheldError } from './withheld';
 export * from './types';
 export { WithheldError };
 
-const PATIENCE = 60_000;
+/** As long as a loader covers the screen. */
+const PATIENCE = 30_000;
 /** Bytes per second. The browser doesn't tell how much of a body has left, so it gets the time that it takes on such a line. */
 const SLOWEST_LINE = 500;
 

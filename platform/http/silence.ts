@@ -34,9 +34,7 @@ export class SilenceTimer {
   }
 }
 
-interface PatientRequest {
-  headers?: HeadersInit;
-  signal?: AbortSignal;
+interface PatientRequest extends RequestInit {
   /** The silence after which it fails, in milliseconds. */
   patience?: number;
   /** Hears how many bytes have come. */
@@ -46,11 +44,11 @@ interface PatientRequest {
 /** A fetch that fails when the server falls silent, be it in the middle: the browser itself would wait for minutes. */
 export async function fetchUntilSilent(
   address: RequestInfo,
-  { headers, signal, patience = PATIENCE, onBytes }: PatientRequest = {},
+  { signal, patience = PATIENCE, onBytes, ...request }: PatientRequest = {},
 ): Promise<Response> {
   const silence = new SilenceTimer(patience);
   const signals = signal ? [signal, silence.signal] : [silence.signal];
-  const response = await fetch(address, { headers, signal: AbortSignal.any(signals) }).catch((error) => {
+  const response = await fetch(address, { ...request, signal: AbortSignal.any(signals) }).catch((error) => {
     silence.end();
     throw error;
   });

@@ -1,4 +1,5 @@
 import type { ReadResult } from 'zxing-wasm/reader';
+import { fetchUntilSilent, untilSilent } from '../http/silence';
 import { keepAppFiles } from '../sw/app-files';
 
 /** A QR code, with the place of its middle in the picture, and its size there. */
@@ -23,7 +24,8 @@ export function loadDecoder(): Promise<Decode> {
 }
 
 async function load(): Promise<Decode> {
-  const [{ prepareZXingModule, readBarcodes }, wasmBinary] = await Promise.all([import('zxing-wasm/reader'), binary()]);
+  const program = untilSilent(import('zxing-wasm/reader'));
+  const [{ prepareZXingModule, readBarcodes }, wasmBinary] = await Promise.all([program, binary()]);
   // Left to itself, the library would fetch its binary from somebody else's server.
   await prepareZXingModule({ overrides: { wasmBinary }, fireImmediately: true });
   keepAppFiles('scanner').catch((error) =>
@@ -43,7 +45,7 @@ function placed({ text, position: { topLeft, bottomRight } }: ReadResult): Code 
 }
 
 async function binary(): Promise<ArrayBuffer> {
-  const response = await fetch('/zxing_reader.wasm');
+  const response = await fetchUntilSilent('/zxing_reader.wasm');
   if (!response.ok) throw new Error(`The server answered ${response.status}.`);
   return response.arrayBuffer();
 }

@@ -1,3 +1,5 @@
+import { fetchUntilSilent } from '../http/silence';
+
 /** Files that the app's server has beside the app. */
 const BUILD_VALUES = '/build-config.json';
 /** The platform's documents that lie beside the app: some sites have none. */
@@ -8,7 +10,7 @@ const DEFAULT_CHANNEL = 'system/system-setting-custodianOrgId.json';
 const read = new Map<string, Promise<string>>();
 
 async function fetchText(address: string): Promise<string> {
-  const response = await fetch(address);
+  const response = await fetchUntilSilent(address);
   if (!response.ok) throw new Error(`The app's file ${address} could not be loaded: ${response.status}.`);
   return response.text();
 }

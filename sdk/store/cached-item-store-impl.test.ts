@@ -184,8 +184,10 @@ describe('server first', () => {
   });
 
   it('falls back to the cache, then to the shipped file, then fails as the server did', async () => {
-    const offline = request({ fromServer: fails });
+    const offline = request({ fromServer: vi.fn(fails) });
     await expect(store.get(offline)).rejects.toThrow('offline');
+    // A silent server would keep the user waiting twice.
+    expect(offline.fromServer).toHaveBeenCalledOnce();
     expect(await store.get({ ...offline, fromFile: async () => ['file'] })).toEqual(['file']);
     cache(0);
     expect(await store.get(offline)).toEqual(['cache']);

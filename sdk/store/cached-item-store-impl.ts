@@ -26,7 +26,8 @@ export class CachedItemStoreImpl implements CachedItemStore {
       () => undefined,
     );
     const known = request.fromFile && (await this.isLate(asked)) ? await this.onPhone(request) : undefined;
-    return known ?? asked.catch(() => this.getCached(request));
+    // The server isn't asked a second time: on a silent line the user would wait twice.
+    return known ?? asked.catch(async (failure) => (await this.onPhone(request)) ?? Promise.reject(failure));
   }
 
   async getCached<T>(request: CachedItemRequest<T>): Promise<T> {

@@ -1,3 +1,5 @@
+import { untilSilent } from '@platform/http/silence';
+
 type Operation = (...args: never[]) => unknown;
 type Deferred<O extends Operation> = (...args: Parameters<O>) => Promise<Awaited<ReturnType<O>>>;
 
@@ -14,6 +16,6 @@ export function onDemand<Name extends string, T extends Record<Name, Operation>>
     made = undefined;
     throw error;
   };
-  const call: Operation = async (...args) => (await (made ??= create().catch(forget)))[operation](...args);
+  const call: Operation = async (...args) => (await (made ??= untilSilent(create()).catch(forget)))[operation](...args);
   return { [operation]: call } as Record<Name, Deferred<T[Name]>>;
 }

@@ -10,6 +10,7 @@ import {
   type WebviewSessionProviderConfig,
 } from '@sdk';
 import { logFailure } from '@sdk/util/log-failure';
+import { soon } from '@sdk/util/soon';
 import { ContentFilterConfig, ContentType, PreferenceKey, SystemSettingsIds } from '@src/app/constants';
 import { FORM_SERVICE, FRAMEWORK_SERVICE, SHARED_PREFERENCES, SYSTEM_SETTINGS_SERVICE } from '@src/config/sdk-tokens';
 import { monthDayAndTime } from '@src/util/dates';
@@ -27,6 +28,9 @@ export interface FormField {
   translations?: string;
   [member: string]: unknown;
 }
+
+/** How long a user waits for a form that only makes a list better, in milliseconds. */
+const PATIENCE = 3000;
 
 /** Too old for every platform, also one that names no version. */
 const TOO_OLD_WEB_VIEW = 54;
@@ -86,10 +90,13 @@ export class FormAndFrameworkUtilService {
     return this.urlPattern('identifier');
   }
 
-  /** The content types that a list shows, by a name of `ContentFilterConfig`. */
+  /**
+   * The content types that a list shows, by a name of `ContentFilterConfig`: the usual ones if the platform hasn't told them
+   * in time, as the list itself waits for them.
+   */
   async getSupportedContentFilterConfig(name: string): Promise<string[] | undefined> {
-    const fields = await this.readOnce('config', 'content', 'filter');
-    if (!fields.length) return CONTENT_TYPES[name]?.slice();
+    const fields = await soon(this.readOnce('config', 'content', 'filter'), PATIENCE);
+    if (!fields?.length) return CONTENT_TYPES[name]?.slice();
     const filter = fields.find((field) => field.name === name && field.code === ContentFilterConfig.CODE_CONTENT_TYPE);
     return filter?.values as string[] | undefined;
   }

@@ -1,4 +1,5 @@
 import { inject, Injectable, Injector } from '@angular/core';
+import { untilSilent } from '@platform/http/silence';
 import type { Notification } from '@sdk';
 import { serialQueue } from '@sdk/util/concurrency';
 import type { PushActionsService } from './notifications/push-actions.service';
@@ -25,7 +26,7 @@ export class NotificationService {
     this.isSetupWaiting = true;
     this.inTurn(async () => {
       this.isSetupWaiting = false;
-      const { planReminder } = await import('./notifications/reminder');
+      const { planReminder } = await untilSilent(import('./notifications/reminder'));
       await planReminder(JSON.parse(await this.utility.readFileFromAssets(CONFIG)), this.selectedLanguage);
     }).catch((error) => console.error('The reminder was not planned', error));
   }
@@ -43,7 +44,7 @@ export class NotificationService {
 
   private withActions(work: (actions: PushActionsService) => Promise<void>): Promise<void> {
     return this.inTurn(async () => {
-      const { PushActionsService } = await import('./notifications/push-actions.service');
+      const { PushActionsService } = await untilSilent(import('./notifications/push-actions.service'));
       await work(this.injector.get(PushActionsService));
     }).catch((error) => console.error('The action of a message was lost', error));
   }

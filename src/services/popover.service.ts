@@ -86,7 +86,7 @@ export class PopoverService {
 
   /** Loads the program of popovers without a loader. Wait for it before you show one that no tap of the user has asked for. */
   async prepare(): Promise<void> {
-    await popoverProgram();
+    await untilSilent(popoverProgram());
   }
 
   /**

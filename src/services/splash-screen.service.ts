@@ -1,4 +1,5 @@
 import { DestroyRef, inject, Injectable, Injector } from '@angular/core';
+import { untilSilent } from '@platform/http/silence';
 import { type LaunchAction, splashScreen } from '@platform/splash';
 import { serialQueue } from '@sdk/util/concurrency';
 import { NavigationService } from './navigation.service';
@@ -48,8 +49,9 @@ export class SplashScreenService {
         if (payload['url']) void this.injector.get(LinksService).openLink(String(payload['url']));
         return;
       case 'IMPORT': {
-        const { SplashscreenImportActionHandlerDelegate } =
-          await import('./quorvel-splashscreen/import-action-handler-delegate');
+        const { SplashscreenImportActionHandlerDelegate } = await untilSilent(
+          import('./quorvel-splashscreen/import-action-handler-delegate'),
+        );
         const delegate = this.injector.get(SplashscreenImportActionHandlerDelegate);
         return delegate.onAction({ ...payload, filePath: String(payload['filePath']) });
       }

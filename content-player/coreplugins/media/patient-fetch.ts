@@ -1,4 +1,5 @@
 import { fetchUntilSilent } from '@platform/http/silence';
+import { runsElsewhere } from '@platform/http/withheld';
 import { steadyNow } from '../../core/steady-clock';
 import { PATIENCE } from '../../host/web-service';
 import { noteProgress } from '../../player/standstill';
@@ -18,17 +19,38 @@ export const isRefusal = (status = 0): boolean => status >= 400 && !BUSY.include
 /** A fetch that fails when the server refuses, or falls silent, be it in the middle. `onBytes` hears how many bytes have come. */
 export async function patientFetch(
   url: string,
-  { signal, headers, onBytes }: { signal: AbortSignal; headers?: HeadersInit; onBytes?: (count: number) => void },
+  { onBytes, ...request }: RequestInit & { signal: AbortSignal; onBytes?: (count: number) => void },
 ): Promise<Response> {
   const hear = (count: number) => {
     noteProgress();
     lineIsBack();
     onBytes?.(count);
   };
-  const response = await fetchUntilSilent(url, { signal, headers, patience: PATIENCE, onBytes: hear });
+  const response = await fetchUntilSilent(url, { ...request, patience: PATIENCE, onBytes: hear });
   const { ok, status } = response;
   if (!ok) throw new (isRefusal(status) ? RefusedError : Error)(`"${url}" answers ${status}.`);
   return response;
+}
+
+/** Fetches a whole file, as `untilItComes` does. */
+export function fetchWhole(url: string, signal: AbortSignal): Promise<Response> {
+  const ask = async () => {
+    const response = await patientFetch(url, { signal });
+    // What falls silent in the middle fails here, and not with whoever reads it.
+    return new Response(await response.blob(), response);
+  };
+  const askOnce = async () => {
+    try {
+      return await ask();
+    } catch (error) {
+      // Many a server doesn't let a page read that a file isn't there, which looks like a line that is down.
+      if (!(error instanceof TypeError && (await runsElsewhere(new URL(url, location.href))))) throw error;
+      return ask().catch((again) => {
+        throw again instanceof TypeError ? new RefusedError(`"${url}" is kept back.`) : again;
+      });
+    }
+  };
+  return untilItComes(askOnce, signal);
 }
 
 /**

@@ -1,3 +1,4 @@
+import { fetchUntilSilent } from '@platform/http/silence';
 import { listOf } from '../document/attributes';
 import { lessonFile, textIn } from '../document/files';
 import type { ThemeRecord } from '../document/types';
@@ -12,7 +13,7 @@ async function fetchFile(baseDir: string, path: string): Promise<unknown> {
   const address = lessonFile(baseDir, path);
   try {
     if (!address) throw new Error("It lies outside the lesson's folder.");
-    const response = await fetch(address, { signal });
+    const response = await fetchUntilSilent(address, { signal });
     if (!response.ok) throw new Error(`Status ${response.status}`);
     const data: unknown = JSON.parse(await textIn(response));
     signal.throwIfAborted();

@@ -1,3 +1,4 @@
+import { fetchUntilSilent } from '@platform/http/silence';
 import { textIn } from '../document/files';
 import type { MediaRecord } from '../document/types';
 import { Emitter } from '../emitter';
@@ -132,7 +133,7 @@ async function sized(file: Blob): Promise<Blob> {
 }
 
 async function download(...[{ src = '' }, signal, onProgress]: Parameters<Load>): Promise<Blob> {
-  const response = await fetch(src, { signal });
+  const response = await fetchUntilSilent(src, { signal });
   if (!response.ok) throw new Error(`${src} cannot be loaded: ${response.status}`);
   const size = Number(response.headers.get('Content-Length')) || Infinity;
   let arrived = 0;

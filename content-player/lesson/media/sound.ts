@@ -1,3 +1,4 @@
+import { fetchUntilSilent } from '@platform/http/silence';
 import { listOf, numberOf } from '../document/attributes';
 import type { MediaRecord } from '../document/types';
 
@@ -164,7 +165,7 @@ class SoundModule {
     const unregister = this.register(media, source);
     signal.addEventListener('abort', unregister);
     // A server that doesn't let its file be read may still let it be played.
-    const response = await fetch(source.address, { signal }).catch(() => signal.throwIfAborted());
+    const response = await fetchUntilSilent(source.address, { signal }).catch(() => signal.throwIfAborted());
     if (!response) return source;
     if (!response.ok) {
       unregister();

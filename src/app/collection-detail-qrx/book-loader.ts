@@ -7,6 +7,7 @@ import {
   type ContentUpdateEvent,
   EventNamespace,
   type HierarchyInfo,
+  NetworkError,
   type ServerContentDataEvent,
 } from '@sdk';
 import { InteractSubtype } from '@src/app/constants';
@@ -121,9 +122,10 @@ export class BookLoader {
     return true;
   }
 
-  /** When the details can't be read, the server's tree may still tell them. */
+  /** When the details can't be read, the server's tree may still tell them. One that says nothing has the user wait once. */
   protected async doWithoutDetails(error: unknown, isOutdated: IsOutdated): Promise<void> {
-    const book = await this.showServerTree(isOutdated);
+    const isSilent = error instanceof NetworkError && !error.status;
+    const book = isSilent ? undefined : await this.showServerTree(isOutdated);
     if (book) this.showDetails(book);
     else if (!isOutdated() && !this.childrenData())
       this.fail(this.network.readFailure(error, 'ERROR_NO_INTERNET_MESSAGE', 'ERROR_CONTENT_NOT_AVAILABLE'));

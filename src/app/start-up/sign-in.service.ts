@@ -1,5 +1,6 @@
 import { HttpClient } from '@angular/common/http';
 import { inject, Injectable, Injector } from '@angular/core';
+import { untilSilent } from '@platform/http/silence';
 import { webStorage } from '@platform/preferences';
 import { AuthEventType, ErrorEventType, EventNamespace } from '@sdk';
 import { AuthKeys } from '@sdk/preference-keys';
@@ -70,7 +71,9 @@ export class SignInService {
     try {
       this.appGlobal.isSignInOnboardingCompleted.set(false);
       // Guests never need it.
-      const { TncUpdateHandlerService } = await import('@src/services/handlers/tnc-update-handler.service');
+      const { TncUpdateHandlerService } = await untilSilent(
+        import('@src/services/handlers/tnc-update-handler.service'),
+      );
       await this.injector.get(TncUpdateHandlerService).checkForTncUpdate();
     } catch (error) {
       await this.appGlobal.closeSigninOnboardingLoader();

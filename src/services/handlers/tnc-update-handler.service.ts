@@ -1,4 +1,5 @@
 import { inject, Injectable } from '@angular/core';
+import { untilSilent } from '@platform/http/silence';
 import { CachedItemRequestSourceFrom, type Profile, type ServerProfile } from '@sdk';
 import { logFailure } from '@sdk/util/log-failure';
 import { PreferenceKey, RouterLinks } from '@src/app/constants';
@@ -112,7 +113,9 @@ export class TncUpdateHandlerService {
   }
 
   private async presentTncPage(profile: ServerProfile): Promise<void> {
-    const { TermsAndConditionsPage } = await import('@src/app/terms-and-conditions/terms-and-conditions.page');
+    const { TermsAndConditionsPage } = await untilSilent(
+      import('@src/app/terms-and-conditions/terms-and-conditions.page'),
+    );
     const userId = await signedInUserId(this.auth);
     const shown = await this.popovers.openUnasked(async () => {
       // She may have signed out meanwhile.

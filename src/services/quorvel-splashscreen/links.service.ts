@@ -1,4 +1,5 @@
 import { inject, Injectable, Injector } from '@angular/core';
+import { untilSilent } from '@platform/http/silence';
 import { takeKeptLink, whileOpeningLink } from '@platform/splash';
 import { FirstStartService } from '../first-start.service';
 import { ToastService } from '../toast.service';
@@ -19,7 +20,9 @@ export class LinksService {
 
   openLink(url: string): Promise<void> {
     const open = async () => {
-      const { SplaschreenDeeplinkActionHandlerDelegate } = await import('./deeplink-action-handler-delegate');
+      const { SplaschreenDeeplinkActionHandlerDelegate } = await untilSilent(
+        import('./deeplink-action-handler-delegate'),
+      );
       await this.injector.get(SplaschreenDeeplinkActionHandlerDelegate).checkDeeplinkMatch(url);
     };
     return this.attempt(() => whileOpeningLink(url, open));
@@ -28,7 +31,7 @@ export class LinksService {
   /** Opens a course, book, lesson or quiz as a link to it would. */
   navigateContent(identifier: string): Promise<void> {
     return this.attempt(async () => {
-      const { LinkOpener } = await import('./link-opener');
+      const { LinkOpener } = await untilSilent(import('./link-opener'));
       await this.injector.get(LinkOpener).navigateContent(identifier);
     });
   }

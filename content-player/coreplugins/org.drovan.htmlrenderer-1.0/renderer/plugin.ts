@@ -1,11 +1,12 @@
 import { EventBus } from '../../../core/event-bus';
 import { GlobalContext } from '../../../core/global-context';
-import { content, globalConfig } from '../../../core/state';
+import { content, globalConfig, isStreamingContent } from '../../../core/state';
 import { getAsseturl, isbrowserpreview, isInApp } from '../../../host/page';
 import { type ForeignLesson, playOnSecondOrigin } from '../../../host/second-origin';
 import { onSeen } from '../../../host/seen';
-import { PATIENCE } from '../../../host/web-service';
 import { BaseLauncher } from '../../../player/base-launcher';
+import { lineIsBack } from '../../media/lost-line';
+import { fetchWhole, patientFetch, untilItComes } from '../../media/patient-fetch';
 import { showPlainOverlay } from '../../plain-overlay';
 import manifest from '../manifest.json';
 
@@ -52,15 +53,14 @@ export default class HtmlLauncher extends BaseLauncher {
   private async open(signal: AbortSignal): Promise<void> {
     const page = pageAddress();
     // A frame would show the server's error page and tell nobody.
-    const limited = AbortSignal.any([signal, AbortSignal.timeout(PATIENCE)]);
-    const isThere = await fetch(page, { method: 'HEAD', signal: limited }).then(
-      ({ ok }) => ok,
-      () => false,
-    );
-    if (!isThere) throw new Error('index.html file not found.');
+    await untilItComes(() => patientFetch(page.href, { method: 'HEAD', signal }), signal).catch((cause) => {
+      throw new Error('index.html file not found.', { cause });
+    });
+    lineIsBack();
     const lesson: ForeignLesson = {
       page: `index.html${page.search}`,
       folders: [['', new URL('.', page).href]],
+      fetchWhole: isStreamingContent() ? (address) => fetchWhole(address, signal) : undefined,
       owner: { content: content.value.identifier, user: GlobalContext.user.uid ?? '', source: content.value.source },
     };
     await playOnSecondOrigin(lesson, signal, (frame, turn) => {

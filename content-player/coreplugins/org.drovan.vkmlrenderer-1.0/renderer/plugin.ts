@@ -11,6 +11,7 @@ import { declareFonts, loadFontsFor } from '../../../lesson/media/fonts';
 import { installRenderer, RunningLesson } from '../../../lesson/renderer';
 import { BaseLauncher } from '../../../player/base-launcher';
 import { pluginManager } from '../../../player/plugins/plugin-manager';
+import { fetchWhole } from '../../media/patient-fetch';
 import manifest from '../manifest.json';
 
 /** Milliseconds after which a line counts as dead. */
@@ -100,15 +101,10 @@ export default class LessonLauncher extends BaseLauncher {
 }
 
 /** A preview is given the document. In the app it is read from the lesson's folder: what is handed over may be stale. */
-async function readDocument(folder: string, lesson: AbortSignal): Promise<ThemeRecord> {
+async function readDocument(folder: string, signal: AbortSignal): Promise<ThemeRecord> {
   const { body } = content.value;
   if (!isInApp && body && Object.keys(body).length) return themeOf(structuredClone(body));
-  const signal = AbortSignal.any([lesson, AbortSignal.timeout(MAX_READ_TIME)]);
-  const read = async (name: string) => {
-    const response = await fetch(`${folder}/${name}`, { signal });
-    if (!response.ok) throw new Error(`${name} cannot be read: ${response.status}`);
-    return themeOf(await textIn(response));
-  };
+  const read = async (name: string) => themeOf(await textIn(await fetchWhole(`${folder}/${name}`, signal)));
   // The app hands over a record only for a lesson without markup: asking for that would be a request that fails.
   const hasNoMarkup = !!body && typeof body === 'object' && Object.keys(body).length > 0;
   const [first, second] = hasNoMarkup ? ['index.json', 'index.vkml'] : ['index.vkml', 'index.json'];

@@ -263,7 +263,8 @@ export class ExploreBooksPage {
     const criteria = this.criteria();
     this.reportSearch(InteractSubtype.SEARCH_INITIATED, { searchCriteria: criteria });
     // Who comes back to the same search keeps the hits, and so the place in the list.
-    if (JSON.stringify(criteria) !== this.searched) this.contentSearchResult.set(undefined);
+    const isNew = JSON.stringify(criteria) !== this.searched;
+    if (isNew) this.contentSearchResult.set(undefined);
     this.searched = JSON.stringify(criteria);
     this.showLoader.set(true);
     this.hasFailed.set(false);
@@ -272,7 +273,8 @@ export class ExploreBooksPage {
       catchError((error) => {
         logFailure('The search failed', error);
         this.hasFailed.set(true);
-        if (!this.networkInfo().isNetworkAvailable) this.toasts.showToast('ERROR_OFFLINE_MODE');
+        // Who comes back to it sees that there is no connection, and may have been told so on the page before.
+        if (isNew && !this.networkInfo().isNetworkAvailable) this.toasts.showToast('ERROR_OFFLINE_MODE');
         return of(undefined);
       }),
       tap(() => {

@@ -117,10 +117,14 @@ test('a search that failed can be tried again', async () => {
   await seeNo('The books could not be loaded');
 });
 
-test('the books come by themselves when the connection is back', async () => {
+test('the lack of a connection is told once, and the books come by themselves when it is back', async () => {
   const app = await openScreen(RouterLinks.TABS, { offline: true });
   await see(heading('You are offline'));
   await app.expectToast('You are offline. Connect to the internet and try again.');
+  await app.openPage(RouterLinks.SETTINGS);
+  await app.goBack();
+  await app.expectTelemetry({ subtype: 'search-completed' }, { subtype: 'search-completed' });
+  expect(app.toasts).toHaveLength(1);
   app.setOnline(true);
   await expect.poll(rows).not.toEqual([]);
 });

@@ -55,6 +55,7 @@ test('several items are listed, and a tapped one leads back to the list', async 
     content: { identifier: 'science6-2' },
     parentContent: { identifier: 'science6' },
   });
+  await seeNo(control('dialog', 'Loading'));
   app.pressBack();
   await app.expectRoute(RouterLinks.SEARCH);
 });
