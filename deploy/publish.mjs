@@ -3,6 +3,7 @@ import * as fs from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { isServerAddress } from '../tools/platform-api.mjs';
+import { readPlatform } from '../tools/platform-data.mjs';
 import { ensurePackages } from '../tools/setup.mjs';
 
 const { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } =
@@ -23,6 +24,9 @@ const SITES = ['/etc/nginx/sites-enabled', '/etc/nginx/conf.d'];
 
 const isOrigin = (text) => URL.canParse(text) && new URL(text).origin === text;
 const readJson = (file) => JSON.parse(readFileSync(file, 'utf8'));
+/** The app knows texts only, and `true` without quotes would switch off what it is to switch on. */
+const readSettings = (file) =>
+  Object.fromEntries(Object.entries(readJson(file)).map(([name, value]) => [name, String(value ?? '')]));
 
 /** Of the files with which a phone begins. */
 const isEntry = (file) => LAST.some((name) => file.endsWith(join('app', name)));
@@ -58,7 +62,7 @@ function replace(files, outdated) {
 export function checkSettings(file) {
   let settings;
   try {
-    settings = readJson(file);
+    settings = readSettings(file);
   } catch ({ message }) {
     throw new Error(`${file} isn't valid JSON: ${message}`);
   }
@@ -78,7 +82,7 @@ export function checkSettings(file) {
  */
 export function publish(built, target, documents) {
   const app = join(target, 'app');
-  const values = { ...readJson(join(built.app, SETTINGS)), ...readJson(join(target, 'settings.json')) };
+  const values = { ...readJson(join(built.app, SETTINGS)), ...readSettings(join(target, 'settings.json')) };
   const json = (value, indent) => () => Buffer.from(JSON.stringify(value, null, indent));
   // They serve nobody but the app, so its address is written into them.
   const naming = (file) => () => Buffer.from(readFileSync(file, 'utf8').replaceAll('${appOrigin}', values.APP_ORIGIN));
@@ -99,6 +103,22 @@ export function publish(built, target, documents) {
   // The server would go on sending the former version's compressed copies.
   const outdated = copied.filter((name) => !files[`${name}.br`]).map((name) => join(app, `${name}.br`));
   replace([...loaders, ...inOrder.map((name) => [join(app, name), files[name]])], outdated);
+}
+
+/**
+ * The platform's data, and what is to be said of them. While it can't be read, those from before still hold on a site that has
+ * these settings already: a version that does harm can be replaced all the same.
+ */
+export async function readData(settings, target) {
+  try {
+    return await readPlatform(settings);
+  } catch ({ message }) {
+    const file = join(target, 'app', SETTINGS);
+    const live = existsSync(file) ? readJson(file) : {};
+    if (Object.keys(settings).some((name) => settings[name] !== live[name]))
+      throw new Error(`${message}.\nNothing was changed. Mend that, then run this again.`);
+    return { files: undefined, notes: [`${message}. Boards, places and help stay as they are`] };
+  }
 }
 
 /** What this version's site file says and the operator's doesn't, but for lines that hold names or places of his own. */
@@ -133,15 +153,12 @@ async function run(target) {
   checkSettings(file);
 
   ensurePackages();
-  const { readPlatform } = await import('../tools/platform-data.mjs');
   const { APP } = await import('../tools/app-parts.mjs');
   const { ensureBuilt } = await import('../tools/server.mjs');
   const { CONTENT_ORIGIN } = await import('../tools/content-origin.mjs');
-  const settings = readJson(file);
+  const settings = readSettings(file);
   console.log(`Reading the channel ${settings.CHANNEL_ID} of ${settings.BASE_URL} …`);
-  const { files, notes } = await readPlatform(settings).catch(({ message }) => {
-    throw new Error(`${message}.\nNothing was changed. Mend that, then run this again.`);
-  });
+  const { files, notes } = await readData(settings, target);
   const build = ensureBuilt();
   publish({ app: APP, contentOrigin: CONTENT_ORIGIN }, target, files);
   for (const note of notes) console.log(`Note: ${note}.`);
@@ -149,8 +166,7 @@ async function run(target) {
   const missing = site ? missingInSite(readFileSync(site, 'utf8')) : [];
   if (missing.length)
     console.log(`Note: compare ${site} with deploy/quorvel.conf of this version. It lacks\n  ${missing.join('\n  ')}`);
-  const { REAL_VERSION_NAME } = readJson(join(APP, SETTINGS));
-  console.log(`Version ${REAL_VERSION_NAME}, build ${build}, is in ${target}.`);
+  console.log(`Version ${readJson('package.json').version}, build ${build}, is in ${target}.`);
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href)

@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSyn
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { checkSettings, missingInSite, publish } from './publish.mjs';
+import { checkSettings, missingInSite, publish, readData } from './publish.mjs';
 
 const example: Record<string, string> = JSON.parse(readFileSync('deploy/settings.example.json', 'utf8'));
 const settings = Object.fromEntries(
@@ -65,18 +65,29 @@ test.each([
 });
 
 test("the operator's values and the platform's data are stronger than what the build brings", () => {
-  write('settings.json', text);
+  write('settings.json', JSON.stringify({ ...settings, CONTENT_STREAMING_ENABLED: true }));
   write('built/build-config.json', JSON.stringify({ CHANNEL_ID: '', OTHER: 'built' }));
   write('built/assets/data/files.json', '[]');
   write('app/assets/data/files.json', '["channel/own.json"]');
   const read = (name: string) => JSON.parse(readFileSync(join(folder, 'app', name), 'utf8'));
   const built = { app: join(folder, 'built'), contentOrigin: join(folder, 'built/assets/data') };
   publish(built, folder);
-  expect(read('build-config.json')).toEqual({ ...settings, OTHER: 'built' });
+  // The app takes only texts for switched on.
+  expect(read('build-config.json')).toEqual({ ...settings, CONTENT_STREAMING_ENABLED: 'true', OTHER: 'built' });
   expect(read('assets/data/files.json')).toEqual(['channel/own.json']);
   publish(built, folder, { 'channel/new.json': { result: {} } });
   expect(read('assets/data/files.json')).toEqual(['channel/new.json']);
   expect(read('assets/data/channel/new.json')).toEqual({ result: {} });
+});
+
+test('while the platform is down, a site goes on with the data that it has, unless its settings have changed', async () => {
+  const down = { ...settings, BASE_URL: 'http://127.0.0.1:1' };
+  await expect(readData(down, folder)).rejects.toThrow('Nothing was changed');
+  write('app/build-config.json', JSON.stringify({ ...down, OTHER: 'built' }));
+  const { files, notes } = await readData(down, folder);
+  expect(files).toBeUndefined();
+  expect(notes).toEqual([expect.stringContaining('gave no answer')]);
+  await expect(readData({ ...down, CHANNEL_ID: 'another' }, folder)).rejects.toThrow('Nothing was changed');
 });
 
 test('a site file from before is noticed, and one with names of its own is not', () => {

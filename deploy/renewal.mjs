@@ -7,7 +7,9 @@ import { fileURLToPath } from 'node:url';
 
 /** Answers `POST /auth/v1/refresh/token`. Only a refusal of the token itself has the status 400, which signs the user out. */
 export const renewal = (tokenEndpoint) => async (request, response) => {
-  const refresh_token = new URLSearchParams(await text(request)).get('refresh_token') ?? '';
+  // A line that breaks in the middle must not end the program, which serves everybody.
+  const form = await text(request).catch(() => '');
+  const refresh_token = new URLSearchParams(form).get('refresh_token') ?? '';
   const body = new URLSearchParams({ grant_type: 'refresh_token', client_id: 'android', refresh_token });
   const reply = await fetch(tokenEndpoint, { method: 'POST', body }).catch(() => undefined);
   const answer = await reply?.json().catch(() => undefined);

@@ -1,4 +1,4 @@
-import { createServer, type RequestListener } from 'node:http';
+import { createServer, request, type RequestListener } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { expect, onTestFinished, test } from 'vitest';
 import { renewal } from './renewal.mjs';
@@ -25,3 +25,14 @@ test.each([
     if (renewed === 200) expect(await answer.json()).toEqual({ result: { refresh_token: 'own', access_token: 'new' } });
   },
 );
+
+test('a request that breaks off in the middle does not end the program', async () => {
+  const renew = renewal('http://127.0.0.1:1');
+  await new Promise((resolve, reject) => {
+    const ask = (url: string) => {
+      const cut = request(url, { method: 'POST', headers: { 'Content-Length': 100 } });
+      cut.on('error', () => undefined).write('refresh_token=', () => cut.destroy());
+    };
+    void serve((...call) => void renew(...call).then(resolve, reject)).then(ask);
+  });
+});

@@ -1,5 +1,6 @@
 import { cpSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import type { BrowserContext } from '@playwright/test';
 import { copyByHash, hashOf } from '../tools/app-files.mjs';
 import { writePolicy } from '../tools/policy.mjs';
 
@@ -50,4 +51,24 @@ export async function writeNextVersion(built: string): Promise<void> {
   });
   writeFileSync(worker, relisted);
   copyByHash(folder, { hashes });
+}
+
+/** Has the platform ask each version of the app for an upgrade. */
+export async function askForUpgrade(context: BrowserContext): Promise<void> {
+  const field = {
+    language: 'en',
+    range: [{ minVersionCode: 1, maxVersionCode: 999, type: 'forced' }],
+    upgradeTypes: [
+      {
+        type: 'forced',
+        title: 'UPDATE_APP_TITLE',
+        actionButtons: [{ action: 'yes', label: 'UPDATE_APP_BTN_ACTION_YES' }],
+      },
+    ],
+  };
+  await context.route('**/data/v1/form/read', (route) => {
+    if (route.request().postDataJSON().request.type !== 'app') return route.fallback();
+    const headers = { 'Access-Control-Allow-Origin': '*' };
+    return route.fulfill({ headers, json: { result: { form: { data: { fields: [field] } } } } });
+  });
 }

@@ -7,7 +7,7 @@ import { findNginx } from '../tools/setup.mjs';
 import { App } from './app';
 import { expect, test as base } from './fixtures';
 import { untilKept } from './kept';
-import { writeNextVersion } from './next-version';
+import { askForUpgrade, writeNextVersion } from './next-version';
 import { PARTNER, PARTNER_ADDRESS, Site, writeCertificate } from './site';
 import { preparedForCode } from './stored-content';
 import { until } from './until';
@@ -113,6 +113,19 @@ test('an update under an open page leaves it all that it needs, and comes with t
     await phone.restart();
     await expect(nextVersion(phone)).toBeAttached({ timeout: 5000 });
   }).toPass();
+  await phone.library.shown();
+});
+
+test("where the app comes from its own site, the button of an upgrade brings the site's version", async ({
+  site,
+  phone,
+}) => {
+  await askForUpgrade(phone.page.context());
+  await phone.startAs({});
+  await publishNext(site);
+  await phone.page.getByRole('dialog').getByRole('button', { name: 'Update' }).click();
+  // It is fetched whole first.
+  await until(phone.page, () => document.documentElement.dataset['version'] === 'next');
   await phone.library.shown();
 });
 

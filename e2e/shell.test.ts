@@ -1,6 +1,7 @@
 import { prefer } from '../sdk/testing/situations';
 import { App } from './app';
 import { BOOK, expect, test } from './fixtures';
+import { askForUpgrade } from './next-version';
 
 test('starts with the tabs, also without a connection', async ({ guest, page }) => {
   const { shell } = guest;
@@ -125,11 +126,16 @@ test('back closes what is open, goes back, and asks on a tab before it leaves th
   await guest.courses.shown();
 });
 
-test('offers a due upgrade a while after the start', async ({ app, context, page }) => {
+test('offers an upgrade that is due to the version on the phone, whichever the site has by now', async ({
+  app,
+  context,
+  page,
+}) => {
   await context.route('**/build-config.json', async (route) => {
     const buildValues = await (await route.fetch()).json();
-    await route.fulfill({ json: { ...buildValues, VERSION_CODE: '1' } });
+    await route.fulfill({ json: { ...buildValues, VERSION_CODE: '1000' } });
   });
+  await askForUpgrade(context);
   await app.startAs({});
   await expect(page.getByRole('dialog').getByRole('button', { name: 'Update' })).toBeVisible();
   await app.expectAccessible();

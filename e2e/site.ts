@@ -21,6 +21,7 @@ const SETTINGS = {
   BASE_URL: 'https://platform.example.org',
   MERGE_ACCOUNT_BASE_URL: 'https://platform.example.org',
   APP_ORIGIN: 'https://app.example.org',
+  APP_STORE_URL: 'https://app.example.org',
 };
 /** As the operator's guide has it. */
 const CONTENT_HOST = 'content.example.net';

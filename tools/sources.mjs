@@ -2,7 +2,17 @@
 import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync, statSync } from 'node:fs';
 
-const SOURCES = ['src', 'sdk', 'widgets', 'platform', 'content-player', 'tools', 'angular.json', 'package-lock.json'];
+const SOURCES = [
+  'src',
+  'sdk',
+  'widgets',
+  'platform',
+  'content-player',
+  'tools',
+  'angular.json',
+  'package.json',
+  'package-lock.json',
+];
 
 const filesIn = (path) =>
   statSync(path).isDirectory() ? readdirSync(path).flatMap((name) => filesIn(`${path}/${name}`)) : [path];

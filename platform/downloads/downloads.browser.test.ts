@@ -93,6 +93,18 @@ test.each([
   expect(await birds.stored()).toBe(text === undefined ? birds.digest : await digest(new TextEncoder().encode(text)));
 });
 
+test('a file of which something on the way sends a part at a time arrives whole', async () => {
+  const part = (start: number, end: number) => ({
+    status: 206,
+    body: TEXT.slice(start, end),
+    headers: { ETag: '"now"', 'Content-Range': `bytes ${start}-${end - 1}/${TEXT.length}` },
+  });
+  // The last byte comes again.
+  const { order, stored } = await offer(part(0, 9000), part(8999, TEXT.length));
+  await until(await downloadManager.enqueue(order), { ...done, totalSizeBytes: TEXT.length });
+  expect(await stored()).toBe(await digest(new TextEncoder().encode(TEXT)));
+});
+
 /** The app on a page of its own, which can be closed in the middle of its work. */
 async function openApp() {
   const frame = document.createElement('iframe');

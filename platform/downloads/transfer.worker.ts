@@ -180,8 +180,7 @@ function refusal(status: number): Error {
 }
 
 async function write(reply: Response, file: SyncFile, start: number): Promise<void> {
-  const length = reply.headers.get('Content-Length');
-  const total = length === null ? -1 : start + Number(length);
+  const total = sizeOf(reply, start);
   await requireSpace(total - start);
   let received = start;
   let reportedAt = performance.now();
@@ -199,6 +198,15 @@ async function write(reply: Response, file: SyncFile, start: number): Promise<vo
   } finally {
     report();
   }
+  // The next attempt goes on from here.
+  if (received < total) throw new Error('Only a part of the file has come.');
+}
+
+/** Of the whole file; -1 when it isn't known. Something on the way may send less of it than was asked for. */
+function sizeOf({ headers }: Response, start: number): number {
+  const [, size] = /\/(\d+)$/.exec(headers.get('Content-Range') ?? '') ?? [];
+  const length = headers.get('Content-Length');
+  return size ? Number(size) : length === null ? -1 : start + Number(length);
 }
 
 /** Better no download than one that eats a data plan and then doesn't fit. */

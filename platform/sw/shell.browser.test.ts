@@ -26,3 +26,19 @@ test('the server’s build values count, also when they can’t be kept, and els
   serverAnswers(new ReadableStream({ start: (body) => body.error(new TypeError('The line broke.')) }));
   expect(await readValues()).toBe('"old"');
 });
+
+test('on a slow line the last build values serve this start, and the new ones the next', async () => {
+  serverAnswers('"last"');
+  await readValues();
+  let answer!: (response: Response) => void;
+  const asked = vi.spyOn(window, 'fetch').mockReturnValue(new Promise((resolve) => (answer = resolve)));
+  const patience = vi
+    .spyOn(window, 'setTimeout')
+    .mockImplementation(((end: (value?: unknown) => void, _: number, value?: unknown) => end(value)) as never);
+  expect(await readValues()).toBe('"last"');
+  patience.mockRestore();
+
+  answer(new Response('"new"'));
+  asked.mockRejectedValue(new TypeError('The line broke.'));
+  await vi.waitFor(async () => expect(await readValues()).toBe('"new"'));
+});

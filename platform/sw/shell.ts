@@ -88,22 +88,28 @@ async function serverPage(request: Request): Promise<Response> {
   return isPage && (await response.clone().text()).includes(APP_MARK) ? appFile(APP_PAGE) : response;
 }
 
-/** Asks the server first, so that what has changed arrives at the next start. */
+/** Asks the server first, so that what has changed arrives at the next start; on a slow line, at the one after that. */
 async function latest(request: Request): Promise<Response> {
   const cache = await caches.open(COMMON);
   const last = await cache.match(request);
-  try {
-    const response = await fetchUntilSilent(request, last && { signal: AbortSignal.timeout(PATIENCE) });
-    if (!response.ok) return last ?? response;
-    const text = await response.text();
-    // What isn't JSON comes from a public network's sign-in page, or from a server that answers everything with a page.
-    JSON.parse(text);
-    const answer = new Response(text, { headers: headersOf(new URL(request.url).pathname) });
-    // With a full storage the answer can still be used now.
-    await cache.put(request, answer.clone()).catch(() => undefined);
-    return answer;
-  } catch (error) {
-    if (last) return last;
-    throw error;
-  }
+  const answer = readSetUp(request, cache);
+  if (!last) return answer;
+  const late = new Promise<Response>((resolve) => setTimeout(resolve, PATIENCE, last));
+  return Promise.race([answer, late]).then(
+    (response) => (response.ok ? response : last),
+    () => last,
+  );
+}
+
+/** Keeps what the server says, whether or not somebody still waits for it. */
+async function readSetUp(request: Request, cache: Cache): Promise<Response> {
+  const response = await fetchUntilSilent(request);
+  if (!response.ok) return response;
+  const text = await response.text();
+  // What isn't JSON comes from a public network's sign-in page, or from a server that answers everything with a page.
+  JSON.parse(text);
+  const answer = new Response(text, { headers: headersOf(new URL(request.url).pathname) });
+  // With a full storage the answer can still be used now.
+  await cache.put(request, answer.clone()).catch(() => undefined);
+  return answer;
 }

@@ -2,6 +2,7 @@ import { openBrowser } from '../browser';
 import { FileError, files } from '../files';
 import { askFiles } from '../files/client';
 import { knownSpace } from '../files/fullness';
+import { update } from '../sw/register';
 import { clearCampaign, readCampaign } from './campaign';
 import { readDeviceSpec } from './device-spec';
 import { readBuildValue, readBuildValues, readFromAssets } from './shipped';
@@ -63,6 +64,8 @@ export const qvutility: Utility = {
 
   async openPlayStore(appId) {
     const page = new URL(await readBuildValue('APP_STORE_URL'));
+    // Where the app is had from its own site, there is nothing to see but the newest version.
+    if (page.href === `${location.origin}/`) return update();
     page.searchParams.set('id', appId);
     openBrowser(page.href, '_system');
   },

@@ -1,3 +1,4 @@
+import { version, versionCode } from '../../package.json';
 import { fetchUntilSilent } from '../http/silence';
 
 /** Files that the app's server has beside the app. */
@@ -25,10 +26,12 @@ function readOnce(address: string): Promise<string> {
 
 /**
  * The app's build values: one JSON text. They lie beside the app, so that one build runs against any platform; "${origin}"
- * stands for the server that the app comes from.
+ * stands for the server that the app comes from. That may have the next version already, so the program itself says which one
+ * it is.
  */
 export async function readBuildValues(): Promise<string> {
-  return (await readOnce(BUILD_VALUES)).replaceAll('${origin}', location.origin);
+  const values = JSON.parse((await readOnce(BUILD_VALUES)).replaceAll('${origin}', location.origin));
+  return JSON.stringify({ ...values, REAL_VERSION_NAME: version, VERSION_CODE: versionCode });
 }
 
 export async function readBuildValue(key: string): Promise<string> {

@@ -48,7 +48,10 @@ export interface Utility {
   copyDirectory(source: string, target: string): Promise<void>;
   /** Renames a folder below `parent` to its name and "_temp". */
   renameDirectory(parent: string, name: string): Promise<void>;
-  /** Opens the app's page in the store that the build value APP_STORE_URL names. Call it on a tap. */
+  /**
+   * Opens the app's page in the store that the build value APP_STORE_URL names; where that is the app's own site, it starts the
+   * newest version. Call it on a tap.
+   */
   openPlayStore(appId: string): Promise<void>;
   /** "true" or "false". */
   checkAppAvailability(packageId: string): Promise<string>;

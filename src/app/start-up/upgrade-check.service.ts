@@ -2,6 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { Events } from '@src/services/events.service';
 import { FormAndFrameworkUtilService } from '@src/services/form-and-framework-util.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { NetworkService } from '@src/services/network.service';
 
 /** The first screen is left alone for this long before an upgrade is offered. */
 const DELAY = 5000;
@@ -11,6 +12,7 @@ const DELAY = 5000;
 export class UpgradeCheckService {
   private readonly forms = inject(FormAndFrameworkUtilService);
   private readonly navigation = inject(NavigationService);
+  private readonly network = inject(NetworkService);
   private readonly events = inject(Events);
 
   async checkForUpgrade(): Promise<void> {
@@ -20,6 +22,8 @@ export class UpgradeCheckService {
     if (!upgrade) return;
     await new Promise((resolve) => setTimeout(resolve, DELAY));
     await atHome;
+    // Without a connection nobody can have it, and a mandatory one would keep the user from all that is on the phone.
+    if (!this.network.networkInfo().isNetworkAvailable) return;
     this.events.publish('force_optional_upgrade', upgrade);
   }
 }

@@ -3,6 +3,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { appName } from '@platform/app-version';
 import { Environment, ID, ImpressionSubtype, InteractSubtype, InteractType, PageId } from '@src/app/constants';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
+import { LoaderService } from '@src/services/loader.service';
 import { ToastService } from '@src/services/toast.service';
 import { isMandatory, type UpgradeActionButton, type UpgradeInfo } from '@src/services/upgrade-info';
 import { UtilityService } from '@src/services/utility.service';
@@ -25,6 +26,7 @@ export class UpgradePopoverComponent implements OnInit {
   private readonly telemetry = screenTelemetry(PageId.UPGRADE_POPUP, () =>
     this.upgrade().isOnboardingCompleted ? Environment.HOME : Environment.ONBOARDING,
   );
+  private readonly loader = inject(LoaderService);
   private readonly toasts = inject(ToastService);
   private readonly utility = inject(UtilityService);
   private readonly overlay = ownPopover();
@@ -54,7 +56,8 @@ export class UpgradePopoverComponent implements OnInit {
   /** Opens the app's page in the store. */
   upgradeApp(link = ''): void {
     const appId = link.slice(link.indexOf('=') + 1);
-    this.utility.openPlayStore(appId).catch(() => this.toasts.showToast('STORE_NOT_OPENED'));
+    // Where the app updates itself, that takes a while.
+    this.loader.untilBack(this.utility.openPlayStore(appId)).catch(() => this.toasts.showToast('STORE_NOT_OPENED'));
     this.telemetry.touched(InteractSubtype.UPGRADE_CLICKED, { env: Environment.HOME });
     if (!this.isMandatoryUpgrade()) void this.overlay.dismiss();
   }
