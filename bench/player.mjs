@@ -101,9 +101,11 @@ async function timesOf(browser, url, sources) {
   return best;
 }
 
-/** The greatest private memory of a page's process, in MB, while every page of a PDF is drawn in turn. Linux only. */
+/** The greatest memory of a page's process, in MB, while every page of a PDF is drawn in turn. Linux only. */
 async function memoryOfPaging(browser, url, player, pages) {
   const page = await quietPage(browser, url);
+  // The service worker keeps the process of earlier pages alive, with all that they have left there.
+  await (await browser.newCDPSession(page)).send('HeapProfiler.collectGarbage');
   await run(page, await script(player));
   const session = await browser.browser().newBrowserCDPSession();
   const { processInfo } = await session.send('SystemInfo.getProcessInfo');
@@ -117,15 +119,17 @@ async function memoryOfPaging(browser, url, player, pages) {
       do await new Promise(requestAnimationFrame);
       while (!document.querySelector(drawn));
     }, number);
-    peak = Math.max(peak, ...renderers.map(({ id }) => privateMemory(id)));
+    peak = Math.max(peak, ...renderers.map(({ id }) => memoryOf(id)));
   }
   await page.close();
   return peak;
 }
 
-function privateMemory(pid) {
+/** Without the browser's own program, but with what is shared with its other processes: canvases lie there. */
+function memoryOf(pid) {
   try {
-    return Number(/RssAnon:\s*(\d+)/.exec(readFileSync(`/proc/${pid}/status`, 'utf8'))[1]) / 1024;
+    const parts = readFileSync(`/proc/${pid}/status`, 'utf8').matchAll(/Rss(?:Anon|Shmem):\s*(\d+)/g);
+    return Array.from(parts, ([, kilobytes]) => Number(kilobytes)).reduce((sum, part) => sum + part) / 1024;
   } catch {
     // The process of a closed page has ended.
     return 0;

@@ -19,7 +19,8 @@ export interface Archive {
   read(at: number, length: number, room?: Uint8Array<ArrayBuffer>): Uint8Array<ArrayBuffer>;
 }
 
-interface RawEntry extends ZipEntry {
+/** An entry as the directory tells of it. Where its data begins, and whether it does harm, isn't known yet. */
+export interface RawEntry extends ZipEntry {
   /** As it stands in the archive. */
   name: string;
   nameLength: number;
@@ -42,7 +43,8 @@ export function readEntries(archive: Archive): ZipEntry[] {
   return entries.filter(({ path }) => path);
 }
 
-function findDirectory(archive: Archive): { count: number; size: number; at: number } {
+/** Reads the end of the archive only. */
+export function findDirectory(archive: Archive): { count: number; size: number; at: number } {
   const tailLength = Math.min(archive.size, END.length + 0xffff);
   const tail = viewOf(archive.read(archive.size - tailLength, tailLength));
   let end = tailLength - END.length;
@@ -62,7 +64,7 @@ function findDirectory(archive: Archive): { count: number; size: number; at: num
 
 const get64 = (view: DataView, at: number) => Number(view.getBigUint64(at, true));
 
-function parseDirectory(bytes: Uint8Array, count: number): RawEntry[] {
+export function parseDirectory(bytes: Uint8Array, count: number): RawEntry[] {
   const view = viewOf(bytes);
   const entries: RawEntry[] = [];
   let at = 0;

@@ -53,6 +53,22 @@ export function fetchWhole(url: string, signal: AbortSignal): Promise<Response> 
   return untilItComes(askOnce, signal);
 }
 
+/** Whether the server can send parts of what it has answered with. */
+export const hasParts = ({ headers }: Response): boolean =>
+  headers.get('Accept-Ranges') === 'bytes' && !headers.get('Content-Encoding');
+
+/** Fetches a part of a file, up to the byte before `end`. */
+export async function fetchPart(
+  url: string,
+  begin: number,
+  end: number,
+  request: { signal: AbortSignal; onBytes?: (count: number) => void },
+): Promise<Uint8Array<ArrayBuffer>> {
+  const response = await patientFetch(url, { ...request, headers: { Range: `bytes=${begin}-${end - 1}` } });
+  if (response.status !== 206) throw new Error(`"${url}" has no parts any more.`);
+  return new Uint8Array(await response.arrayBuffer());
+}
+
 /**
  * What the line fails to bring is asked for again as long as the content is open, and the user is told meanwhile. Rejects
  * when a server refuses it, or when a file of the phone can't be read for a while.

@@ -24,41 +24,22 @@ export function isThere({ archive }: Book, { url = '' }: Section): boolean {
   return !!archive?.zip?.file(decodeURIComponent(url.slice(1)));
 }
 
-/** The full address to which a link in a chapter leads, if that is outside the book. */
-export function outsideAddress(link: string, { url = '' }: Section): string | undefined {
-  if (!URL.canParse(link, BOOK + url)) return link;
-  const { origin, href } = new URL(link, BOOK + url);
+/** The full address to which a link leads, if that is outside the book. */
+export function outsideAddress(link: string, from = ''): string | undefined {
+  if (!URL.canParse(link, BOOK + from)) return link;
+  const { origin, href } = new URL(link, BOOK + from);
   return origin === BOOK ? undefined : href;
 }
 
-/**
- * Gives the pictures, sounds and style sheets of a chapter their addresses in memory. The library looks for their names in
- * the chapter's text, and finds none that is written in other letters there than in the book's list.
- */
-export async function linkFiles(chapter: Element, section: Section, book: Book): Promise<void> {
-  await book.replacementsReady;
-  // The reader has left meanwhile.
-  if (!book.resources) return;
-  const { urls, replacementUrls } = book.resources;
-  const files = new Map(urls.map((name, i) => [decodeURIComponent(book.resolve(name)), replacementUrls[i]]));
-  for (const element of chapter.querySelectorAll('[src], [poster], link, image')) {
-    for (const attribute of element.attributes) {
-      const isAddress = /^(src|poster|(xlink:)?href)$/.test(attribute.name);
-      if (!isAddress || outsideAddress(attribute.value, section)) continue;
-      const file = files.get(pathInBook(attribute.value, section).path);
-      if (file) attribute.value = file;
-    }
-  }
-}
-
-function pathInBook(link: string, { url = '' }: Section): { path: string; hash: string } {
-  const { pathname, hash } = new URL(asAddress(link), BOOK + url);
+/** `from` is the address of the file in which the link stands, as the library writes it. */
+export function pathInBook(link: string, from = ''): { path: string; hash: string } {
+  const { pathname, hash } = new URL(asAddress(link), BOOK + from);
   return { path: decodeURIComponent(pathname), hash };
 }
 
 /** Where in the book a link in a chapter leads, as the library's `display` takes it. Nothing if there is no such chapter. */
 export function placeInBook(book: Book, link: string, from: Section): string | number | undefined {
-  const { path, hash } = pathInBook(link, from);
+  const { path, hash } = pathInBook(link, from.url);
   const chapter = book.spine.spineItems.find((each) => decodeURIComponent(each.url!) === path && isThere(book, each));
   return chapter && hash ? chapter.href + decodeURIComponent(hash) : chapter?.index;
 }

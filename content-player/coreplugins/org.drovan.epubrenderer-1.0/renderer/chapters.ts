@@ -2,7 +2,8 @@ import type { Book, Section } from '@likecoin/epub-ts';
 import { isEndless } from '@platform/player/drawing';
 import { tellError } from '../../../core/texts';
 import { UNREADABLE } from '../../../player/base-launcher';
-import { isThere, linkFiles } from './addresses';
+import { isThere } from './addresses';
+import { ShownFiles } from './shown-files';
 
 const FIXED = 'rendition:layout-pre-paginated';
 
@@ -28,7 +29,6 @@ export function prepareChapters(book: Book): void {
   // Real books list chapters that they don't hold, and some leave all of them out of the reading order.
   const there = spineItems.filter((section) => isThere(book, section));
   const inOrder = there.filter(({ linear }) => linear);
-  let picturesChecked: Promise<void> | undefined;
   for (const section of spineItems) {
     section.linear = (inOrder.length ? inOrder : there).includes(section);
     // The library has settled this by the book's own reading order.
@@ -41,28 +41,19 @@ export function prepareChapters(book: Book): void {
       // Without a size, the library would cut off what is bigger than the screen.
       const hasSize = root.querySelector('meta[name="viewport"][content*="height"]');
       section.properties = mayBeFixed && hasSize ? [FIXED] : [];
-      await (picturesChecked ??= dropEndlessPictures(book));
-      await linkFiles(root, section, book);
       dropEndlessDrawings(root);
       return root;
     };
-    const render = section.render.bind(section);
-    section.render = async (...request) => PREAMBLE + (await render(...request));
+    section.render = async (request, signal = new AbortController().signal) => {
+      const page = (await section.load(request, signal)).cloneNode(true) as Element;
+      await new ShownFiles(book.archive!, signal).link(page, section.url!);
+      return PREAMBLE + new XMLSerializer().serializeToString(page);
+    };
   }
   hooks.content.register(tidyChapter);
 }
 
-/** Drawings without an end would keep the whole app from answering. */
-async function dropEndlessPictures(book: Book): Promise<void> {
-  await book.replacementsReady;
-  const { urls = [], replacementUrls = [] } = book.resources ?? {};
-  for (const [i, name] of urls.entries()) {
-    const address = /\.svg$/i.test(name) && replacementUrls[i];
-    if (address && isEndless(await (await fetch(address)).text())) replacementUrls[i] = null;
-  }
-}
-
-/** The same for those that stand in the text, or are the chapter. */
+/** Drawings without an end, in the text or as the chapter, would keep the whole app from answering. */
 function dropEndlessDrawings(chapter: Element): void {
   const drawings = chapter.matches('svg') ? [chapter] : [...chapter.querySelectorAll('svg')];
   if (!isEndless(drawings.map(({ outerHTML }) => outerHTML).join(''))) return;

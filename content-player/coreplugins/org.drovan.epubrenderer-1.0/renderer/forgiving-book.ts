@@ -1,14 +1,18 @@
 import { Archive, Book } from '@likecoin/epub-ts';
 import { asAddress } from './addresses';
+import { PackedFiles, type PartedFile } from './packed-files';
 
-/** Addresses in style sheets that begin with "./", as the library doesn't know them. */
-const FROM_HERE = /(url\(["']?)\.\//g;
-
-/** Reads books over whose texts and lists of files the library would stumble. */
+/** Reads books over whose texts and lists of files the library would stumble, and of each only what is looked at. */
 export class ForgivingBook extends Book {
-  override unarchive(file: ArrayBuffer): ReturnType<Archive['open']> {
-    this.archive = new ForgivingArchive();
-    return this.archive.open(file);
+  constructor(private readonly file: PartedFile) {
+    // It would unpack all pictures of the book at once, and hold them.
+    super({ replacements: 'none' });
+  }
+
+  override unarchive(): ReturnType<Archive['open']> {
+    const archive = new ForgivingArchive();
+    this.archive = archive;
+    return archive.read(this.file);
   }
 
   override async load(...request: Parameters<Book['load']>): Promise<unknown> {
@@ -20,9 +24,14 @@ export class ForgivingBook extends Book {
 
 /** Reads texts in any encoding, and those with a blank line before the declaration, which no parser of XML allows. */
 class ForgivingArchive extends Archive {
+  async read(file: PartedFile): ReturnType<Archive['open']> {
+    const files = (await PackedFiles.open(file)) as unknown as NonNullable<Archive['zip']>;
+    return (this.zip = files);
+  }
+
   override getText(url: string): Promise<string> | undefined {
     const file = this.zip?.file(decodeURIComponent(url.slice(1)));
-    return file?.async('uint8array').then((bytes) => decode(bytes).trimStart().replace(FROM_HERE, '$1'));
+    return file?.async('uint8array').then((bytes) => decode(bytes).trimStart());
   }
 }
 

@@ -1,18 +1,20 @@
 import type { Book } from '@likecoin/epub-ts';
 import { chunksOf } from '@platform/http/chunks';
-import { patientFetch, untilItComes } from '../../media/patient-fetch';
+import { contentAddress } from '../../media/content-address';
+import { fetchPart, hasParts, patientFetch, untilItComes } from '../../media/patient-fetch';
 import { prepareChapters } from './chapters';
 import { ForgivingBook } from './forgiving-book';
+import type { PartedFile } from './packed-files';
 
 /** Its chapters can only be read with a key of who has sold it. */
 export class LockedBookError extends Error {}
 
-/** Fetches a book, once, and makes its chapters safe to show. Rejects when it isn't there or has nothing to read. */
+/** Opens a book, and makes its chapters safe to show. Rejects when it isn't there or has nothing to read. */
 export async function loadBook(url: string, signal: AbortSignal): Promise<Book> {
-  const book = new ForgivingBook();
+  const book = new ForgivingBook(await openFile(url, signal));
   // The library tells of one failure by ten promises. Those that nobody hears would pass for faults of the app.
   for (const told of [book.opened, book.ready, ...Object.values(book.loaded)]) told.catch(() => undefined);
-  await book.open(await fetchBook(url, signal), 'binary');
+  await book.open('', 'binary');
   await book.opened;
   if (await isLocked(book)) throw new LockedBookError();
   prepareChapters(book);
@@ -29,25 +31,33 @@ async function isLocked({ archive, spine }: Book): Promise<boolean> {
   return spine.spineItems.some(({ url = '' }) => locked.includes(decodeURI(url)));
 }
 
-/** What has come before the line failed isn't fetched again where the server has parts: books are large, and data plans small. */
-function fetchBook(url: string, signal: AbortSignal): Promise<ArrayBuffer> {
-  let pieces: BlobPart[] = [];
-  let [loaded, length] = [0, 0];
+/**
+ * A book on the phone is read in parts. A stream comes whole, so that its reader can turn back without a line. What has come
+ * before the line failed isn't fetched again where the server has parts: books are large, and data plans small.
+ */
+function openFile(url: string, signal: AbortSignal): Promise<PartedFile> {
+  // The browser puts what is large on the disk.
+  let book = new Blob();
+  let length = 0;
   return untilItComes(async () => {
-    const headers = length ? { Range: `bytes=${loaded}-` } : undefined;
+    const headers = length ? { Range: `bytes=${book.size}-` } : undefined;
     const reply = await patientFetch(url, { signal, headers });
     const left = Number(reply.headers.get('Content-Length'));
-    if (reply.status !== 206 || loaded + left !== length) {
-      pieces = [];
-      loaded = 0;
-      const hasParts = reply.headers.get('Accept-Ranges') === 'bytes' && !reply.headers.get('Content-Encoding');
-      length = hasParts && reply.status !== 206 ? left : 0;
+    if (reply.status !== 206 || book.size + left !== length) {
+      length = hasParts(reply) && reply.status !== 206 ? left : 0;
       if (reply.status === 206) throw new Error('The book has changed meanwhile.');
+      book = new Blob();
+      if (length && contentAddress().from === 'device') {
+        await reply.body?.cancel();
+        return partsOf(url, length, signal);
+      }
     }
-    for await (const piece of chunksOf(reply)) {
-      pieces.push(piece as BlobPart);
-      loaded += piece.length;
-    }
-    return new Blob(pieces).arrayBuffer();
+    for await (const piece of chunksOf(reply)) book = new Blob([book, piece as BlobPart]);
+    return { size: book.size, read: async (...part) => new Uint8Array(await book.slice(...part).arrayBuffer()) };
   }, signal);
 }
+
+const partsOf = (url: string, size: number, signal: AbortSignal): PartedFile => ({
+  size,
+  read: (begin, end) => untilItComes(() => fetchPart(url, begin, end, { signal }), signal),
+});

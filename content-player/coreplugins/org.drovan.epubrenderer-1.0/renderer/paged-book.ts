@@ -141,7 +141,7 @@ export class PagedBook {
 
   private async follow(link: string, from: number): Promise<void> {
     const chapter = this.book.spine.get(from)!;
-    const outside = outsideAddress(link, chapter);
+    const outside = outsideAddress(link, chapter.url);
     if (outside) return void (await openWebLink(outside));
     const place = placeInBook(this.book, link, chapter);
     if (place === undefined) throw new Error(`The book has no "${link}".`);
@@ -204,8 +204,15 @@ export class PagedBook {
     });
     await ruler.attachTo(box);
     for (const chapter of this.counts.missing()) {
-      const at = await arrival(ruler, () => ruler.display(chapter)).catch(() => undefined);
+      const section = this.book.spine.get(chapter)!;
+      const layOut = async () => {
+        await section.load((...file) => this.book.load(...file));
+        // A page of its own size is one, and its pictures needn't be unpacked to know that.
+        return hasOwnSize(section) ? undefined : arrival(ruler, () => ruler.display(chapter));
+      };
+      const at = await layOut().catch(() => undefined);
       if (signal.aborted) return;
+      section.unload();
       this.counts.set(chapter, at?.start.displayed.total ?? 1);
     }
     this.counting.abort();

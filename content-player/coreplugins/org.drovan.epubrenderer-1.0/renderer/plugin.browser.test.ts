@@ -130,6 +130,20 @@ test('chapters that are pictures are shown', async () => {
   expect(shownChapters(app)[0]!.querySelector('svg')!.textContent).toBe('Rain');
 });
 
+test('a picture is let go with its page, and is there again when the reader turns back', async () => {
+  const app = await play({
+    content: bookOf(['1.png', '2.png'].map((name) => ({ name, type: 'image/png', text: name }))),
+  });
+  const picture = async () => (await fetch(shownChapters(app)[0]!.images[0].src)).text();
+  await until(() => label(app)).toBe('1 of 2');
+  const { src } = shownChapters(app)[0]!.images[0];
+  expect(await picture()).toBe('1.png');
+  await turn(app, 'Next', '2 of 2');
+  await expect(fetch(src)).rejects.toThrow();
+  await turn(app, 'Previous', '1 of 2');
+  expect(await picture()).toBe('1.png');
+});
+
 test('a chapter that cannot be read says so, and the next one can', async () => {
   const chapters = [
     { name: '1.xhtml', text: chapter('One') },

@@ -1,5 +1,5 @@
 import { PDFDataRangeTransport } from 'pdfjs-dist/legacy/build/pdf.mjs';
-import { patientFetch, untilItComes } from '../../media/patient-fetch';
+import { fetchPart, hasParts, patientFetch, untilItComes } from '../../media/patient-fetch';
 import { treeOfPages } from './page-tree';
 import { toBytes, toText } from './pdf-objects';
 
@@ -45,11 +45,10 @@ async function begin(url: string, { signal, onProgress }: Reading): Promise<{ le
   let [loaded, length] = [0, 0];
   const onBytes = (count: number) => onProgress((loaded += count), length);
   const response = await patientFetch(url, { signal, onBytes });
-  const { headers, body } = response;
-  length = Number(headers.get('Content-Length'));
-  const hasParts = headers.get('Accept-Ranges') === 'bytes' && !headers.get('Content-Encoding');
-  if (!hasParts || length <= 2 * PART) return { length, data: new Uint8Array(await response.arrayBuffer()) };
-  await body?.cancel();
+  length = Number(response.headers.get('Content-Length'));
+  const isWhole = !hasParts(response) || length <= 2 * PART;
+  if (isWhole) return { length, data: new Uint8Array(await response.arrayBuffer()) };
+  await response.body?.cancel();
   return { length };
 }
 
@@ -88,13 +87,8 @@ class RemoteFile {
   /** One part after the other, as browsers do for one address: a part that only waits for others isn't late. */
   private ask(begin: number, end: number): Promise<Bytes> {
     const { signal, onProgress } = this.reading;
-    const headers = { Range: `bytes=${begin}-${end - 1}` };
     const onBytes = (count: number) => onProgress((this.loaded += count));
-    const askNow = async () => {
-      const response = await patientFetch(this.url, { signal, headers, onBytes });
-      if (response.status !== 206) throw new Error(`"${this.url}" has no parts any more.`);
-      return new Uint8Array(await response.arrayBuffer());
-    };
+    const askNow = () => fetchPart(this.url, begin, end, { signal, onBytes });
     const part = this.lastPart.then(() => untilItComes(askNow, signal));
     this.lastPart = part.catch(() => undefined);
     return part;

@@ -159,9 +159,13 @@ export class PdfPages {
       delete source.div.dataset['l10nId'];
       source.div.ariaLabel = `${AppLables.page} ${source.id}`;
     }
-    // A photo takes some fifty megabytes, and only the page in front may soon be drawn again.
-    for (const { id, renderingState, pdfPage } of this.viewer.getCachedPageViews() as Set<PageView>) {
-      if (id !== this.current && renderingState === RenderingStates.FINISHED) pdfPage?.cleanup();
+    // A drawn page takes up to twenty megabytes and its photo some fifty. The viewer would keep ten of them.
+    const visible = this.viewer._getVisiblePages() as Partial<Record<'first' | 'last', { id: number }>>;
+    const { first = source, last = source } = visible;
+    for (const view of this.viewer.getCachedPageViews() as Set<PageView>) {
+      const { id, renderingState, pdfPage } = view;
+      if (id < first.id - 1 || id > last.id + 1) view.destroy();
+      else if (id !== this.current && renderingState === RenderingStates.FINISHED) pdfPage?.cleanup();
     }
     // The page may have another height than the first one, by which it was laid out.
     this.viewer.update();

@@ -74,6 +74,16 @@ test('read page by page, it ends with the arrow on the last one, complete', asyn
   expect(progress(app)).toEqual(['[{"progress":100}]']);
 });
 
+test('pages that are left behind are let go, and drawn again when the reader turns back', async () => {
+  const app = await openReader();
+  await until(() => isDrawn(app, 1)).toBe(true);
+  for (let page = 2; page <= 5; page++) await turn(app, 'Next', page);
+  await until(() => canvasesOf(app, 1)).toEqual([]);
+  await until(() => isDrawn(app, 5)).toBe(true);
+  jump(app, '1');
+  await until(() => isDrawn(app, 1)).toBe(true);
+});
+
 test('the page box jumps to pages that there are', async () => {
   const app = await openReader();
   for (const typed of ['7.9', '0', '13', '']) jump(app, typed);
@@ -417,19 +427,36 @@ test.each([0, 90, 180, 270])('a stamp that stays upright shows on a page that is
   expect(width / height).toBeCloseTo(2, 1);
 });
 
-test("a teacher's notes and stamps show without drawings of their own", async () => {
-  const annotations = `/Annots[<</Subtype/Text/Rect[50 300 70 320]/Contents(Read this twice)>>
-    <</Subtype/Stamp/Rect[100 100 200 150]/Contents(Checked)>>]`;
-  const { app } = await openBook(sheets(`/MediaBox[0 0 400 400]${annotations}`));
-  const shown = (text: string) =>
-    [...app.document.querySelectorAll('.page p')].some((each) => each.textContent === text && each.checkVisibility());
-  await until(() => shown('Checked')).toBe(true);
-  expect(shown('Read this twice')).toBe(false);
-  const sign = app.document.querySelector<HTMLElement>('.page summary')!;
-  const { left, top, width, height } = sign.getBoundingClientRect();
-  expect(app.document.elementFromPoint(left + width / 2, top + height / 2)).toBe(sign);
-  sign.click();
-  expect(shown('Read this twice')).toBe(true);
+test("a teacher's notes open by a tap, with their answers, and stamps show without drawings of their own", async () => {
+  const marks = [
+    '/Text/Rect[50 300 70 320]/Contents(Read this twice)',
+    '/Text/Rect[50 300 70 320]/Contents(I did)/IRT 4 0 R',
+    '/Stamp/Rect[100 100 200 150]/Contents(Checked)',
+    '/Highlight/Rect[50 200 150 220]/QuadPoints[50 220 150 220 50 200 150 200]/C[1 1 0]/Contents(By heart)',
+    '/Text/Rect[300 300 320 320]/Contents(Drawn)/AP<</N 9 0 R>>',
+  ];
+  const { app } = await openBook(
+    pdfFile([
+      '<</Type/Catalog/Pages 2 0 R>>',
+      '<</Type/Pages/Count 1/Kids[3 0 R]>>',
+      `<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]/Annots[${marks.map((_, i) => `${i + 4} 0 R`).join(' ')}]>>`,
+      ...marks.map((mark) => `<</Subtype${mark}>>`),
+      stream('1 0 0 rg 0 0 20 20 re f', '/Type/XObject/Subtype/Form/BBox[0 0 20 20]'),
+    ]),
+  );
+  await until(() => app.button('Checked')).toBeTruthy();
+  const read = (label: string) => {
+    const mark = app.button(label)!;
+    mark.scrollIntoView({ block: 'center' });
+    const { left, top, width, height } = mark.getBoundingClientRect();
+    expect(app.document.elementFromPoint(left + width / 2, top + height / 2)).toBe(mark);
+    mark.click();
+    return app.document.querySelector<HTMLElement>(':popover-open')?.innerText.trim().split(/\n+/);
+  };
+  expect(read('Read this twice')).toEqual(['Read this twice', 'I did']);
+  expect(read('By heart')).toEqual(['By heart']);
+  expect(read('Drawn')).toEqual(['Drawn']);
+  expect(app.button('I did')).toBeUndefined();
 });
 
 test.each(['nothing.pdf', 'shadows.webm'])('%s is reported as missing, with a way out', async (artifactUrl) => {

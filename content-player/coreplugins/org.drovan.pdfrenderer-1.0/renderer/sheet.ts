@@ -9,6 +9,8 @@ export interface PageView {
   renderingState: number;
   /** How its pixels are spread, once that is known. */
   outputScale?: object;
+  /** Lets go of all that was drawn. */
+  destroy(): void;
 }
 
 /** Of a sheet of paper, in points. */
