@@ -1,3 +1,5 @@
+import { runClock } from '../core/steady-clock';
+
 type Listener = (isSeen: boolean) => void;
 
 const listeners = new Set<Listener>();
@@ -16,6 +18,7 @@ function check(): void {
   const isSeen = !document.hidden && !isCovered;
   if (isSeen === wasSeen) return;
   wasSeen = isSeen;
+  runClock(isSeen);
   for (const listener of listeners) listener(isSeen);
 }
 

@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { HTML_MIMETYPE } from '../core/config';
 import { addPlainLauncher, PLAIN, plainSettings, playPlain, type Untyped } from '../testing/plain-launcher';
 import { contentRecord, holdSeconds, loadPlayer, play, type Play } from '../testing/play';
@@ -26,6 +26,25 @@ describe('a play', () => {
       { summary: [{ progress: 33 }] },
     ]);
     expect(app.closed).toBe(true);
+  });
+
+  it('counts no time in which nobody sees it, such as that of a phone call', async () => {
+    const app = await playPlain();
+    const { TelemetryService }: Untyped = app.page;
+    const question = TelemetryService.assess('q1', '', '', { maxscore: 1 });
+    const interrupts = () => app.events('INTERRUPT').map(({ edata }) => edata['type']);
+    app.frame.style.display = 'none';
+    await expect.poll(interrupts).toEqual(['BACKGROUND']);
+    const { performance } = app.window;
+    const now = performance.now.bind(performance);
+    vi.spyOn(performance, 'now').mockImplementation(() => now() + 600_000);
+    app.frame.style.display = '';
+    await expect.poll(interrupts).toEqual(['BACKGROUND', 'RESUME']);
+    TelemetryService.assessEnd(question, { score: 1 });
+    app.dispatch('renderer:telemetry:end');
+    const durations = [...app.events('ASSESS'), ...app.events('END')].map(({ edata }) => Number(edata['duration']));
+    expect(durations).toHaveLength(2);
+    expect(Math.max(...durations)).toBeLessThan(600);
   });
 
   it('moves the bar with each plugin, phase by phase', async () => {

@@ -2,6 +2,8 @@ import { files } from '../files';
 import { hasCode } from '../files/opfs';
 
 const NAME = 'outbox';
+/** Here former versions have left each file of users, with all their answers. */
+const FORMER_NAME = 'Profile';
 
 /**
  * Answers an empty folder for a file that is made only to be passed on. The browser doesn't tell when it has read such a
@@ -14,9 +16,11 @@ export async function emptyOutbox(): Promise<string> {
 
 /** Frees the space of what was passed on last. */
 export async function removeOutbox(): Promise<void> {
-  try {
-    await files.removeRecursively(files.externalCacheDirectory + NAME);
-  } catch (error) {
-    if (!hasCode(error, 'NOT_FOUND')) throw error;
+  for (const folder of [files.externalCacheDirectory + NAME, files.externalDataDirectory + FORMER_NAME]) {
+    try {
+      await files.removeRecursively(folder);
+    } catch (error) {
+      if (!hasCode(error, 'NOT_FOUND')) throw error;
+    }
   }
 }

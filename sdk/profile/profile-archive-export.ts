@@ -11,6 +11,7 @@ import {
 } from '../db/schema';
 import type { DbService, Row, SqlValue } from '../db/types';
 import type { DeviceInfo } from '../device/types';
+import { LESSON_NAME, SummarizerQueries } from '../summarizer/summarizer-queries';
 import { type SdkTelemetryService, ShareDirection, ShareItemType } from '../telemetry/types';
 import { serialQueue } from '../util/concurrency';
 import { toArchiveStamp } from '../util/dates';
@@ -29,8 +30,10 @@ const TABLES = [
   KeyValueStoreEntry,
 ].map((table) => table.TABLE_NAME);
 
-/** What the key-value store shares with other devices: copies of the platform's public documents. */
-export const SHARED_KEYS = ['channel_details_key-', 'framework_details_key-', 'form-'];
+/** Copies of the platform's public documents in the key-value store. */
+const DOCUMENTS = ['channel_details_key-', 'framework_details_key-', 'form-'];
+/** What the key-value store shares with other devices. */
+export const SHARED_KEYS = [...DOCUMENTS, LESSON_NAME];
 
 const CHOSEN = '(SELECT value FROM json_each(?))';
 
@@ -85,10 +88,25 @@ export class ProfileArchiveExport {
     await this.execute(
       'DELETE FROM group_profile WHERE uid NOT IN (SELECT uid FROM profiles) OR gid NOT IN (SELECT gid FROM groups)',
     );
-    const isShared = SHARED_KEYS.map(() => 'key GLOB ?').join(' OR ');
-    await this.execute(`DELETE FROM no_sql WHERE NOT (${isShared})`, ...SHARED_KEYS.map((key) => `${key}*`));
+    const isDocument = DOCUMENTS.map(() => 'key GLOB ?').join(' OR ');
+    await this.execute(`DELETE FROM no_sql WHERE NOT (${isDocument})`, ...DOCUMENTS.map((key) => `${key}*`));
+    await this.nameLessons();
     // Deleted rows stay readable in a database file until it is written anew.
     await this.execute('VACUUM');
+  }
+
+  /** Whoever takes over a class need not have its lessons, and their ids say nothing in a report. */
+  private async nameLessons(): Promise<void> {
+    const lessons = await this.execute('SELECT DISTINCT content_id FROM learner_assessments');
+    const { sql, args } = SummarizerQueries.getContentNamesQuery(lessons.map((row) => String(row['content_id'])));
+    const names = await this.db.execute(sql, false, args);
+    await this.execute(
+      `INSERT INTO no_sql (key, value)
+        SELECT ? || (value ->> 'identifier'), json_object('name', value ->> 'name', 'totalScore', value ->> 'total_score')
+        FROM json_each(?)`,
+      LESSON_NAME,
+      JSON.stringify(names),
+    );
   }
 
   private async describe({ userIds, groupIds = [] }: ProfileExportRequest): Promise<void> {

@@ -264,6 +264,23 @@ test("each phone's first user gets a name that tells her apart, and later her ow
   expect(await named({ local: true })).toEqual(['own Guest1', 'of Asha Guest of honour', 'of Ravi Guest3']);
 });
 
+test('the names of the lessons come with the results, and go on to the next phone', async () => {
+  let sdk = await startSdk(host);
+  const { asha, meera } = await fillDevice(sdk);
+  await addAll(sdk.dbService, 'learner_assessments', [{ ...answer(meera, 'q1', 1), content_id: 'other' }]);
+  const lesson = { identifier: 'quiz', local_data: '{"name":"Plants","totalScore":5,"owner":"unneeded"}' };
+  await addAll(sdk.dbService, 'content', [lesson, { identifier: 'other', local_data: '{"name":"Only for Meera"}' }]);
+  for (let phone = 2; phone <= 3; phone++) {
+    const request = { userIds: [asha], destinationFolder };
+    const { exportedFilePath: sourceFilePath } = await firstValueFrom(sdk.profileService.exportProfile(request));
+    sdk = await startSdk(host);
+    await firstValueFrom(sdk.profileService.importProfile({ sourceFilePath }));
+    const summary = await firstValueFrom(sdk.summarizerService.getSummary({ uids: [asha] }));
+    expect(summary).toMatchObject([{ name: 'Plants', totalQuestionsScore: 5 }]);
+    expect(await columnOf(sdk.dbService, 'no_sql', 'value')).not.toContainEqual(expect.stringMatching(/Meera|owner/));
+  }
+});
+
 test('broken rows of an archive count as failed, and the others come in', async () => {
   const { sdk, take } = await forge(
     "UPDATE profiles SET grade_value = '{broken' WHERE handle = 'Asha'",

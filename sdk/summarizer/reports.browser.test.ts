@@ -2,6 +2,7 @@ import { database } from '@platform/database';
 import { FileError } from '@platform/files';
 import { firstValueFrom } from 'rxjs';
 import { beforeEach, expect, inject, onTestFinished, test, vi } from 'vitest';
+import { State } from '../content/values';
 import { enterCourse, playerOf } from '../course/testing';
 import { ErrorEventType, EventNamespace } from '../events/types';
 import { ContentKeys } from '../preference-keys';
@@ -9,6 +10,7 @@ import type { QuorvelSdk } from '../quorvel-sdk';
 import { startSdk } from '../testing/start-sdk';
 
 const contentId = 'story-check';
+const PLANTS = '{"name":"<b>Plants</b>","totalScore":5}';
 let sdk: QuorvelSdk;
 
 beforeEach(async () => {
@@ -32,7 +34,7 @@ test('what two learners played gives the reports by user and by question', async
   ]);
   await dbService.insert({
     table: 'content',
-    modelJson: { identifier: 'on-device', mime_type: 'quiz', local_data: '{"name":"<b>Plants</b>","totalScore":5}' },
+    modelJson: { identifier: 'on-device', mime_type: 'quiz', local_data: PLANTS },
   });
   // Her second play takes the place of the first; he corrects an answer.
   await play(
@@ -92,12 +94,25 @@ test('what two learners played gives the reports by user and by question', async
   // What she played online is named as soon as the server has told of it.
   const summary = () => firstValueFrom(reports.getSummary({ uids: ['asha'] }));
   await expect.poll(summary).toMatchObject([
+    { name: 'unknown', totalQuestionsScore: 0 },
     { name: 'Plants', totalQuestionsScore: 5, noOfQuestions: 1 },
     { name: 'What Have You Learned?', noOfQuestions: 3, correctAnswers: 2, totalTimespent: 15, totalScore: 1.33 },
-    { name: 'unknown', totalQuestionsScore: 0 },
   ]);
   expect(await firstValueFrom(reports.getSummary({ contentId }))).toHaveLength(3);
   await expect(firstValueFrom(reports.getSummary({}))).rejects.toThrow('needs users or a content');
+});
+
+test.each([
+  ['a book names it', 'content', { identifier: 'quiz', content_state: State.ONLY_SPINE, local_data: PLANTS }],
+  ['somebody else has opened it here', 'content_marker', { uid: 'teacher', identifier: 'quiz', data: PLANTS }],
+])('a quiz that was played on another phone has its name as soon as %s', async (_, table, modelJson) => {
+  const { summarizerService: reports, dbService } = sdk;
+  await dbService.insert({ table: 'profiles', modelJson: { uid: 'teacher' } });
+  await dbService.insert({ table: 'learner_assessments', modelJson: { uid: 'asha', content_id: 'quiz', qid: 'q1' } });
+  const summary = () => firstValueFrom(reports.getSummary({ uids: ['asha'] }));
+  expect(await summary()).toMatchObject([{ name: 'quiz', totalQuestionsScore: 0 }]);
+  await dbService.insert({ table, modelJson });
+  expect(await summary()).toMatchObject([{ name: 'Plants', totalQuestionsScore: 5 }]);
 });
 
 test('marks are rounded once, in their sum, and a later play without an answer changes nothing', async () => {

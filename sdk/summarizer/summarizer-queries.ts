@@ -1,6 +1,8 @@
 import type { Statement } from '../content/get-contents-handler';
-import { MimeType, State } from '../content/values';
 import { oneOf } from '../db/conditions';
+
+/** Begins the key under which the key-value store has a lesson's name from another phone; the lesson's id ends it. */
+export const LESSON_NAME = 'lesson_name-';
 
 const PROGRESS = `SELECT uid, content_id, COUNT(qid) AS no_of_questions, SUM(correct) AS correct_answers,
     SUM(time_spent) AS total_time_spent, h_data, SUM(max_score) AS total_max_score, SUM(score) AS total_score
@@ -15,9 +17,9 @@ const ofUsersAndContent = (sql: string, uids: string[], ...args: string[]): Stat
 
 /** The statements behind the reports: each is one query, whatever the number of learners. */
 export const SummarizerQueries = {
-  /** Sums by content over the answers of these users. */
+  /** Sums by content over the answers of these users, what was played last first. */
   getChildProgressQuery: (uids: string[]): Statement => ({
-    sql: `${PROGRESS} WHERE ${oneOf('uid')} GROUP BY content_id`,
+    sql: `${PROGRESS} WHERE ${oneOf('uid')} GROUP BY content_id ORDER BY max(timestamp) DESC`,
     args: [JSON.stringify(uids)],
   }),
 
@@ -27,14 +29,18 @@ export const SummarizerQueries = {
     args: [contentId],
   }),
 
-  /** Name and declared score of contents: as these users' markers know them, and last as the device has them. */
-  getContentNamesQuery: (contentIds: string[], uids: string[]): Statement => ({
-    sql: `SELECT identifier, data ->> 'name' AS name, data ->> 'totalScore' AS total_score FROM (
-        SELECT identifier, data, 0 AS on_device FROM content_marker WHERE ${oneOf('uid')}
-        UNION ALL
-        SELECT identifier, local_data, 1 FROM content WHERE content_state = ? AND mime_type <> ?
-      ) WHERE ${oneOf('identifier')} AND json_valid(data) ORDER BY on_device`,
-    args: [JSON.stringify(uids), State.ARTIFACT_AVAILABLE, MimeType.COLLECTION, JSON.stringify(contentIds)],
+  /**
+   * Name and declared score of contents. The phone's own record of one counts most, even when its files are gone; then what a
+   * user has opened here, and last what came with results from another phone.
+   */
+  getContentNamesQuery: (contentIds: string[]): Statement => ({
+    sql: `SELECT identifier, data ->> 'name' AS name, data ->> 'totalScore' AS total_score, max(rank) FROM (
+        SELECT substr(key, ${LESSON_NAME.length + 1}) AS identifier, value AS data, 1 AS rank
+          FROM no_sql WHERE key GLOB '${LESSON_NAME}*'
+        UNION ALL SELECT identifier, data, 2 FROM content_marker WHERE uid IN (SELECT uid FROM profiles)
+        UNION ALL SELECT identifier, local_data, 3 FROM content
+      ) WHERE ${oneOf('identifier')} AND json_valid(data) GROUP BY identifier`,
+    args: [JSON.stringify(contentIds)],
   }),
 
   getDetailReportsQuery: (uids: string[], contentId: string): Statement =>

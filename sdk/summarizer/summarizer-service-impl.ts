@@ -68,7 +68,7 @@ export class SummarizerServiceImpl implements SummarizerService {
         uids ? SummarizerQueries.getChildProgressQuery(uids) : SummarizerQueries.getContentProgressQuery(contentId!),
       );
       const idOf = (row: Row) => String(row['content_id']);
-      const names = await this.run(SummarizerQueries.getContentNamesQuery(rows.map(idOf), uids ?? []));
+      const names = await this.run(SummarizerQueries.getContentNamesQuery(rows.map(idOf)));
       const contents = new Map(names.map(SummarizerHandler.rowToContentCache).map((each) => [each.identifier, each]));
       return rows.map((row) => SummarizerHandler.rowToSummary(row, contents.get(idOf(row))));
     });

@@ -60,7 +60,7 @@ export interface LearnerAssessmentSummary {
   totalScore: number;
   /** The score that the content declares; 0 when it is unknown here. */
   totalQuestionsScore: number;
-  /** The content's name, or its id when it is neither on the device nor was opened here by these users. */
+  /** The content's name, or its id when nothing on the device knows it. */
   name: string;
 }
 

@@ -1,6 +1,5 @@
 import { fetchUntilSilent } from '@platform/http/silence';
 import { runsElsewhere } from '@platform/http/withheld';
-import { steadyNow } from '../../core/steady-clock';
 import { PATIENCE } from '../../host/web-service';
 import { noteProgress } from '../../player/standstill';
 import { contentAddress } from './content-address';
@@ -75,12 +74,12 @@ export async function fetchPart(
  */
 export async function untilItComes<T>(ask: () => Promise<T>, signal: AbortSignal): Promise<T> {
   const isOnPhone = contentAddress().from === 'device';
-  const giveUp = steadyNow() + (isOnPhone ? PATIENCE : Infinity);
+  const giveUp = performance.now() + (isOnPhone ? PATIENCE : Infinity);
   for (let pause = SHORTEST_PAUSE; ; pause = Math.min(2 * pause, LONGEST_PAUSE)) {
     try {
       return await ask();
     } catch (error) {
-      if (signal.aborted || error instanceof RefusedError || steadyNow() >= giveUp) throw error;
+      if (signal.aborted || error instanceof RefusedError || performance.now() >= giveUp) throw error;
       if (!isOnPhone) tellLostLine();
       await nextChance(pause, signal);
     }

@@ -48,6 +48,22 @@ test.each([ProfileType.OTHER, ProfileType.STUDENT])(
   },
 );
 
+test('what is filled in stays when a link has opened another screen above it', async () => {
+  const app = await openScreen(ROUTE, { state: { isNewUser: true, lastCreatedProfile: ravi } });
+  await button('Cancel').click();
+  await nameField().fill('Sita');
+  await choose('Board', 'Vasantpur State Board');
+  await app.openPage(RouterLinks.SETTINGS);
+  await app.goBack();
+  await see(select('Board.*Vasantpur'));
+  await expect.element(nameField()).toHaveValue('Sita');
+  await choose('Medium', 'English');
+  await choose('Class', 'Class 8');
+  await button('Save').click();
+  await app.expectRoute(RouterLinks.TABS);
+  expect(await stored(app, 'Sita')).toMatchObject({ syllabus: ['vasantpur-board'], grade: ['class8'] });
+});
+
 test("another user's role leaves the device's as it is, and needs no selects where there are none", async () => {
   const app = await openScreen(RouterLinks.TABS, { buildValues: { DISPLAY_FRAMEWORK_CATEGORIES_IN_PROFILE: 'false' } });
   const profile = await firstValueFrom(app.sdk.profileService.createProfile(ravi, ProfileSource.LOCAL));

@@ -24,7 +24,7 @@ import { choiceLoader } from '@src/util/choice-loader';
 import type { CascadeLevel } from '@src/util/framework-cascade';
 import { onBack } from '@src/util/on-back';
 import { oneAtATime } from '@src/util/one-at-a-time';
-import { type Visit, whileShown } from '@src/util/while-shown';
+import { whileShown } from '@src/util/while-shown';
 import { firstValueFrom } from 'rxjs';
 import { frameworkCascade, missingCategory } from '../category-selects/category-form';
 import { type CategoryChoice, CategorySelectsComponent } from '../category-selects/category-selects.component';
@@ -59,7 +59,7 @@ export class GuestEditPage {
   private readonly profile: Partial<Profile> =
     (this.isNewUser ? this.navParams.lastCreatedProfile : this.navParams.profile) ?? {};
   private readonly telemetry = new GuestEditTelemetry(this.isNewUser, this.profile);
-  private readonly isShown = whileShown((visit) => this.enter(visit));
+  private readonly isShown = whileShown(() => this.enter());
   /** False from a framework that couldn't be loaded until one could. */
   private isFormValid = true;
   private readonly loadChoices = choiceLoader('NEED_INTERNET_TO_CHANGE');
@@ -77,6 +77,7 @@ export class GuestEditPage {
 
   constructor() {
     onBack(() => this.navigation.back());
+    if (this.canBeFilled()) void this.fillIn();
   }
 
   protected onProfileTypeChange(type: ProfileType): void {
@@ -128,14 +129,22 @@ export class GuestEditPage {
     return { syllabus, board, medium, grade, subject };
   }
 
-  private async enter(visit: Visit): Promise<void> {
+  private enter(): void {
     const title = this.texts.translateMessage(this.isNewUser ? 'CREATE_USER' : 'EDIT_PROFILE');
     this.header.showHeaderWithBackButton([], title);
-    if (!this.isNewUser && !this.profile.uid) return this.navigation.back();
-    this.telemetry.opened();
+    if (this.canBeFilled()) this.telemetry.opened();
+    else void this.navigation.back();
+  }
+
+  private canBeFilled(): boolean {
+    return this.isNewUser || !!this.profile.uid;
+  }
+
+  /** Once: when the user comes back from what a link has opened, the form is as she has left it. */
+  private async fillIn(): Promise<void> {
     this.loading = this.loadLists(() => this.cascade.restore(this.profile));
     await this.loading;
-    if (this.isNewUser && this.profile.handle && !visit.closed) await this.showAutoFillAlert();
+    if (this.isNewUser && this.profile.handle && this.isShown()) await this.showAutoFillAlert();
   }
 
   private async loadLists(work: () => Promise<void>): Promise<void> {

@@ -14,12 +14,15 @@ async function open() {
   return app;
 }
 
-test('another state needs a district, and leaves the name alone', async () => {
+test('another state needs a district, stays when a link has opened another screen, and leaves the name alone', async () => {
   const app = await open();
   await expect.element(nameField()).toHaveValue('Suresh Pillai');
   await app.expectAccessible();
   await choose('State', 'Neelkot');
   await expect.element(button('Save')).toBeDisabled();
+  await app.openPage(RouterLinks.SETTINGS);
+  await app.goBack();
+  await see(select('State.*Neelkot'));
   await choose('District', 'Himsagar');
   await button('Save').click();
   await app.expectRoute(RouterLinks.PROFILE_TAB);

@@ -50,6 +50,7 @@ export class PersonalDetailsEditPage {
 
   constructor() {
     onBack(() => this.goBack());
+    if (this.profile) void this.loadChoices(() => this.getStates());
   }
 
   protected async selectState([id]: string[]): Promise<void> {
@@ -78,9 +79,9 @@ export class PersonalDetailsEditPage {
     if (this.isShown()) await this.goBack();
   });
 
-  private async enter(): Promise<void> {
+  private enter(): void {
     this.header.showHeaderWithBackButton();
-    await (this.profile ? this.loadChoices(() => this.getStates()) : this.goBack());
+    if (!this.profile) void this.goBack();
   }
 
   private goBack(): Promise<void> {

@@ -1,3 +1,5 @@
+import { files } from '@platform/files';
+import { walk } from '@platform/files/tree';
 import { RouterLinks } from '@src/app/constants';
 import { button, see } from '@src/testing';
 import { firstValueFrom } from 'rxjs';
@@ -28,4 +30,19 @@ test('needs a user to share, says when the file fails, and offers it at the next
   await button('Close').click();
   await button('Back').click();
   await app.expectRoute(RouterLinks.USER_AND_GROUPS);
+});
+
+test('the phone keeps the last file alone: each holds a whole class, and takes its room', async () => {
+  await openUsers({
+    arrange: async () => {
+      const { nativeURL } = await files.getDirectory(files.externalDataDirectory, 'Profile', { create: true });
+      await files.write(`${nativeURL}profiles_20260101101500.vkpr`, 'of a former version');
+    },
+  });
+  await button('Share').click();
+  await tick('Asha').click();
+  await button('Share').click();
+  await see(/^profiles_\d+\.vkpr$/);
+  const archives = (await walk('device')).filter(({ path }) => path.endsWith('.vkpr'));
+  expect(archives.map(({ path }) => path)).toEqual([expect.not.stringContaining('20260101101500')]);
 });

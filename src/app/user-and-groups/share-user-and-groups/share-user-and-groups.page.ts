@@ -1,7 +1,7 @@
 import { ChangeDetectionStrategy, Component, inject, signal } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
-import { files } from '@platform/files';
+import { emptyOutbox } from '@platform/sharing';
 import type { Group, Profile } from '@sdk';
 import { NobodyNoticeComponent } from '@src/app/components/nobody-notice/nobody-notice.component';
 import { UserRowComponent } from '@src/app/components/user-row/user-row.component';
@@ -70,15 +70,14 @@ export class ShareUserAndGroupsPage {
     const [userIds, groupIds] = [this.selection.selectedUserList(), this.selection.selectedGroupList()];
     const values = { UIDS: [...userIds, ...groupIds] };
     this.telemetry.touched(InteractSubtype.SHARE_USER_GROUP_INITIATE, { values });
+    const pack = async () => {
+      const request = { userIds, groupIds, destinationFolder: await emptyOutbox() };
+      return (await firstValueFrom(this.profiles.exportProfile(request))).exportedFilePath;
+    };
     try {
-      const archive = this.profiles.exportProfile({
-        userIds,
-        groupIds,
-        destinationFolder: files.externalDataDirectory,
-      });
-      const { exportedFilePath } = await this.loaders.withLoader(firstValueFrom(archive));
+      const file = await this.loaders.withLoader(pack());
       this.telemetry.interact(InteractType.OTHER, InteractSubtype.SHARE_USER_GROUP_SUCCESS, { values });
-      if (this.isShown()) await this.sharing.share({ file: exportedFilePath });
+      if (this.isShown()) await this.sharing.share({ file });
     } catch (error) {
       console.error('Users and groups were not shared', error);
       this.fullStorage.explain(error, 'SOMETHING_WENT_WRONG');
