@@ -206,13 +206,13 @@ export class CourseServiceImpl implements CourseService {
     return generateAttemptId(request);
   }
 
-  /** A change that the server has taken holds, whether or not the list can be read again. */
+  /** A change that the server has taken holds, whether or not the list can be read again, and nobody waits long for that. */
   private changeEnrolment(userId: string, change: () => Promise<void>): Observable<boolean> {
     const freshCourses = this.getEnrolledCourses({ userId, returnFreshCourses: true });
     return defer(change).pipe(
       tap(() => (this.takenList = ++this.lastList)),
       delay(ENROLMENT_DELAY),
-      switchMap(() => firstValueFrom(freshCourses).catch(() => undefined)),
+      switchMap(() => soon(firstValueFrom(freshCourses).catch(() => undefined))),
       map(() => true),
     );
   }

@@ -196,6 +196,11 @@ test.each([{ a: 2 }, '{"a":2}'])('a lesson that the platform has counted counts 
 
 test.each([
   ['milliseconds', (day: string) => Date.parse(`${day}T00:00`), { startDate: '2020-01-31', endDate: '2999-12-01' }],
+  [
+    'milliseconds in a text',
+    (day: string) => `${Date.parse(`${day}T00:00`)}`,
+    { startDate: '2020-01-31', endDate: '2999-12-01' },
+  ],
   ['a time', (day: string) => `${day} 00:00:00:000`, { startDate: '2020-01-31', endDate: '2999-12-01' }],
   ['what could be another day', (day: string) => day.split('-').reverse().join('-'), {}],
 ])('a platform may write the days of a batch as %s, and its status as a text', async (_, write, days) => {

@@ -85,10 +85,10 @@ export class KnownCourses {
     const [states, waiting] = await Promise.all([this.cache.statesOfAll(courses), this.updates.waiting()]);
     const updates = groupBy(waiting, keyOf);
     return courses.map((course, i) =>
-      [...toldBy(course), ...(updates.get(keyOf(course)) ?? []).filter((update) => mayCount(update, course))].reduce(
-        withFurther,
-        states[i],
-      ),
+      [...toldBy(course), ...(updates.get(keyOf(course)) ?? []).filter((update) => mayCount(update, course))]
+        .reduce(withFurther, states[i])
+        // Some platforms write figures as texts.
+        .map((state) => ({ ...state, status: Number(state.status) })),
     );
   }
 

@@ -3,16 +3,18 @@ import type { CourseBatch, EnrolledCourse } from './types';
 
 const BEGINS_WITH_DAY = /^\d{4}-\d{2}-\d{2}/;
 const DAY_LENGTH = 10;
+const MILLISECONDS = /^\d{12,}$/;
 
 /** Brings a batch, as the platform has written it, into the form that all readers rely on: days, and a status in figures. */
 export function readBatch<Batch extends Partial<CourseBatch>>(written: Batch): Batch {
-  const { status, startDate, endDate, enrollmentEndDate } = written;
+  const { status, startDate, endDate, enrollmentEndDate, cert_templates: certificates } = written;
   return {
     ...written,
     status: figureOf(status),
     startDate: dayOf(startDate),
     endDate: dayOf(endDate),
     enrollmentEndDate: dayOf(enrollmentEndDate),
+    cert_templates: Object.keys(certificates ?? {}).length ? certificates : undefined,
   };
 }
 
@@ -36,8 +38,10 @@ const textOf = (record?: string | object | null) =>
 
 /** Some platforms write a time, in words or in milliseconds. Nothing for what may be another day than it looks like. */
 function dayOf(date: unknown): string | undefined {
-  if (typeof date !== 'number' && !BEGINS_WITH_DAY.test(String(date))) return undefined;
-  if (typeof date === 'string' && date.length === DAY_LENGTH) return date;
-  const time = new Date(date as string | number);
+  const text = String(date);
+  const isCount = MILLISECONDS.test(text);
+  if (!isCount && !BEGINS_WITH_DAY.test(text)) return undefined;
+  if (text.length === DAY_LENGTH) return text;
+  const time = new Date(isCount ? Number(text) : text);
   return isNaN(time.getTime()) ? undefined : toLocalIso(time).slice(0, DAY_LENGTH);
 }

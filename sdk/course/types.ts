@@ -193,7 +193,7 @@ export interface CourseService {
   getKnownCourses(userId: string): Observable<EnrolledCourse[] | undefined>;
   /** The list kept on the device, unless a fresh one is asked for: that waits until what was done here has been sent. */
   getEnrolledCourses(request: FetchEnrolledCourseRequest): Observable<EnrolledCourse[]>;
-  /** Emits once the course list has been read again, or couldn't be: it names the course all the same. Fails only when the server didn't take it. */
+  /** Emits soon after the server has taken it. The course list names it then, though it may still be read again. */
   enrollCourse(request: EnrollCourseRequest): Observable<boolean>;
   /** Whether something that was done in the course hasn't reached the server. */
   hasWaitingStates(course: Pick<Enrolment, 'userId' | 'courseId'>): Observable<boolean>;

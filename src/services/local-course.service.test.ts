@@ -8,13 +8,14 @@ import { LogoutHandlerService } from './handlers/logout-handler.service';
 import { LocalCourseService } from './local-course.service';
 
 const enrolment = { batchId: 'outdoor-class-now', courseId: 'outdoor-class' };
+const otherCourse = { batchId: 'quick-checks-now', courseId: 'quick-checks' };
 
-/** Deepa, who is in that batch already, has chosen it as a guest and has now passed the checks of a sign-in. */
-async function completePending({ isCreator = false } = {}) {
+/** Deepa, who is in the first of these batches already, has chosen one as a guest and has now passed the checks of a sign-in. */
+async function completePending({ isCreator = false, chosen = enrolment } = {}) {
   const app = await openScreen(RouterLinks.SETTINGS, { user: 'deepa.menon' });
   await expect.poll(app.inject(AppGlobalService).isSignInOnboardingCompleted).toBe(true);
   await prefer(app.sdk, {
-    [PreferenceKey.BATCH_DETAIL_KEY]: JSON.stringify({ id: enrolment.batchId, courseId: enrolment.courseId }),
+    [PreferenceKey.BATCH_DETAIL_KEY]: JSON.stringify({ id: chosen.batchId, courseId: chosen.courseId }),
     [PreferenceKey.COURSE_DATA_KEY]: JSON.stringify({ createdBy: isCreator ? app.userId : 'somebody' }),
   });
   const [returns, successes] = [app.listen('return_course'), app.listen(EventTopics.ENROL_COURSE_SUCCESS)];
@@ -28,15 +29,27 @@ it('sends the creator of the course to the courses tab', async () => {
 });
 
 it.each([
-  ['is in the batch already', undefined, 'You have joined this course already', [enrolment]],
-  ['is refused', 500, 'Something went wrong. Please try again.', []],
-])('tells a user who %s, and only the truth to the screens', async (_, status, text, published) => {
-  if (status) server.fail('/api/course/v1/enrol', status);
-  const { app, successes } = await completePending();
+  ['is in the batch already', enrolment, 'You have joined this course already', [enrolment]],
+  ['is refused', otherCourse, 'Something went wrong. Please try again.', []],
+])('tells a user who %s, and only the truth to the screens', async (_, chosen, text, published) => {
+  server.fail('/api/course/v1/enrol', 500);
+  const { app, successes } = await completePending({ chosen });
   await app.expectToast(text);
   // The last step.
   await expect.poll(() => app.preference(PreferenceKey.COURSE_DATA_KEY)).toBe('');
   expect(successes).toEqual(published);
+});
+
+it('shows a teacher who has signed in to join a course the batch of it in which she learns already', async () => {
+  const preferences = {
+    batch_detail: JSON.stringify({ id: 'field-trip-endless', courseId: 'field-trip', status: 1 }),
+    course_data: JSON.stringify({ identifier: 'field-trip' }),
+  };
+  const app = await openScreen(RouterLinks.TABS, { user: 'deepa.menon', preferences });
+  const successes = app.listen(EventTopics.ENROL_COURSE_SUCCESS);
+  await app.expectToast('You have joined this course already');
+  expect(successes).toEqual([{ batchId: 'field-trip-now', courseId: 'field-trip' }]);
+  expect(server.requests('/api/course/v1/enrol')).toEqual([]);
 });
 
 it('says until when a course can be joined or finished, with the last day as a whole', async () => {

@@ -12,6 +12,7 @@ import {
   type TelemetryObject,
 } from '@sdk';
 import { refusalOf } from '@sdk/api/refusal-of';
+import { currentAmong } from '@sdk/course/current-batch';
 import { readBatch } from '@sdk/course/read-batch';
 import { hasPassed } from '@sdk/util/dates';
 import { logFailure } from '@sdk/util/log-failure';
@@ -258,7 +259,9 @@ export class LocalCourseService {
       const about = { telemetryObject: object, objRollup: rollup, corRelationList: correlation };
       let failure: unknown;
       try {
-        await this.join({ userId, batch, course, pageId: PageId.COURSE_BATCHES, ...about });
+        const place = await this.loaders.withLoader(this.placeIn(batch.courseId));
+        if (place) this.tellOfPlace(place);
+        else await this.join({ userId, batch, course, pageId: PageId.COURSE_BATCHES, ...about });
         this.events.publish(EventTopics.COACH_MARK_SEEN, { showWalkthroughBackDrop: false, appName: await appName() });
       } catch (error) {
         failure = error;
@@ -271,6 +274,17 @@ export class LocalCourseService {
       if ((await this.getEnrolledCourses())?.length) await this.forget(PreferenceKey.COURSE_DATA_KEY);
     },
   );
+
+  /** Who was a guest could not be told that she is in a batch already. In a second one, her lessons would be counted apart. */
+  private async placeIn(courseId: string): Promise<EnrolledCourse | undefined> {
+    const courses = (await this.getEnrolledCourses(true)) ?? [];
+    return currentAmong(courses.filter((course) => course.courseId === courseId));
+  }
+
+  private tellOfPlace({ batchId, courseId }: EnrolledCourse): void {
+    this.toasts.showToast('ALREADY_ENROLLED_COURSE');
+    this.events.publish(EventTopics.ENROL_COURSE_SUCCESS, { batchId, courseId });
+  }
 
   /** From the list of batches back to the course below it. */
   private async navigateTocourseDetails(): Promise<void> {

@@ -149,7 +149,7 @@ export class BookLoader {
 
   private readonly leaveWithdrawn = oneAtATime(async () => {
     const hasLeft = this.navigation.watchPage();
-    await this.withdrawnNotice.show();
+    await this.withdrawnNotice.show(this.identifier);
     if (!hasLeft()) await this.navigation.back();
   });
 

@@ -200,7 +200,7 @@ export class ContentDetailsPage {
     this.telemetry.generateTelemetry();
     this.telemetry.generateDetailsInteractEvent(this.play.downloadAndPlay());
     if (!isWithdrawn(content)) return content;
-    await this.withdrawnNotice.show();
+    await this.withdrawnNotice.show(content.identifier);
     if (!visit.closed) await this.popToPreviousPage();
     return undefined;
   }

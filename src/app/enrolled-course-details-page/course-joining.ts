@@ -47,10 +47,9 @@ export class CourseJoining {
   /** Absent until the server has answered. */
   readonly batches = signal<readonly CourseBatch[] | undefined>(undefined);
   readonly onlyBatch = computed(() => (this.batches()?.length === 1 ? this.batches()?.[0] : undefined));
-  readonly canBeJoined = computed(() => {
-    const batch = this.onlyBatch();
-    return batch ? !this.clock.isOver(batch.enrollmentEndDate) : !!this.batches()?.length;
-  });
+  readonly canBeJoined = computed(() =>
+    this.batches()?.some(({ enrollmentEndDate }) => !this.clock.isOver(enrollmentEndDate)),
+  );
   readonly showOfflineSection = computed(
     () => this.hasFailed() && !this.isOnline() && !this.enrolment.isAlreadyEnrolled(),
   );

@@ -3,6 +3,7 @@ import { type Content, type ContentStateResponse, type EnrolledCourse, lastReadC
 import { doneOf, howFar } from '@sdk/course/how-far';
 import { ContentType } from '@src/app/constants';
 import { COURSE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
+import { WithdrawnNoticeService } from '@src/services/content/withdrawn-notice.service';
 import { allNodes, isUnit } from '@src/util/content-tree';
 import { newestOnly } from '@src/util/newest-only';
 import { firstValueFrom } from 'rxjs';
@@ -21,6 +22,7 @@ const lessonsOf = (nodes: readonly Content[]) => allNodes(nodes).filter((node) =
 export class CourseProgress {
   private readonly courses = inject(COURSE_SERVICE);
   private readonly preferences = inject(SHARED_PREFERENCES);
+  private readonly withdrawnNotice = inject(WithdrawnNoticeService);
   private readonly beginRead = newestOnly();
 
   private readonly lastReading = signal<Reading>({});
@@ -41,7 +43,10 @@ export class CourseProgress {
     return new Set(done?.map(({ identifier }) => identifier));
   });
 
-  private readonly lessons = computed(() => lessonsOf(this.modules() ?? []));
+  /** A lesson that was withdrawn can't be opened, and would hold up those behind it. */
+  private readonly lessons = computed(() =>
+    lessonsOf(this.modules() ?? []).filter(({ identifier }) => !this.withdrawnNotice.hasTold(identifier)),
+  );
   private readonly standing = computed(() => {
     const lastRead = this.reading().lastReadContentId || this.enrolment()?.lastReadContentId;
     const ids = new Set(this.lessons().map(({ identifier }) => identifier));

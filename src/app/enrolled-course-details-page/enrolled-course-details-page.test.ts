@@ -99,6 +99,14 @@ describe('before joining', () => {
     await (canJoin ? see : seeNo)(button('Join course'));
   });
 
+  it('is not offered on the morning after the last day to join, in however many batches', async () => {
+    const content = ['2020-03-05', '2020-03-06'].map((enrollmentEndDate, id) => ({ id, enrollmentEndDate }));
+    server.answer(`${API}/batch/list`, { result: { response: { content } } });
+    await open('quick-checks');
+    await see('no batch that you can join');
+    await seeNo(button('Join course'));
+  });
+
   it('can still be joined on the last day', async () => {
     vi.setSystemTime(new Date().setHours(12));
     const content = [{ enrollmentEndDate: toLocalIso().slice(0, 10) }];
@@ -243,6 +251,16 @@ describe('joining and leaving', () => {
     app.setOnline(false);
     await app.reload();
     await see(percent(0));
+  });
+
+  it('is shown as joined soon after the platform has taken it, though the line then says nothing', async () => {
+    const app = await open('quick-checks', { user: 'suresh.pillai' });
+    await see(button('Join course'));
+    const release = server.hold(`${API}/user/enrollment/list`);
+    await button('Join course').click();
+    await toast(app, 'You have joined the course');
+    await see(percent(0));
+    release();
   });
 
   it('counts what is played from then on, although the platform says nothing more', async () => {
@@ -400,6 +418,17 @@ describe('what an organiser changes', () => {
     await expect.poll(() => contextOf(app)).toMatchObject({ batchId: 'field-trip-endless', batchStatus: 1 });
   });
 
+  it('is followed: the next lesson is withdrawn, and the way on leads past it', async () => {
+    const app = await open('field-trip', DEEPA);
+    const contentId = 'why-stories';
+    const { contentData } = await firstValueFrom(app.sdk.contentService.getContentDetails({ contentId }));
+    server.answer(`/api/content/v1/read/${contentId}`, { result: { content: { ...contentData, status: 'Retired' } } });
+    await see(control('region', 'Why Children Remember Stories'));
+    await button('Continue').click();
+    await answer('Close').click();
+    await see(control('region', "Our School's Rain Tank"));
+  });
+
   it('is followed: her batch ends, and the exam that she has passed there is only repeated', async () => {
     const app = await open('field-trip', DEEPA);
     await see(percent(40));
@@ -496,6 +525,18 @@ describe('in a batch', () => {
     });
   });
 
+  it('marks what is done where the platform writes figures as texts, and promises no certificate where it names none', async () => {
+    const contentList = [{ contentId: 'why-stories', status: '2' }];
+    server.answer(`${API}/content/state/read`, { result: { contentList } });
+    server.answer(`${API}/batch/read`, { result: { response: { status: '1', cert_templates: {} } } });
+    await open('field-trip', DEEPA);
+    await see(button('Why Children Remember Stories Done'));
+    await see(button('More'));
+    await button('About the course').click();
+    await see('Course details');
+    await seeNo('Course with a certificate');
+  });
+
   it.each([
     ['has ended', 'kitchen', /^Your batch ended on \w{3} \d+, \d{4}$/, 2],
     ['has not started', 'inclusive', '0% completed', undefined],
@@ -511,7 +552,7 @@ describe('in a batch', () => {
     ['has ended', 'kitchen', { status: 2 }],
     ['is by invitation', 'assessment', { status: 1, enrollmentType: 'invite-only' }],
   ])('that %s cannot be left', async (_, id, batch) => {
-    const response = { ...batch, cert_templates: {} };
+    const response = { ...batch, cert_templates: { completion: {} } };
     server.answer(`${API}/batch/read`, { result: { response } });
     await open(id, DEEPA);
     await see(button('Share'));

@@ -1,4 +1,4 @@
-import { inject, Injectable } from '@angular/core';
+import { inject, Injectable, signal } from '@angular/core';
 import type { Content } from '@sdk';
 import { QvGenericPopoverComponent } from '@src/app/components/popups/qv-generic-popover/qv-generic-popover.component';
 import { PopoverService } from '../popover.service';
@@ -12,9 +12,16 @@ export const isWithdrawn = ({ contentData }: Content): boolean => contentData.st
 export class WithdrawnNoticeService {
   private readonly popovers = inject(PopoverService);
   private readonly texts = inject(TextService);
+  /** The identifiers of those of which the user was told. */
+  private readonly told = signal<ReadonlySet<string>>(new Set());
+
+  hasTold(identifier: string): boolean {
+    return this.told().has(identifier);
+  }
 
   /** Settles when the user has closed it. */
-  async show(): Promise<void> {
+  async show(identifier: string): Promise<void> {
+    this.told.update((told) => new Set([...told, identifier]));
     const inputs = {
       qvPopoverHeading: this.texts.translateMessage('CONTENT_NOT_AVAILABLE'),
       qvPopoverMainTitle: this.texts.translateMessage('CONTENT_RETIRED_BY_AUTHOR'),

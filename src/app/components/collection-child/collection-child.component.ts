@@ -1,12 +1,7 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import {
-  type Content,
-  type ContentStateResponse,
-  type CorrelationData,
-  type EnrolledCourse,
-  LearningStatus,
-} from '@sdk';
+import type { Content, ContentStateResponse, CorrelationData, EnrolledCourse } from '@sdk';
+import { doneOf } from '@sdk/course/how-far';
 import { TextbookTocService } from '@src/app/collection-detail-qrx/textbook-toc-service';
 import {
   ContentType,
@@ -87,10 +82,9 @@ export class CollectionChildComponent {
 
   protected readonly isUnit = isUnit;
   protected readonly rows = computed(() => rowsOf(this.childData()).filter(({ node }) => this.isDrawn(node)));
-  protected readonly completed = computed(() => {
-    const states = (this.isEnrolled() && this.contentStatusData()?.contentList) || [];
-    return new Set(states.filter(({ status }) => status === LearningStatus.COMPLETED).map((state) => state.contentId));
-  });
+  protected readonly completed = computed(() =>
+    doneOf((this.isEnrolled() && this.contentStatusData()?.contentList) || []),
+  );
 
   protected readonly setContentId = oneAtATime(async (unit: Content) => {
     this.telemetry.touched(InteractSubtype.SUBUNIT_CLICKED, {
