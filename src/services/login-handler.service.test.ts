@@ -152,20 +152,21 @@ describe('a sign-in', () => {
     expect(provide).not.toHaveBeenCalled();
   });
 
-  test('covers the screen for as long as the record is on its way', async () => {
+  test('covers the screen for as long as it takes', async () => {
     const app = await openScreen(RouterLinks.TABS);
     await willLogIn('meera.joshi');
-    const release = server.hold(READ_USER);
+    const steps = [READ_USER, '/v1/tenant'].map((path) => ({ path, release: server.hold(path) }));
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
     const outcome = signIn(app);
-    await expect.poll(() => server.requests(READ_USER)).not.toEqual([]);
-    const loader = document.querySelector('ion-loading')!;
     const closes = vi.fn();
-    loader.addEventListener('ionLoadingWillDismiss', closes);
-    await vi.advanceTimersByTimeAsync(33_000);
+    for (const { path, release } of steps) {
+      await expect.poll(() => server.requests(path)).not.toEqual([]);
+      document.querySelector('ion-loading')!.addEventListener('ionLoadingWillDismiss', closes);
+      await vi.advanceTimersByTimeAsync(20_000);
+      expect(closes).not.toHaveBeenCalled();
+      release();
+    }
     vi.useRealTimers();
-    expect(closes).not.toHaveBeenCalled();
-    release();
     expect(await outcome).toBe('signed-in');
   });
 
