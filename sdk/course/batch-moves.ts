@@ -3,30 +3,30 @@ import type { DbService } from '../db/types';
 import type { ContentStatesSyncer, Update } from './content-states-syncer';
 import { currentAmong } from './current-batch';
 import type { KnownCourses } from './known-courses';
-import type { EnrolledCourse } from './types';
+import type { SyncAssessmentEventsHandler } from './sync-assessment-events-handler';
+import { type EnrolledCourse, LearningStatus, type UnsentLesson } from './types';
 
-type Place = Pick<EnrolledCourse, 'courseId' | 'batchId'>;
+type Waiting = Pick<UnsentLesson, 'courseId' | 'batchId'> & { isRefused?: boolean };
 
-/** What waits for a batch that its user has left counts in the batch of that course in which she is now. */
+/**
+ * What waits for a batch that its user has left, or that has ended and refused it, counts in the batch of that course in
+ * which she is now.
+ */
 export class BatchMoves {
   constructor(
     private readonly db: DbService,
     private readonly known: KnownCourses,
     private readonly updates: ContentStatesSyncer,
+    private readonly assessments: SyncAssessmentEventsHandler,
   ) {}
 
   /** Answers whether anything belongs to another batch now. What belongs to none waits until its user is in one again. */
   async follow(userId: string, courses: EnrolledCourse[]): Promise<boolean> {
     const states = (await this.updates.waiting()).filter((update) => update.userId === userId);
-    const answers = await this.db.execute<Place>(
-      `SELECT DISTINCT course_id AS courseId, batch_id AS batchId FROM ${CourseAssessmentEntry.TABLE_NAME}
-        WHERE user_id = ?`,
-      false,
-      [userId],
-    );
+    const answers = await this.assessments.waitingOf(userId);
     const [movedStates, movedAnswers] = [moves(states, courses), moves(answers, courses)];
     for (const [update, batchId] of movedStates) await this.moveState(update, batchId);
-    for (const [place, batchId] of movedAnswers) await this.moveAnswers(userId, place, batchId);
+    for (const [lesson, batchId] of movedAnswers) await this.moveAnswers(lesson, batchId);
     return movedStates.length + movedAnswers.length > 0;
   }
 
@@ -44,22 +44,23 @@ export class BatchMoves {
     });
   }
 
-  private moveAnswers(userId: string, { courseId, batchId: old }: Place, batchId: string): Promise<number> {
+  private moveAnswers({ userId, contentId, courseId, batchId: old }: UnsentLesson, batchId: string): Promise<number> {
     return this.db.update({
       table: CourseAssessmentEntry.TABLE_NAME,
-      selection: 'user_id = ? AND course_id = ? AND batch_id = ?',
-      selectionArgs: [userId, courseId, old],
+      selection: 'user_id = ? AND content_id = ? AND course_id = ? AND batch_id = ?',
+      selectionArgs: [userId, contentId, courseId, old],
       modelJson: { batch_id: batchId },
     });
   }
 }
 
-/** Those that are in none of the user's batches, each with the batch of its course in which she learns now. */
-function moves<T extends Place>(places: T[], courses: EnrolledCourse[]): [T, string][] {
-  return places.flatMap((place): [T, string][] => {
-    const own = courses.filter(({ courseId }) => courseId === place.courseId);
-    if (own.some(({ batchId }) => batchId === place.batchId)) return [];
-    const next = currentAmong(own);
-    return next ? [[place, next.batchId]] : [];
+/** Those that no batch of the user's will take, each with the batch of its course in which she learns now. */
+function moves<T extends Waiting>(waiting: T[], courses: EnrolledCourse[]): [T, string][] {
+  return waiting.flatMap((each): [T, string][] => {
+    const own = courses.filter(({ courseId }) => courseId === each.courseId);
+    const old = own.find(({ batchId }) => batchId === each.batchId);
+    const isLost = !old || (each.isRefused && old.batch?.status === LearningStatus.COMPLETED);
+    const next = isLost && currentAmong(own);
+    return next ? [[each, next.batchId]] : [];
   });
 }

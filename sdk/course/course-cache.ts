@@ -45,6 +45,8 @@ export class CourseCache {
   private readonly inTurn = serialQueue();
   /** Since the app was started, in this order. */
   private readonly taken: UpdateContentStateRequest[] = [];
+  /** What the user has left since then, for as long as the platform's list still shows it. */
+  private left: EnrolledCourse[] = [];
 
   constructor(
     private readonly db: DbService,
@@ -83,10 +85,14 @@ export class CourseCache {
     });
   }
 
-  /** The server's list may be some time late: what was joined here stays until one has shown it. */
+  /** The server's list may be some time late: what was joined here stays until one has shown it, and what was left, away. */
   putCourses(userId: string, answer: Answer<CourseList>): Promise<boolean> {
     return this.inTurn(async () => {
-      const { courses } = answer.result;
+      const told = answer.result.courses;
+      const isOutdated = (course: EnrolledCourse) =>
+        this.left.some((each) => isOf(each, course) && !isLater(course, each));
+      const courses = told.filter((course) => !isOutdated(course));
+      this.left = this.left.filter((each) => each.userId !== userId || told.some((course) => isOf(each, course)));
       const known = (await this.storedCourses(userId)) ?? [];
       const missing = known.filter((each) => !courses.some((course) => isOf(each, course)));
       const enrolledAnew = known.filter((each) =>
@@ -141,9 +147,17 @@ export class CourseCache {
   /** Also where the list was never read: what is done in the course from now on must count. */
   addCourse(course: EnrolledCourse): Promise<void> {
     return this.inTurn(async () => {
+      this.left = this.left.filter((each) => !isOf(course, each));
       const others = ((await this.storedCourses(course.userId)) ?? []).filter((each) => !isOf(course, each));
       await this.write(coursesKey(course.userId), { courses: [{ ...course, isNewHere: true }, ...others] });
     });
+  }
+
+  /** For what the user has left herself. */
+  async leaveCourse(enrolment: Enrolment): Promise<void> {
+    const known = (await this.storedCourses(enrolment.userId)) ?? [];
+    this.left.push(...known.filter((course) => isOf(enrolment, course)));
+    await this.removeCourse(enrolment);
   }
 
   removeCourse(enrolment: Enrolment): Promise<void> {

@@ -122,7 +122,7 @@ export class CourseServiceImpl implements CourseService {
   unenrollCourse(request: UnenrollCourseRequest): Observable<boolean> {
     return this.changeEnrolment(request.userId, async () => {
       await this.requests.unenrol(request).catch((error) => this.expectToHaveLeft(request, error));
-      await this.cache.removeCourse(request);
+      await this.cache.leaveCourse(request);
     });
   }
 

@@ -29,13 +29,14 @@ export function createCourseService(c: Container): CourseService {
   };
   const updates = new ContentStatesSyncer(db, store, cache, requests, new BackOff(auth), tellOfNews);
   const known = new KnownCourses(db, cache, updates);
+  const assessments = new SyncAssessmentEventsHandler(db, requests, new BackOff(auth));
   return new CourseServiceImpl(
     requests,
     cache,
     known,
     updates,
-    new SyncAssessmentEventsHandler(db, requests, new BackOff(auth)),
-    new BatchMoves(db, known, updates),
+    assessments,
+    new BatchMoves(db, known, updates, assessments),
     new OutlineRenewal(known, c.get(tokens.CONTENT_SERVICE), c.get(tokens.STORAGE_SERVICE)),
     new CertificateDownload(requests, downloadManager, c.get(tokens.APP_INFO)),
     c.get(tokens.PROFILE_SERVICE),

@@ -91,6 +91,24 @@ test('a list that was asked for before the user left a course does not bring it 
   expect([await list, await courses()]).toEqual([[expect.objectContaining({ batchId: 'phone-past' })], await list]);
 });
 
+test('a course that was left stays away while the list of a busy platform still shows it, and can be joined again', async () => {
+  await start('meera.joshi');
+  const late = await otherPhone.listEnrolments(userId);
+  const lists = vi.spyOn(CourseRequests.prototype, 'listEnrolments').mockResolvedValue(late);
+  await leave();
+  await courses(true);
+  expect(await course()).toBeUndefined();
+  await firstValueFrom(sdk.courseService.enrollCourse({ userId, courseId, batchId }));
+  expect(await course()).toBeDefined();
+  await leave();
+
+  // Joined on the other phone meanwhile.
+  await otherPhone.enrol({ userId, courseId, batchId });
+  lists.mockRestore();
+  await courses(true);
+  expect(await course()).toBeDefined();
+});
+
 test('a new batch begins at nothing, and keeps what is done in it beside the ended one', async () => {
   await start('kavita.rao');
   const ended = ['why-stories', 'story-voice'];
@@ -237,19 +255,32 @@ test('who is moved to another batch takes nothing of her classmate along', async
   expect(JSON.parse(value)).toMatchObject({ userId: classmate, batchId: 'field-trip-now' });
 });
 
-test('a lesson that an ended batch refuses is not done, and is in the batch to which its learner is moved', async () => {
+test.each([
+  ['is moved to the next one', () => move(batchId, 'storytelling-next')],
+  [
+    'joins the next one',
+    () => firstValueFrom(sdk.courseService.enrollCourse({ userId, courseId, batchId: 'storytelling-next' })),
+  ],
+])('what an ended batch refuses is not done there, and counts when its learner %s', async (_, change) => {
   await start('meera.joshi');
   const device = sdk.deviceInfo.getDeviceID();
   onTestFinished(async () => void (await organiser('batches', { device })));
   await organiser('batches', { device, id: batchId, end: -1, isClosed: true });
+  // The phone doesn't know it yet.
+  const event = { ets: 1, object: { id: 'story-check' }, context: {} } as QuorvelTelemetry.Telemetry;
+  const courseContext = { userId, courseId, batchId, batchStatus: 1 };
+  sdk.courseService.captureAssessmentEvent({ event, courseContext });
+  await firstValueFrom(sdk.courseService.syncAssessmentEvents());
   await courses(true);
   await finish('grandmother');
   await expect.poll(async () => percents(await courses())).toContain('storytelling-now 50');
   expect(await firstValueFrom(sdk.courseService.hasWaitingStates({ userId, courseId }))).toBe(true);
-  await move(batchId, 'storytelling-next');
+  await change();
   await courses(true);
   await expect.poll(onPlatform).toContain('storytelling-next 25');
   expect(percents(await courses())).toContain('storytelling-next 25');
+  await expect.poll(() => firstValueFrom(sdk.courseService.sendUnsent(userId))).toEqual([]);
+  expect(line.assessments().at(-1)).toMatchObject({ contentId: 'story-check', batchId: 'storytelling-next' });
 });
 
 test('of the batches of a course, what waits goes to the running one, and takes back nothing that was done there', async () => {

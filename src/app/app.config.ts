@@ -18,6 +18,7 @@ import {
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 import {
   provideTranslateLoader,
+  provideTranslateParser,
   provideTranslateService,
   type TranslateLoader,
   TranslateService,
@@ -33,6 +34,7 @@ import { CrashAnalyticsErrorLogger } from '@src/services/crash-analytics-error-l
 import { FirstStartService } from '@src/services/first-start.service';
 import { PhoneUserService } from '@src/services/user-groups/phone-user.service';
 import { WithheldRepliesService } from '@src/services/withheld-replies.service';
+import { NamesInTexts } from '@src/util/names-in-texts';
 import { firstValueFrom } from 'rxjs';
 import { PageHistory } from './page-history';
 import { provideIonic } from './provide-ionic';
@@ -69,6 +71,7 @@ export const appConfig: ApplicationConfig = {
     ),
     provideTranslateService({
       loader: provideTranslateLoader(() => translateHttpLoaderFactory(inject(HttpClient))),
+      parser: provideTranslateParser(NamesInTexts),
       lang: 'en',
       fallbackLang: 'en',
     }),

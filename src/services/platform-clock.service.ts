@@ -18,6 +18,11 @@ export class PlatformClock {
     onResume(() => this.offset.update((offset) => offset));
   }
 
+  /** Whether the day has come, where the user is. */
+  hasBegun(day: string | null | undefined): boolean {
+    return new Date(`${day}T00:00`).getTime() <= Date.now() + this.offset();
+  }
+
   /** A day counts to its end, where the user is. What has no end isn't over. */
   isOver(date: string | null | undefined): boolean {
     const end = new Date(date && IS_DAY.test(date) ? `${date}T24:00` : (date ?? NaN)).getTime();

@@ -1,3 +1,4 @@
+import { placeOf } from '@src/testing/place-of';
 import { afterEach, expect, it } from 'vitest';
 import { fileSizeText } from './file-size';
 
@@ -13,12 +14,7 @@ it('keeps its number before its unit among words written from the right', ({ onT
   const line = document.body.appendChild(document.createElement('p'));
   onTestFinished(() => line.remove());
   const text = line.appendChild(new Text(`کل سائز: ${fileSizeText(1_572_864)}`));
-  const leftOf = (part: string) => {
-    const range = new Range();
-    range.setStart(text, text.data.indexOf(part));
-    range.setEnd(text, text.data.indexOf(part) + part.length);
-    return range.getBoundingClientRect().left;
-  };
+  const leftOf = (part: string) => placeOf(part, text).left;
   expect(leftOf('1.50')).toBeLessThan(leftOf('MB'));
   expect(leftOf('MB')).toBeLessThan(leftOf('سائز'));
 });

@@ -1,7 +1,9 @@
 import type { CourseBatch } from '@sdk';
 import { EventTopics, MimeType, PreferenceKey, RouterLinks } from '@src/app/constants';
 import { button, control, heading, openScreen, see, seeNo, server, type TestApp } from '@src/testing';
+import { placeOf } from '@src/testing/place-of';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
 
 const course = { identifier: 'field-trip', name: 'A Trip to the Village Well', mimeType: MimeType.COLLECTION };
 const batch = (name: string, rest?: Partial<CourseBatch>): CourseBatch => ({
@@ -37,6 +39,12 @@ test('a batch can be joined up to and on its last day', async () => {
   await seeNo('Das');
   await seeNo(heading('Running batches'));
   await app.expectAccessible();
+});
+
+test('an Urdu name keeps its closing mark on its own side', async () => {
+  await openBatches('guest', [batch('گروپ!')]);
+  const name = page.getByText('گروپ!', { exact: true }).element().firstChild!;
+  expect(placeOf('!', name).left).toBeLessThan(placeOf('گروپ', name).left);
 });
 
 test('a refusal keeps the list; joining leads one step back', async () => {

@@ -7,6 +7,8 @@ import { AppGlobalService } from '@src/services/app-global.service';
 import { CourseContextService } from '@src/services/courses/course-context.service';
 import { LocalCourseService } from '@src/services/local-course.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { NetworkService } from '@src/services/network.service';
+import { PlatformClock } from '@src/services/platform-clock.service';
 import { serverProfile } from '@src/util/active-profile';
 import { identifierOf } from '@src/util/content-util';
 import { whileShown } from '@src/util/while-shown';
@@ -20,9 +22,11 @@ export class CourseEnrolment {
   private readonly courses = inject(COURSE_SERVICE);
   private readonly profiles = inject(PROFILE_SERVICE);
   private readonly appGlobal = inject(AppGlobalService);
+  private readonly clock = inject(PlatformClock);
   private readonly courseContext = inject(CourseContextService);
   private readonly localCourses = inject(LocalCourseService);
   private readonly navigation = inject(NavigationService);
+  private readonly network = inject(NetworkService);
   private readonly isShown = whileShown();
 
   private readonly courseId: string;
@@ -31,9 +35,13 @@ export class CourseEnrolment {
   private readonly lastReadBatch = signal<CourseBatch | undefined>(undefined);
   private readonly wasListRead = signal(false);
 
-  /** The user's entry for this course. Of several batches: the named one, else that in which she learns now. */
+  /** The user's entries for this course, one for each of her batches. */
+  private readonly own = computed(
+    () => this.appGlobal.getEnrolledCourseList()?.filter(({ courseId }) => courseId === this.courseId) ?? [],
+  );
+  /** The one that is shown: that of the named batch, else of the one in which she learns now. */
   readonly record = linkedSignal<EnrolledCourse[], EnrolledCourse | undefined>({
-    source: () => this.appGlobal.getEnrolledCourseList()?.filter(({ courseId }) => courseId === this.courseId) ?? [],
+    source: this.own,
     computation: (own, previous) => {
       const shown = own.find(({ batchId }) => batchId === previous?.value?.batchId);
       return (
@@ -53,10 +61,24 @@ export class CourseEnrolment {
     const batch = this.lastReadBatch();
     return batch?.id === this.record()?.batchId ? batch : undefined;
   });
-  /** The same, or else what the device knows of it. */
-  readonly batch = computed(() => this.batchDetails() ?? this.record()?.batch);
+  /** The same, or else what the device knows of it. Without a connection nobody tells the phone that it has begun. */
+  readonly batch = computed(() => {
+    const batch = this.batchDetails() ?? this.record()?.batch;
+    const hasBegun = batch?.status === NOT_STARTED && this.clock.hasBegun(batch.startDate);
+    return hasBegun ? { ...batch, status: IN_PROGRESS } : batch;
+  });
   readonly isBatchNotStarted = computed(() => this.batch()?.status === NOT_STARTED);
-  readonly batchExp = computed(() => this.batch()?.status === COMPLETED);
+  readonly batchExp = computed(() => {
+    const { status, endDate } = this.batch() ?? {};
+    // Nor that it has ended. What is answered is kept all the same: it may have been prolonged.
+    const isUntold = !this.network.networkInfo().isNetworkAvailable && this.clock.isOver(endDate);
+    return status === COMPLETED || isUntold;
+  });
+  /** Also for who is in no batch but one that has ended, where nothing counts any more. */
+  readonly mayJoin = computed(() => {
+    const record = this.record();
+    return !record || (this.batchExp() && !currentAmong(this.own().filter((other) => other !== record)));
+  });
   readonly showUnenrollButton = computed(() => {
     const batch = this.batchDetails();
     return !!batch && !this.batchExp() && batch.enrollmentType !== CourseEnrollmentType.INVITE_ONLY;

@@ -47,8 +47,9 @@ export class CourseJoining {
   /** Absent until the server has answered. */
   readonly batches = signal<readonly CourseBatch[] | undefined>(undefined);
   readonly onlyBatch = computed(() => (this.batches()?.length === 1 ? this.batches()?.[0] : undefined));
-  readonly canBeJoined = computed(() =>
-    this.batches()?.some(({ enrollmentEndDate }) => !this.clock.isOver(enrollmentEndDate)),
+  /** Those of them that can still be joined. */
+  readonly openBatches = computed(
+    () => this.batches()?.filter(({ enrollmentEndDate }) => !this.clock.isOver(enrollmentEndDate)) ?? [],
   );
   readonly showOfflineSection = computed(
     () => this.hasFailed() && !this.isOnline() && !this.enrolment.isAlreadyEnrolled(),
@@ -92,7 +93,7 @@ export class CourseJoining {
     const isReady = this.batches() || (await this.loaders.untilBack(this.getAllBatches().then(() => true)));
     if (!isReady || !this.isShown()) return;
     if (!this.batches()) return this.toasts.showToast('ERROR_FETCHING_DATA');
-    if (!this.canBeJoined()) return this.toasts.showToast('NO_BATCHES_AVAILABLE');
+    if (!this.openBatches().length) return this.toasts.showToast('NO_BATCHES_AVAILABLE');
 
     const { object: telemetryObject, rollup: objRollup, correlation: corRelationList } = this.telemetry.about;
     const joined = { course, telemetryObject, objRollup, corRelationList };

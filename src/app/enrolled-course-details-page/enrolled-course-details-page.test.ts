@@ -92,6 +92,18 @@ describe('before joining', () => {
     ['one whose last day to join is over', [{ enrollmentEndDate: '2020-03-05' }], 'no batch that you can join', false],
     ['one that is still open', [{ enrollmentEndDate: '2999-03-05' }], 'Last date to join: Mar 5, 2999', true],
     ['one without a last day to join', [{ endDate: '2999-06-01' }], 'The course ends on Jun 1, 2999', true],
+    [
+      'two that are open and one that is not',
+      [{}, { enrollmentEndDate: '2020-03-05' }, {}],
+      '2 batches are open',
+      true,
+    ],
+    [
+      'one that is open and one that is not',
+      [{ enrollmentEndDate: '2020-03-05' }, { enrollmentEndDate: '2999-03-05' }],
+      'Last date to join: Mar 5, 2999',
+      true,
+    ],
   ])('with %s', async (_, content, text, canJoin) => {
     server.answer(`${API}/batch/list`, { result: { response: { content } } });
     await open('quick-checks');
@@ -546,6 +558,36 @@ describe('in a batch', () => {
     await see(text);
     await expect.poll(() => contextOf(app)).toMatchObject({ courseId: id });
     expect((await contextOf(app)).batchStatus).toBe(status);
+  });
+
+  it('that has ended leads into the one that is open, also where the platform names no last day', async () => {
+    const mend = server.answer(`${API}/batch/read`, { result: { response: { status: 2 } } });
+    const content = { identifier: 'kitchen', batchId: 'kitchen-past' };
+    const app = await open('kitchen', { ...DEEPA, state: { content } });
+    await see('Your batch has ended');
+    await see(/^Last date to join/);
+    await app.expectAccessible();
+    mend();
+    await button('Join course').click();
+    await see(percent(0));
+    await seeNo(button('Join course'));
+    await expect.poll(() => contextOf(app)).toMatchObject({ batchId: 'kitchen-now', batchStatus: 1 });
+  });
+
+  it('begins and ends on its days though the phone is offline by then, and keeps what is answered after them', async () => {
+    const app = await open('inclusive', { ...DEEPA, downloaded: ['inclusive'] });
+    await see(button('More'));
+    app.setOnline(false);
+    const later = (days: number) => {
+      vi.useFakeTimers({ toFake: ['Date'] });
+      vi.setSystemTime(Date.now() + days * 24 * 60 * 60_000);
+      document.dispatchEvent(new Event('visibilitychange'));
+    };
+    later(15);
+    await expect.poll(() => contextOf(app)).toMatchObject({ batchStatus: 1 });
+    later(76);
+    await see(/^Your batch ended on/);
+    expect(await contextOf(app)).toMatchObject({ batchStatus: 1 });
   });
 
   it.each([

@@ -242,14 +242,15 @@ export class EnrolledCourseDetailsPage {
     if (this.enrolment.record()?.batchId !== this.followedBatch) await this.followEnrolment();
   }
 
-  /** Reads the user's batch and progress, or else the batches that she could join. */
+  /** Reads the user's batch and progress, and the batches that she could join. */
   private async followEnrolment(): Promise<void> {
     this.followedBatch = this.enrolment.record()?.batchId;
-    const isLooking = this.isShown() && !this.enrolment.isAlreadyEnrolled();
-    await Promise.all([
-      isLooking ? this.joining.getAllBatches() : this.enrolment.getBatchDetails(),
-      this.followProgress(),
-    ]);
+    await Promise.all([this.followBatch(), this.followProgress()]);
+  }
+
+  private async followBatch(): Promise<void> {
+    await this.enrolment.getBatchDetails();
+    if (this.isShown() && this.enrolment.mayJoin()) await this.joining.getAllBatches();
   }
 
   /** The platform may know of lessons that were done on another phone, or say that the user is in this batch no longer. */
@@ -279,7 +280,8 @@ export class EnrolledCourseDetailsPage {
 
   private tellStartDate(): void {
     const startDate = this.enrolment.batch()?.startDate;
-    const day = startDate ? formatDate(startDate, 'mediumDate', 'en-US') : '';
+    if (!startDate) return this.toasts.showToast('COURSE_HAS_NOT_BEGUN');
+    const day = formatDate(startDate, 'mediumDate', 'en-US');
     this.toasts.showToast(this.texts.translateMessage('COURSE_WILL_BE_AVAILABLE', day));
   }
 
