@@ -3,7 +3,7 @@ import { MOST_AT_ONCE } from '../burst';
 import { flagOf, numberOf, textOf } from '../document/attributes';
 import type { ElementRecord, Flag } from '../document/types';
 import { PluginManager } from '../plugin-manager';
-import { PictureNode, type ContainerNode, type SceneNode, type Picture } from '../scene';
+import { areaOf, PictureNode, type ContainerNode, type Picture, type Rect, type SceneNode } from '../scene';
 import { makeDraggable, offerPlace } from './drag';
 import { Plugin } from './element';
 import { containerFor } from './group';
@@ -61,7 +61,9 @@ export class PlaceHolderPlugin extends Plugin<PlaceholderRecord, ContainerNode> 
     withPicture(this, asset, (picture) => {
       // Refreshed while the picture was loading.
       if (this.param !== settings) return;
-      if (picture?.width) this.drawCopies(picture, Math.min(Math.floor(numberOf(settings['count'], 1)), MOST_AT_ONCE));
+      const area = areaOf(picture);
+      const count = Math.min(Math.floor(numberOf(settings['count'], 1)), MOST_AT_ONCE);
+      if (picture && area) this.drawCopies(picture, area, count);
       else console.warn(`Unable to find the Bounds value for ${asset},  Source - ${this._theme.getMedia(asset)?.src}`);
     });
   }
@@ -92,12 +94,12 @@ export class PlaceHolderPlugin extends Plugin<PlaceholderRecord, ContainerNode> 
     inner.addChild(element._self);
   }
 
-  private drawCopies(picture: Picture, count: number): void {
+  private drawCopies(picture: Picture, { width, height }: Rect, count: number): void {
     const { w, h } = this.dimensions();
     const side = squareSide(count, w, h);
     // A side that divides the width must not lose a column to rounding.
     const perRow = Math.max(Math.floor(w / side + 1e-6), 1);
-    const scale = { scaleX: side / picture.width, scaleY: side / picture.height };
+    const scale = { scaleX: side / width, scaleY: side / height };
     for (let index = 0; index < count; index++) {
       const [x, y] = [(index % perRow) * side, Math.floor(index / perRow) * side];
       const copy = this._self.addChild(Object.assign(new PictureNode(picture), scale, { x, y, origX: x, origY: y }));

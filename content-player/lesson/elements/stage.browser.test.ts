@@ -11,6 +11,7 @@ import {
   type LessonPlay,
 } from '../../testing/lesson';
 import type { Item } from '../evaluators/item';
+import type { PictureNode } from '../scene';
 import { mergeStages, neighbourOf } from './stage-records';
 
 const param = (name: string, value: string) => ({ name, value });
@@ -324,6 +325,34 @@ it('has the pixels of the next stage ready, and frees them when it is far behind
   expect(lesson.pixel('photo')).toEqual([0, 255, 0, 255]);
   await lesson.turn('Next');
   await expect.poll(() => photo.width, PATIENCE).toBe(0);
+});
+
+it('holds of a photo what the screen can show, upright, and all of it where it is enlarged', async () => {
+  const canvas = new OffscreenCanvas(4000, 3000);
+  const pen = canvas.getContext('2d')!;
+  for (const [x, color] of ['#f00', '#00f'].entries()) {
+    pen.fillStyle = color;
+    pen.fillRect(x * 2000, 0, 2000, 3000);
+  }
+  const jpeg = await canvas.convertToBlob({ type: 'image/jpeg' });
+  // As phones write it that are held upright: the left side is the top.
+  const turned = '\xff\xe1\0\x22Exif\0\0MM\0*\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0\x06\0\0\0\0\0\0';
+  const mark = Uint8Array.from(turned, (char) => char.charCodeAt(0));
+  const files = { 'photo.jpg': new Blob([jpeg.slice(0, 2), mark, jpeg.slice(2)], { type: jpeg.type }) };
+  const manifest = '<manifest><media id="photo" src="photo.jpg" type="image"/></manifest>';
+  const lesson = await playLesson(oneStage('<image asset="photo" h="100"/>', manifest), { files });
+  const node = lesson.element<{ _self: PictureNode }>('photo')._self;
+  const colors = () => [2, 48, 52, 98].map((y) => lesson.pixel({ x: 10, y }).map((value) => Math.round(value / 255)));
+  const [red, blue] = [
+    [1, 0, 0, 1],
+    [0, 0, 1, 1],
+  ];
+  expect(colors()).toEqual([red, red, blue, blue]);
+  expect(node.getBounds()).toMatchObject({ width: 3000, height: 4000 });
+  expect(node.image!.width).toBeLessThan(2000);
+  node.scaleX = node.scaleY = 1;
+  await expect.poll(() => (lesson.theme.update(), node.image!.width), PATIENCE).toBe(3000);
+  expect(colors()).toEqual([red, red, red, red]);
 });
 
 it('moves above the keyboard, but keeps the field in view', async () => {

@@ -2,7 +2,7 @@ import { fetchUntilSilent } from '@platform/http/silence';
 import { textIn } from '../document/files';
 import type { MediaRecord } from '../document/types';
 import { Emitter } from '../emitter';
-import type { Picture } from '../scene';
+import { openPicture, type Picture } from '../scene';
 import { Sound } from './sound';
 
 type Load = (media: MediaRecord, signal: AbortSignal, onProgress: (share: number) => void) => Promise<unknown>;
@@ -101,12 +101,9 @@ function loaderOf(media: MediaRecord, holdsPixels: boolean): Load {
 
 /** A canvas decodes an image element anew when it first draws it, `decode()` or not, and the page stands still. */
 async function bitmapOf(file: Blob, signal: AbortSignal): Promise<Picture> {
-  const bitmap = await createImageBitmap(file).catch(() => undefined);
+  const bitmap = await openPicture(file, signal).catch(() => undefined);
   // A vector drawing has no pixels, and stays sharp as an element.
-  if (!bitmap) return imageOf(file, signal);
-  if (signal.aborted) bitmap.close();
-  else signal.addEventListener('abort', () => bitmap.close());
-  return bitmap;
+  return bitmap ?? imageOf(file, signal);
 }
 
 async function imageOf(file: Blob, signal: AbortSignal): Promise<Picture> {

@@ -16,7 +16,8 @@ export {
 } from './figures';
 export { isPointerType, POINTER_TYPES, SceneNode, type PointerType, type ScenePointerEvent, type Shadow } from './node';
 export { PageElementNode } from './page-element';
-export { isPicture, PictureNode, type Picture } from './picture';
+export { openPicture } from './photo';
+export { areaOf, isPicture, PictureNode, type Picture } from './picture';
 export { Scene } from './scene';
 export { ShapeNode, type Paint } from './shape';
 export { SpriteNode, type SpriteSheet } from './sprite';

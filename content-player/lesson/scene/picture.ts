@@ -1,5 +1,6 @@
 import { contains, type Point, type Rect } from './figures';
 import { Leaf } from './node';
+import { enlarged, fullSize, heldPart } from './photo';
 
 export type Picture = HTMLImageElement | HTMLCanvasElement | ImageBitmap;
 
@@ -10,14 +11,20 @@ export const isPicture = (asset: unknown): asset is Picture =>
 export function areaOf(image?: Picture): Rect | undefined {
   const isElement = image instanceof HTMLImageElement;
   if (!image || (isElement && !image.complete)) return undefined;
-  const [width, height] = isElement ? [image.naturalWidth, image.naturalHeight] : [image.width, image.height];
+  const { width, height } = isElement ? { width: image.naturalWidth, height: image.naturalHeight } : fullSize(image);
   return width && height ? { x: 0, y: 0, width, height } : undefined;
+}
+
+/** Draws a part of a picture into the corner of a canvas. */
+function drawPart(context: CanvasDrawImage, image: Picture, part: Rect): void {
+  const { x, y, width, height } = heldPart(image, part);
+  context.drawImage(image, x, y, width, height, 0, 0, part.width, part.height);
 }
 
 function isPainted(image: Picture, { x, y }: Point): boolean {
   const context = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })!;
   try {
-    context.drawImage(image, -Math.floor(x), -Math.floor(y));
+    drawPart(context, image, { x: Math.floor(x), y: Math.floor(y), width: 1, height: 1 });
     return context.getImageData(0, 0, 1, 1).data[3] > 0;
   } catch {
     // The pixels of another origin's picture cannot be read: its whole box counts.
@@ -58,8 +65,12 @@ export class PictureNode extends Leaf {
 
   protected paint(context: CanvasRenderingContext2D): void {
     const area = this.shownArea();
-    if (!area || !this.image) return;
-    context.drawImage(this.image, area.x, area.y, area.width, area.height, 0, 0, area.width, area.height);
+    const { image } = this;
+    if (!area || !image) return;
+    drawPart(context, image, area);
+    const sharpen = (whole: Picture) => this.image === image && (this.image = whole);
+    // Without memory for all of it, it stays as it is.
+    enlarged(image, context)?.then(sharpen, () => undefined);
   }
 
   protected paints({ x, y }: Point): boolean {

@@ -46,7 +46,9 @@ export function prepareChapters(book: Book): void {
     };
     section.render = async (request, signal = new AbortController().signal) => {
       const page = (await section.load(request, signal)).cloneNode(true) as Element;
-      await new ShownFiles(book.archive!, signal).link(page, section.url!);
+      const files = new ShownFiles(book.archive!, signal);
+      await files.link(page, section.url!);
+      if (isOnePage(section)) await files.fitPictures(page);
       return PREAMBLE + new XMLSerializer().serializeToString(page);
     };
   }
@@ -63,6 +65,12 @@ function dropEndlessDrawings(chapter: Element): void {
 
 /** Whether a chapter that was loaded is one page of its own size. */
 export const hasOwnSize = ({ properties }: Section): boolean => !!properties?.includes(FIXED);
+
+/** Whether a chapter that was loaded is one page: also a picture without a text is. */
+export function isOnePage(section: Section): boolean {
+  const body = section.contents?.querySelector('body');
+  return hasOwnSize(section) || (body?.querySelectorAll('img').length === 1 && !body.textContent.trim());
+}
 
 function isFixed({ properties = [] }: Section, { packaging: { metadata }, displayOptions }: Book): boolean {
   if (properties.includes('rendition:layout-reflowable')) return false;

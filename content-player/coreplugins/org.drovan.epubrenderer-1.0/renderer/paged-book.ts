@@ -6,7 +6,7 @@ import { reportFailure } from '../../failure';
 import { openWebLink } from '../../media/open-web-link';
 import { outsideAddress, placeInBook } from './addresses';
 import { beginningOfPage } from './beginning';
-import { hasOwnSize } from './chapters';
+import { hasOwnSize, isOnePage } from './chapters';
 import { PageCounts } from './page-counts';
 
 export interface Place {
@@ -207,8 +207,8 @@ export class PagedBook {
       const section = this.book.spine.get(chapter)!;
       const layOut = async () => {
         await section.load((...file) => this.book.load(...file));
-        // A page of its own size is one, and its pictures needn't be unpacked to know that.
-        return hasOwnSize(section) ? undefined : arrival(ruler, () => ruler.display(chapter));
+        // Its pictures needn't be unpacked to know that.
+        return isOnePage(section) ? undefined : arrival(ruler, () => ruler.display(chapter));
       };
       const at = await layOut().catch(() => undefined);
       if (signal.aborted) return;

@@ -144,6 +144,22 @@ test('a picture is let go with its page, and is there again when the reader turn
   expect(await picture()).toBe('1.png');
 });
 
+test('a page that is a photo keeps its size, in no more pixels than the screen shows', async () => {
+  const canvas = new OffscreenCanvas(4000, 3000);
+  canvas.getContext('2d');
+  const photo = await canvas.convertToBlob({ type: 'image/jpeg' });
+  const bytes = new Uint8Array(await photo.arrayBuffer());
+  const content = bookOf([{ name: '1.jpg', type: photo.type, text: 'photo' }], '', '', (text) =>
+    text === 'photo' ? bytes : text,
+  );
+  const app = await play({ content });
+  await until(() => label(app)).toBe('1 of 1');
+  const [image] = shownChapters(app)[0]!.images;
+  expect([image.naturalWidth, image.naturalHeight]).toEqual([expect.closeTo(4000, -1), expect.closeTo(3000, -1)]);
+  const { width } = await createImageBitmap(await (await fetch(image.currentSrc)).blob());
+  expect(width).toBeLessThan(2000);
+});
+
 test('a chapter that cannot be read says so, and the next one can', async () => {
   const chapters = [
     { name: '1.xhtml', text: chapter('One') },

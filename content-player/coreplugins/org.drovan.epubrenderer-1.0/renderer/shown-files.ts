@@ -1,5 +1,6 @@
 import type { Archive } from '@likecoin/epub-ts';
 import { isEndless } from '@platform/player/drawing';
+import { openSmaller, pixelsSeen, sizeOf } from '../../../core/seen-pixels';
 import { outsideAddress, pathInBook } from './addresses';
 
 /** Names of files, as style sheets write them. */
@@ -19,8 +20,9 @@ export class ShownFiles {
 
   /** Puts addresses where a chapter names its files. `url` is the chapter's own. */
   async link(chapter: Element, url: string): Promise<void> {
+    // Of several kinds and sizes of a picture, one is enough.
+    for (const other of chapter.querySelectorAll('picture > source')) other.remove();
     for (const element of chapter.querySelectorAll('[src]:not(script), [poster], [data], link, image, use')) {
-      // Of several sizes of a picture, one is enough.
       element.removeAttribute('srcset');
       for (const attribute of element.attributes) {
         if (!/^(src|poster|data|(xlink:)?href)$/.test(attribute.name)) continue;
@@ -32,6 +34,21 @@ export class ShownFiles {
     }
     for (const sheet of chapter.querySelectorAll('style')) {
       sheet.textContent = await this.linkStyles(sheet.textContent, url);
+    }
+  }
+
+  /**
+   * Has a linked chapter show its pictures in no more pixels than the screen has. Browsers hold those of each page that was
+   * seen, until the phone has no memory left.
+   */
+  async fitPictures(chapter: Element): Promise<void> {
+    for (const picture of chapter.querySelectorAll('img[src^="blob:"]')) {
+      // What can't be opened is left as it is.
+      const smaller = await smallerSource(picture.getAttribute('src')!).catch(() => undefined);
+      if (!smaller) continue;
+      picture.setAttribute('srcset', `${this.addressFor(smaller.file)} ${smaller.density}x`);
+      // Browsers would choose this one, for its density.
+      picture.removeAttribute('src');
     }
   }
 
@@ -69,9 +86,29 @@ export class ShownFiles {
     }
     // It would keep the whole app from answering.
     if (type.startsWith('image/svg') && isEndless(await file.text())) return undefined;
+    return this.addressFor(file);
+  }
+
+  private addressFor(file: Blob): string | undefined {
     if (this.signal.aborted) return undefined;
     const address = URL.createObjectURL(file);
     this.signal.addEventListener('abort', () => URL.revokeObjectURL(address));
     return address;
   }
+}
+
+/** By its density, the browser gives a picture the size that it had. */
+async function smallerSource(address: string): Promise<{ file: Blob; density: number } | undefined> {
+  const file = await (await fetch(address)).blob();
+  // Others may move.
+  if (!/^image\/(jpeg|png)$/.test(file.type)) return undefined;
+  const size = await sizeOf(file);
+  const seen = pixelsSeen(size);
+  if (!seen) return undefined;
+  const bitmap = await openSmaller(file, seen);
+  const canvas = new OffscreenCanvas(seen.width, seen.height);
+  canvas.getContext('2d')!.drawImage(bitmap, 0, 0);
+  bitmap.close();
+  const type = file.type === 'image/png' ? 'image/webp' : file.type;
+  return { file: await canvas.convertToBlob({ type, quality: 0.9 }), density: seen.width / size.width };
 }
