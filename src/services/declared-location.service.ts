@@ -6,12 +6,14 @@ import { PreferenceKey } from '@src/app/constants';
 import { DEVICE_REGISTER_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { filter, firstValueFrom } from 'rxjs';
 import { NetworkService } from './network.service';
+import { PushTopicsService } from './push-topics.service';
 
 /** Where the user says that this device is. The platform learns of it as soon as it can be reached. */
 @Injectable({ providedIn: 'root' })
 export class DeclaredLocationService {
   private readonly preferences = inject(SHARED_PREFERENCES);
   private readonly deviceRegister = inject(DEVICE_REGISTER_SERVICE);
+  private readonly pushTopics = inject(PushTopicsService);
 
   constructor() {
     const isOnline$ = inject(NetworkService).networkAvailability$.pipe(filter(Boolean));
@@ -33,6 +35,7 @@ export class DeclaredLocationService {
       declaredOffline: true,
     };
     await firstValueFrom(this.preferences.putString(PreferenceKey.DEVICE_LOCATION, JSON.stringify(location)));
+    this.pushTopics.follow();
     void this.send();
   }
 

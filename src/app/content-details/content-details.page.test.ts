@@ -38,6 +38,13 @@ describe('opening', () => {
     );
   });
 
+  test('the mean of the ratings is rounded', async () => {
+    onTestFinished(server.hold(`${READ}well-depth`));
+    const content = { identifier: 'well-depth', name: WELL, owner: 'Our school', me_averageRating: 13 / 3 };
+    await beginLesson('well-depth', { state: { content } });
+    await see(control('img', '4.3 of 5 stars'));
+  });
+
   test('the banner follows the connection, and asks for a download where there is no stream', async () => {
     const app = await openLesson('drip');
     await see(button('Download to play'));

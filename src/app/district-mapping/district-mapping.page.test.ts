@@ -4,7 +4,7 @@ import { button, choose, control, openScreen, pick, see, seeNo, select, server, 
 import { firstValueFrom } from 'rxjs';
 import { describe, expect, test, vi } from 'vitest';
 
-const { DEVICE_LOCATION, IP_LOCATION, IS_ONBOARDING_COMPLETED } = PreferenceKey;
+const { DEVICE_LOCATION, IP_LOCATION, IS_ONBOARDING_COMPLETED, SUBSCRIBE_TOPICS } = PreferenceKey;
 const { DISTRICT_MAPPING } = RouterLinks;
 const where = { env: 'onboarding', pageId: 'district-mapping' };
 const placeOfDevice = async (app: TestApp) => JSON.parse((await app.preference(DEVICE_LOCATION)) || '{}');
@@ -31,6 +31,8 @@ describe('a guest', () => {
     await app.expectRoute(RouterLinks.TABS, { loginMode: 'guest' });
     expect(await placeOfDevice(app)).toMatchObject({ stateId: 'vasantpur', districtId: 'vasantpur-amrapur' });
     expect(await app.preference(IS_ONBOARDING_COMPLETED)).toBe('true');
+    // Where the news comes from that the page has promised.
+    await expect.poll(() => app.preference(SUBSCRIBE_TOPICS)).toContain('"Vasantpur","Amrapur"');
     await app.expectTelemetry(
       { ...where, eid: 'IMPRESSION' },
       { ...where, type: 'visible', id: 'ip-based-location-suggestion' },

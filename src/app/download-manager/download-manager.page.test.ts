@@ -41,12 +41,13 @@ it('goes on to the end of a list that is longer than the screen', async () => {
   await app.expectTelemetry({ subtype: 'extra-info', values: { count: ids.length } });
 });
 
-it('lists the downloads although the storage cannot be measured', async () => {
+it('lists the downloads although the storage cannot be measured, and does not call it full', async () => {
   await open(async (sdk) => {
     await lessons({ a: 1 })(sdk);
     vi.spyOn(sdk.contentService, 'getContentSpaceUsageSummary').mockReturnValue(throwError(() => new Error('broken')));
   });
   await expectList('a');
+  await seeNo(/0 KB/);
 });
 
 it('deletes one download after a question, and says when that fails', async () => {

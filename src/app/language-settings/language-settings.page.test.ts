@@ -1,6 +1,7 @@
 import { PreferenceKey, RouterLinks } from '@src/app/constants';
 import { button, control, heading, openScreen, radio, see, type TestApp } from '@src/testing';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { page } from 'vitest/browser';
 
 const { SELECTED_LANGUAGE, SELECTED_LANGUAGE_CODE } = PreferenceKey;
 const language = () => `${document.documentElement.lang} ${document.documentElement.dir}`;
@@ -29,6 +30,17 @@ test('at the first start a tap previews a language, and going on stores it', asy
     { ...where, subtype: 'continue-clicked', values: { selectedLanguage: 'hi' } },
     { ...where, subtype: 'language-settings-success', values: { previousLanguage: '', currentLanguage: 'hi' } },
   );
+});
+
+test('the language that was tapped stays in sight, though its letters make the list longer', async () => {
+  const { innerWidth, innerHeight } = window;
+  await page.viewport(360, 500);
+  onTestFinished(() => page.viewport(innerWidth, innerHeight));
+  await openScreen(RouterLinks.LANGUAGE_SETTING, { user: 'newcomer' });
+  await radio('اردو').click();
+  await expect.poll(language).toBe('ur rtl');
+  await document.fonts.ready;
+  await expect.element(radio('اردو')).toBeInViewport({ ratio: 0.9 });
 });
 
 test('at the first start, back asks whether to leave the app', async () => {

@@ -1,4 +1,12 @@
-import { ChangeDetectionStrategy, Component, inject, signal } from '@angular/core';
+import {
+  afterNextRender,
+  ChangeDetectionStrategy,
+  Component,
+  DestroyRef,
+  ElementRef,
+  inject,
+  signal,
+} from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
@@ -56,6 +64,7 @@ export class LanguageSettingsPage {
 
   constructor() {
     onBack((isNavBack) => this.goBack(isNavBack));
+    this.keepChoiceInView();
     // After the splash screen's own impression.
     setTimeout(() => this.telemetry.viewed(), 500);
   }
@@ -102,6 +111,16 @@ export class LanguageSettingsPage {
     if (this.isFromSettings) await this.navigation.back();
     else await this.navigation.open(RouterLinks.USER_TYPE_SELECTION);
   });
+
+  /** The letters of another language may need more room, and push the row that was tapped out of sight. */
+  private keepChoiceInView(): void {
+    const page = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    const sizes = new ResizeObserver(() => page.querySelector('.radio-checked')?.scrollIntoView({ block: 'nearest' }));
+    afterNextRender(() => {
+      for (const part of page.querySelectorAll('ion-content, h1, ion-radio-group')) sizes.observe(part);
+    });
+    inject(DestroyRef).onDestroy(() => sizes.disconnect());
+  }
 
   private storedLanguage(): Promise<string | undefined> {
     return firstValueFrom(this.preferences.getString(PreferenceKey.SELECTED_LANGUAGE_CODE));

@@ -18,7 +18,9 @@ export class LinksService {
     if (url) void this.openLink(url);
   }
 
+  /** One that still waits for the library is older, and gives way. */
   openLink(url: string): Promise<void> {
+    takeKeptLink();
     const open = async () => {
       const { SplaschreenDeeplinkActionHandlerDelegate } = await untilSilent(
         import('./deeplink-action-handler-delegate'),

@@ -1,4 +1,4 @@
-import { splashScreen, takeKeptLink, takeLaunchLink } from '@platform/splash';
+import { keepLink, splashScreen, takeKeptLink, takeLaunchLink } from '@platform/splash';
 import type { QuorvelSdk } from '@sdk';
 import { passFirstStart } from '@sdk/testing/situations';
 import { PreferenceKey, RouterLinks } from '@src/app/constants';
@@ -95,6 +95,15 @@ describe('in the library', () => {
     document.addEventListener('ionPopoverWillDismiss', comes, { once: true });
     await follow(app, '/play/content/birds');
     await newer;
+    expect(paths(app)).toEqual(['tabs/resources', 'collection-detail-qrx']);
+  });
+
+  it('opens the link that was just tapped, and not one that has waited since an earlier start', async () => {
+    const app = await openScreen(RouterLinks.LIBRARY_TAB);
+    keepLink(`${SITE}/play/content/birds`);
+    const tapped = follow(app, '/play/collection/evs3');
+    app.inject(LinksService).libraryEntered();
+    await tapped;
     expect(paths(app)).toEqual(['tabs/resources', 'collection-detail-qrx']);
   });
 

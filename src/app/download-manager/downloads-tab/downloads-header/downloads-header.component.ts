@@ -16,12 +16,18 @@ export interface DownloadsStorageInfo {
   template: `
     <h1 class="page-heading">{{ 'DOWNLOAD_BNAV' | translate }}</h1>
     <p class="page-info">
+      <!-- Before it's measured, "0 KB" would tell of a full phone. -->
       <span>
         {{ 'SPACE_TAKEN' | translate: { '%s': appName() } }}:
-        <b dir="ltr">{{ storageInfo()?.usedSpace | fileSize }}</b>
+        @if (storageInfo(); as info) {
+          <b dir="ltr">{{ info.usedSpace | fileSize }}</b>
+        }
       </span>
       <span>
-        {{ 'AVAILABLE' | translate }}: <span dir="ltr">{{ storageInfo()?.availableSpace | fileSize }}</span>
+        {{ 'AVAILABLE' | translate }}:
+        @if (storageInfo(); as info) {
+          <span dir="ltr">{{ info.availableSpace | fileSize }}</span>
+        }
       </span>
     </p>
   `,
