@@ -62,15 +62,24 @@ test.each([
   expect(await exists(INBOX + folder)).toBe(false);
 });
 
-test('a start removes the copies that no action waits for', async () => {
-  const [left, queued, inUse] = [await fromEarlierRun(), await fromEarlierRun(), await fromEarlierRun()];
+test('a start offers the copies that the app had no time to note', async () => {
+  const [cut, queued, inUse] = [await fromEarlierRun(), await fromEarlierRun(), await fromEarlierRun()];
   const { filePath: justCome } = await receive(fileNamed('a.vkar'));
   queueLaunchAction({ type: 'IMPORT', payload: { filePath: inUse } });
   await waiting();
   await splashScreen.markImportDone();
   queueLaunchAction({ type: 'IMPORT', payload: { filePath: queued } });
+  // As copies that are cut short leave them.
+  await files.write(`${cut}.crswap`, 'by');
+  const unmade = crypto.randomUUID();
+  await makeFolder(locate(INBOX + unmade));
   await watch();
-  expect(await Promise.all([left, queued, inUse, justCome].map(exists))).toEqual([false, true, true, true]);
+  const [first, ...others] = (await waiting()).map(({ payload }) => payload);
+  expect(first).toEqual({ filePath: queued });
+  const forgotten = [cut, `${INBOX}${unmade}/file.vkar`].map((filePath) => ({ filePath, isSenderUnknown: true }));
+  expect(others).toHaveLength(2);
+  expect(others).toEqual(expect.arrayContaining(forgotten));
+  expect(await Promise.all([cut, queued, inUse, justCome].map(exists))).toEqual([true, true, true, true]);
 });
 
 test('a file is offered again after a restart, also to the next user, until it has been dealt with', async () => {

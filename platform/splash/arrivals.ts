@@ -1,5 +1,5 @@
 // The ways on which links and files reach the app while it runs.
-import { discardReceived, receive, removeLeftovers } from './inbox';
+import { discardReceived, findForgotten, receive } from './inbox';
 import { noteOriginal, type Original } from './originals';
 import { dropFile, knownActions, onQueuedByOtherTab, queueLaunchAction } from './queue';
 
@@ -15,7 +15,7 @@ const LAUNCH_TAKEN = 'launch-taken';
 
 /**
  * Until `signal` ends it, queues what is dropped on the window, opened with the installed app or opened in another tab,
- * and then calls `onQueued`. Resolves when the files that earlier runs have left are removed.
+ * and then calls `onQueued`. Resolves when the files are queued that earlier runs could not note.
  */
 export async function watchArrivals(onQueued: () => void, signal: AbortSignal): Promise<void> {
   const take = (queued: Promise<void>) =>
@@ -29,8 +29,11 @@ export async function watchArrivals(onQueued: () => void, signal: AbortSignal): 
     onQueued();
   });
 
-  const needed = () => knownActions().map(({ payload }) => String(payload?.['filePath']));
-  await removeLeftovers(needed).catch((error) => console.warn('Received files were not removed', error));
+  const known = () => knownActions().map(({ payload }) => String(payload?.['filePath']));
+  const forgotten = await findForgotten(known).catch((error) => console.warn('The inbox was not read', error));
+  for (const filePath of forgotten ?? []) {
+    queueLaunchAction({ type: 'IMPORT', payload: { filePath, isSenderUnknown: true } });
+  }
 }
 
 /** Nothing waits for this file any more: a restart doesn't hand it out again, and its copy goes. */

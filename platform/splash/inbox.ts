@@ -1,12 +1,13 @@
 // Copies of the files that other apps hand over, each in a folder of its own. The page and the service worker write here.
 import { fileAt, folderAt, hasCode, kindOf, makeFolder, on, split } from '../files/opfs';
 import { writeInto } from '../files/staging';
+import { walk } from '../files/tree';
 import { plainName } from './file-name';
 import { forgetOriginal } from './originals';
 import { INBOX, isReceived } from './received';
 
 const PLACE = INBOX.slice(1, -1);
-/** What this page has stored is no leftover, though no action may name it yet. */
+/** What this page has stored isn't forgotten, though no action may name it yet. */
 const ownCopies: string[] = [];
 
 export interface Received {
@@ -32,20 +33,24 @@ export async function receive(file: File): Promise<Received> {
   }
 }
 
-/** Removes the copy at this path; a file that isn't one stays. Never rejects: the next start removes what is left. */
+/** Removes the copy at this path; a file that isn't one stays. Never rejects: the next start finds what is left. */
 export async function discardReceived(path: string): Promise<void> {
   if (!isReceived(path)) return;
   forgetOriginal(path);
   await removeFolder(folderOf(path)).catch((error) => console.warn('A received file was not removed', error));
 }
 
-/** Removes the copies of earlier runs, but for those that `needed` names when the inbox has been read. */
-export async function removeLeftovers(needed: () => string[]): Promise<void> {
-  if (!(await kindOf(PLACE))) return;
-  const names = [];
-  for await (const name of (await folderAt(PLACE)).keys()) names.push(name);
-  const spared = [...ownCopies, ...needed()].filter(isReceived).map(folderOf);
-  for (const name of names) if (!spared.includes(name)) await removeFolder(name);
+/**
+ * The copies of earlier runs, but for those that `known` names when the inbox has been read: the app has ended before it could
+ * note them. One that was cut short is empty, or not there.
+ */
+export async function findForgotten(known: () => string[]): Promise<string[]> {
+  if (!(await kindOf(PLACE))) return [];
+  const entries = (await walk(PLACE)).map(({ path }) => path);
+  const others = [...ownCopies, ...known()].filter(isReceived).map(folderOf);
+  const folders = entries.filter((path) => !path.includes('/') && !others.includes(path));
+  const fileIn = (folder: string) => entries.find((path) => path.startsWith(`${folder}/`)) ?? `${folder}/file.vkar`;
+  return folders.map((folder) => INBOX + fileIn(folder)).filter(isReceived);
 }
 
 const folderOf = (path: string) => path.slice(INBOX.length).split('/')[0];

@@ -2,7 +2,7 @@ import { put } from '../db/put';
 import { KeyValueStoreEntry, LearnerAssessmentsEntry, LearnerSummaryEntry } from '../db/schema';
 import type { DbStatements, Row } from '../db/types';
 import { parseRecord } from '../util/parse-record';
-import { replaceRows } from './archive-rows';
+import { deleteLike, insertRows } from './archive-rows';
 
 const ANSWERS = { table: LearnerAssessmentsEntry, time: 'timestamp', keys: ['uid', 'content_id', 'h_data', 'qid'] };
 const PLAYS = { table: LearnerSummaryEntry, time: 'last_updated_on', keys: ['uid', 'content_id', 'h_data'] };
@@ -59,7 +59,6 @@ export async function takeInResults(tx: DbStatements, sent: [Row[], Row[]], isBe
 }
 
 async function replaceResults(tx: DbStatements, sent: [Row[], Row[]], taken: Map<string, Result>, now: number) {
-  // Without a time, nobody knows which answers belong to one play: then each takes the place of its like.
   const whole = [...taken.values()].filter(({ time }) => time).map(({ uid, contentId }) => [uid, contentId]);
   for (const [i, { table, time, keys }] of KINDS.entries()) {
     await tx.executeMany(`DELETE FROM ${table.TABLE_NAME} WHERE uid IS ? AND content_id IS ?`, whole);
@@ -69,7 +68,10 @@ async function replaceResults(tx: DbStatements, sent: [Row[], Row[]], taken: Map
       const lead = Math.max(0, result.time - now);
       return [row[time] ? { ...row, [time]: Number(row[time]) - lead } : row];
     });
-    await replaceRows(tx, table, keys, rows);
+    // Without a time, nobody knows which answers belong to one play: then each takes the place of its like.
+    const timeless = rows.filter((row) => !taken.get(idOf(row))!.time);
+    await deleteLike(tx, table, keys, timeless);
+    await insertRows(tx, table, rows);
   }
 }
 

@@ -1,13 +1,12 @@
 import type { SchemaEntry } from '../db/schema';
 import type { DbStatements, Row } from '../db/types';
 
-/** Puts the rows in the place of those with the same keys. */
-export async function replaceRows(tx: DbStatements, table: SchemaEntry, keys: string[], rows: Row[]): Promise<void> {
+/** Deletes the rows with the same keys as these. */
+export async function deleteLike(tx: DbStatements, table: SchemaEntry, keys: string[], rows: Row[]): Promise<void> {
   await tx.executeMany(
     `DELETE FROM ${table.TABLE_NAME} WHERE ${keys.map((key) => `${key} IS ?`).join(' AND ')}`,
     rows.map((row) => keys.map((key) => row[key])),
   );
-  await insertRows(tx, table, rows);
 }
 
 /** All rows have the columns of the first one. */

@@ -133,7 +133,8 @@ async function takeInUsers(tx: DbStatements, isBeingAnswered: IsBeingAnswered) {
 async function sortOutNames(tx: DbStatements, profiles: Row[]) {
   const here = await tx.execute(`SELECT uid, handle, ${IS_MADE_HERE} AS is_made_here FROM profiles`);
   const users = new Map(here.map((user) => [user['uid'], user]));
-  const names = new Set(here.map(({ handle }) => handle));
+  // Who has no name yet will be "Guest1" when the first start ends.
+  const names = new Set<unknown>(here.map(({ handle }) => handle || 'Guest1'));
   const renamed = profiles.filter(({ uid, handle }) => {
     const user = users.get(uid);
     return user && !user['is_made_here'] && isGuestName(user['handle']) && isName(handle);

@@ -245,12 +245,13 @@ test('a quiz that is being played keeps its answers', async () => {
   expect(await titles()).toEqual(['other', 'other']);
 });
 
-test("each phone's first user gets a name that tells her apart, and later her own", async () => {
+test.each(['', 'Guest1'])('first users are told apart, and get their own names later; here: "%s"', async (handle) => {
   const guests = (uids: string[]) =>
     uids.map((uid) => `INSERT INTO profiles (uid, handle, source) VALUES ('${uid}', 'Guest1', 'local')`);
   const { sdk, take, change } = await forge(...guests(['of Asha', 'of Ravi', 'own']));
-  await addAll(sdk.dbService, 'profiles', [{ uid: 'own', handle: 'Guest1', source: 'local' }]);
+  await addAll(sdk.dbService, 'profiles', [{ uid: 'own', handle, source: 'local' }]);
   await take();
+  await sdk.dbService.execute("UPDATE profiles SET handle = 'Guest1' WHERE uid = 'own'");
   await take();
   const named = async (request: GetAllProfileRequest) => {
     const users = await firstValueFrom(sdk.profileService.getAllProfiles(request));

@@ -10,7 +10,7 @@ import { logFailure } from '../util/log-failure';
 import { parseRecord } from '../util/parse-record';
 import { generateUniqueId } from '../util/unique-id';
 import { ContentAccessLog } from './content-access-log';
-import { IS_MADE_HERE } from './from-file';
+import { FROM_FILE, IS_MADE_HERE } from './from-file';
 import { fullName } from './full-name';
 import { ObjectUtil } from './object-util';
 import type { ProfileArchiveExport } from './profile-archive-export';
@@ -42,6 +42,8 @@ import {
 } from './types';
 import type { UserRequests } from './user-requests';
 
+/** Hold what only the user herself finds again. Her results are the class's, too. */
+const OWN_TABLES = ['content_marker', 'feedback', 'search_history'];
 const SESSION_EVENT = { type: 'session', env: 'sdk' };
 
 export class ProfileServiceImpl implements ProfileService {
@@ -109,7 +111,12 @@ export class ProfileServiceImpl implements ProfileService {
     return defer(async () => {
       const profile = await this.requireProfile(uid);
       await forgetStorage(({ user }) => user === uid);
-      await this.db.delete({ table: 'profiles', selection: 'uid = ?', selectionArgs: [uid] });
+      await this.db.transaction(async (tx) => {
+        for (const table of ['profiles', ...OWN_TABLES]) {
+          await tx.delete({ table, selection: 'uid = ?', selectionArgs: [uid] });
+        }
+        await tx.delete({ table: 'no_sql', selection: 'key = ?', selectionArgs: [`${FROM_FILE}${uid}`] });
+      });
       this.audit(AuditState.AUDIT_DELETED, profile);
       return undefined;
     });

@@ -5,7 +5,7 @@ import { MemoryPreferences } from '../api/testing/memory-preferences';
 import type { SdkConfig } from '../config';
 import { DbServiceImpl } from '../db/db-service-impl';
 import { DB_VERSION, migrations } from '../db/migrations';
-import type { DbService } from '../db/types';
+import type { DbService, Row } from '../db/types';
 import type { FrameworkService } from '../framework/types';
 import type { SdkTelemetryService } from '../telemetry/types';
 import { ProfileServiceImpl } from './profile-service-impl';
@@ -184,6 +184,22 @@ describe('profiles', () => {
     for (const key of keys) await kept.putString(key, 'notes');
     await firstValueFrom(service.deleteProfile(uid));
     expect(await Promise.all(keys.map((key) => kept.getString(key, '')))).toEqual(['', '', 'notes']);
+  });
+
+  it('take along what only they would find again, and leave their results', async () => {
+    const { uid } = await firstValueFrom(service.createProfile(guest));
+    const owned: [table: string, row: Row][] = [
+      ['content_marker', { identifier: 'rain' }],
+      ['feedback', { identifier: 'rain', rating: '1', comments: 'too hard for me' }],
+      ['search_history', { query: 'how to read' }],
+      ['learner_assessments', { content_id: 'rain' }],
+    ];
+    for (const [table, row] of owned) {
+      for (const each of [uid, 'bela']) await db.insert({ table, modelJson: { ...row, uid: each } });
+    }
+    await firstValueFrom(service.deleteProfile(uid));
+    const rows = await Promise.all(owned.map(([table]) => db.read({ table, columns: ['uid'] })));
+    expect(rows.map((left) => left.map((row) => row['uid']))).toEqual([['bela'], ['bela'], ['bela'], [uid, 'bela']]);
   });
 
   it('that do not exist cannot be changed, deleted or made active', async () => {

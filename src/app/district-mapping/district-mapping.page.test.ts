@@ -66,6 +66,18 @@ describe('a guest', () => {
     );
   });
 
+  test('finds the chosen place again after a link has opened another screen', async () => {
+    const app = await openScreen(DISTRICT_MAPPING, { state: { source: 'guest-profile' } });
+    await see(select('District.*Amrapur'));
+    await choose('State', 'Neelkot');
+    await pick('Himsagar');
+    await app.openPage(RouterLinks.SETTINGS);
+    await app.goBack();
+    await see(select('District.*Himsagar'));
+    await button('Submit').click();
+    await expect.poll(() => placeOfDevice(app)).toMatchObject({ district: 'Himsagar' });
+  });
+
   test('cannot submit a state without districts, is told why, and can go on all the same', async () => {
     server.answer('/api/data/v1/form/read', { result: { form: { data: {} } } });
     const app = await openScreen(DISTRICT_MAPPING);

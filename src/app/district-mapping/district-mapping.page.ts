@@ -85,6 +85,7 @@ export class DistrictMappingPage {
   private suggestion?: Place;
   private isPopulatedLocationChanged = false;
   private openingDistricts?: ReturnType<typeof setTimeout>;
+  private filling?: Promise<void>;
 
   constructor() {
     void this.appGlobal.closeSigninOnboardingLoader();
@@ -95,8 +96,9 @@ export class DistrictMappingPage {
     this.header.hideHeader();
     this.telemetry.viewed();
     void this.checkLocationMandatory();
-    this.suggestion = await this.checkLocationAvailability();
-    await this.loadChoices(() => this.getStates());
+    // Once it is filled in: when the user comes back from what a link has opened, the form is as she has left it.
+    await this.filling;
+    if (!this.locations.stateList().length) this.filling = this.fillIn();
   }
 
   ionViewWillLeave(): void {
@@ -192,6 +194,11 @@ export class DistrictMappingPage {
     }
   }
 
+  private async fillIn(): Promise<void> {
+    this.suggestion = await this.checkLocationAvailability();
+    await this.loadChoices(() => this.getStates());
+  }
+
   private async getStates(): Promise<void> {
     await this.locations.loadStates();
     const { state: name } = this.suggestion ?? {};
@@ -204,12 +211,13 @@ export class DistrictMappingPage {
   private async getDistricts(state?: Location): Promise<void> {
     this.lacksDistricts.set(false);
     await this.locations.chooseState(state);
-    if (!state || this.locations.state() !== state || !this.isShown()) return;
+    if (!state || this.locations.state() !== state) return;
     const districts = this.locations.districtList();
     this.lacksDistricts.set(!districts.length);
     const { district: name } = this.suggestion ?? {};
     const suggested = name && districts.find((each) => each.name === name);
     if (suggested) this.selectDistrict([suggested.id]);
+    else if (!this.isShown()) return;
     else if (!districts.length) this.toasts.showToast('NO_DATA_FOUND');
     else if (!name) this.openingDistricts = setTimeout(() => this.districtSelect().open(), OPENS_AFTER);
   }

@@ -20,6 +20,7 @@ import {
 import type { TextKey } from '@src/texts';
 import { firstValueFrom, lastValueFrom } from 'rxjs';
 import { Events } from '../events.service';
+import { LoaderService, UNTIL_DONE } from '../loader.service';
 import { PopoverService } from '../popover.service';
 import { QuestionService } from '../question.service';
 import { TextService } from '../text.service';
@@ -48,6 +49,7 @@ export class SplashscreenImportActionHandlerDelegate {
   private readonly events = inject(Events);
   private readonly fullStorage = inject(FullStorageService);
   private readonly links = inject(LinksService);
+  private readonly loaders = inject(LoaderService);
   private readonly popovers = inject(PopoverService);
   private readonly questions = inject(QuestionService);
 
@@ -63,7 +65,7 @@ export class SplashscreenImportActionHandlerDelegate {
     const fileUrl = `file://${filePath}`;
     const extension = fileUrl.slice(fileUrl.lastIndexOf('.') + 1);
     const offer = (ask: () => Promise<void>) => void this.inTurn(() => this.useUp(filePath, ask));
-    const load = async () => this.toasts.showToast(await this.importArchive(extension, fileUrl));
+    const load = async () => this.toasts.showToast(await this.covered(this.importArchive(extension, fileUrl)));
     if (hasNoRoom) await this.useUp(filePath, async () => void this.fullStorage.tell());
     else if (extension === 'vkar') offer(() => this.offerPackage(fileUrl, originalOf(filePath)));
     else if (extension === 'vkpr')
@@ -82,6 +84,11 @@ export class SplashscreenImportActionHandlerDelegate {
       else this.toasts.showToast('CONTENT_IMPORTED_FAILED');
     }
     await finishFile(filePath);
+  }
+
+  /** A class with all its results takes a while. */
+  private covered<T>(work: Promise<T>): Promise<T> {
+    return this.loaders.withLoader(work, UNTIL_DONE);
   }
 
   /** Answers what to tell the user. */
@@ -103,9 +110,9 @@ export class SplashscreenImportActionHandlerDelegate {
   }
 
   private async importUsers(sourceFilePath: string, isSenderUnknown?: boolean): Promise<void> {
-    const { changed, hasNews } = await firstValueFrom(this.profiles.previewImport({ sourceFilePath }));
+    const { changed, hasNews } = await this.covered(firstValueFrom(this.profiles.previewImport({ sourceFilePath })));
     if ((isSenderUnknown || changed.length) && !(await this.isAccepted(sourceFilePath, changed))) return;
-    await firstValueFrom(this.profiles.importProfile({ sourceFilePath }));
+    await this.covered(firstValueFrom(this.profiles.importProfile({ sourceFilePath })));
     this.events.publish('users:imported');
     this.toasts.showToast(hasNews ? 'CONTENT_IMPORTED' : 'FILE_HAS_NO_NEWS');
   }

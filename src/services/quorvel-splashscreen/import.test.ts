@@ -331,6 +331,7 @@ it('a link opens while an archive is still being imported', async () => {
   await app.expectRoute(RouterLinks.CONTENT_DETAILS);
   expect(app.toasts).toEqual([]);
   await expect.poll(() => imported.observed).toBe(true);
+  await see(control('dialog', 'Loading'));
   imported.next({ imported: 1, failed: 0 });
   await app.expectToast(LOADED);
   await expectNoCopy();

@@ -79,8 +79,9 @@ export class AddOrRemoveGroupUserPage {
     if (!this.gid) return this.actions.leave();
     this.header.showHeaderWithBackButton([], this.texts.translateMessage(this.title, ''));
     visit.onTopic('users:imported', () => this.actions.attempt(this.getAllProfile()));
+    const isFirst = !this.candidates().length;
     await this.actions.attempt(this.getAllProfile());
-    if (!this.addUsers) this.marks.selectAll();
+    if (!this.addUsers && isFirst) this.marks.selectAll();
   }
 
   /** The members are read anew: the whole list is written back, and that of an earlier screen may be out of date. */

@@ -85,6 +85,9 @@ test('removal begins with everybody ticked, and takes those who are ticked at th
   await expect.element(button('Remove users from group')).toBeDisabled();
   await tick('زویا').click();
   await tick('கவின்').click();
+  // A link opens another screen above it.
+  await app.openPage(RouterLinks.SETTINGS);
+  await app.goBack();
   await button('Remove users from group (2)').click();
   await answer('Remove 2 from the group?', 'Yes');
   await app.expectToast('Removed from the group');
