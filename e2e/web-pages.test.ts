@@ -283,6 +283,20 @@ test('a page that was exported for a learning platform shows without one', async
   await expect(lesson.getByText('By myself')).toBeVisible();
 });
 
+test('an old quiz says by a dialog whether an answer was right', async ({ page }) => {
+  await openApp(page, HTML);
+  const answer = `alert('Right!'); alert('Two more to go.'); this.textContent = 'Answered'`;
+  await store(page, 'quiz', { 'index.html': `<p style="height: 40vh"></p><button onclick="${answer}">Rain</button>` });
+  const { lesson } = await playStored(page, 'quiz');
+  await lesson.getByRole('button', { name: 'Rain' }).click();
+  for (const said of ['Right!', 'Two more to go.']) {
+    await expect(lesson.getByRole('dialog')).toContainText(said);
+    await lesson.getByRole('dialog').getByRole('button').click();
+  }
+  await expect(lesson.getByRole('dialog')).toHaveCount(0);
+  await expect(lesson.getByRole('button', { name: 'Answered' })).toBeVisible();
+});
+
 test('a menu in one frame leads the text in another', async ({ page }) => {
   await openApp(page, HTML);
   const menu = [

@@ -31,6 +31,16 @@ test.each<[string, string, string, number?]>([
   ],
   ['a drawing that unfolds without end', `<div w="50" h="50"><![CDATA[${drawing}]]></div>`, '', 1],
   [
+    'a style that never closes its brackets',
+    `<div w="50" h="50" style="background: url(${' '.repeat(50_000)}x">Hello</div>`,
+    '',
+  ],
+  [
+    'thousands of stages that extend each other',
+    '',
+    Array.from({ length: 5000 }, (_, i) => `<stage id="b${i}" extends="b${i + 1}"/>`).join(''),
+  ],
+  [
     'a billion pictures',
     '<placeholder type="gridLayout" count="1000000000" asset="drop" w="50" h="50"/>',
     '<manifest><media id="drop" src="drop.svg" type="image"/></manifest>',

@@ -17,12 +17,15 @@ function inLesson(address: string): string {
   return isWhole ? address : (addressOf(address.trim(), currentTheme()?._basePath ?? '') ?? '');
 }
 
-/** A lesson's inline style, with its pictures. */
-export const styleOf = (style: string): string =>
-  style.replace(
-    /\burl\(\s*(["']?)(.*?)\1\s*\)/gi,
-    (_, mark: string, address: string) => `url(${mark}${inLesson(address)}${mark})`,
+/** A lesson's inline style, with its pictures. The browser reads it, and then all addresses are written in one way. */
+export function styleOf(written: string): string {
+  const { style } = document.createElement('div');
+  style.cssText = written;
+  return style.cssText.replace(
+    /\burl\("([^"\\]*(?:\\.[^"\\]*)*)"\)/g,
+    (_, address: string) => `url("${inLesson(address)}")`,
   );
+}
 
 /**
  * A lesson's markup as nodes. This frame reaches the user's account, so nothing in it may run, take the frame to

@@ -63,6 +63,36 @@ window.open = (address = '', target = '_blank') =>
     ? (findFrame(target)?.contentWindow ?? null)
     : open.call(window, address, target);
 
+/** What was said last, once the learner has read it. */
+let read = Promise.resolve();
+
+/**
+ * The sandbox opens no dialogs, by which old quizzes say whether an answer was right. This one doesn't stop the page, so
+ * several wait for each other.
+ */
+window.alert = (text: unknown = '') => {
+  read = read.then(() => new Promise((closed) => showNotice(String(text), closed)));
+};
+
+/** Out of reach of the page's own styles. */
+function showNotice(text: string, onClose: () => void): void {
+  const holder = document.createElement('div');
+  const dialog = Object.assign(document.createElement('dialog'), { dir: 'auto' });
+  dialog.style.cssText = 'max-width: 80vw; border: 0; border-radius: 8px; font: 16px/1.4 system-ui, sans-serif';
+  const words = Object.assign(document.createElement('p'), { textContent: text });
+  words.style.cssText = 'margin: 0 0 16px; white-space: pre-wrap; overflow-wrap: anywhere';
+  const button = Object.assign(document.createElement('button'), { textContent: 'OK', onclick: () => dialog.close() });
+  button.style.cssText = 'min-width: 88px; min-height: 44px; font: inherit';
+  dialog.append(words, button);
+  dialog.onclose = () => {
+    holder.remove();
+    onClose();
+  };
+  holder.attachShadow({ mode: 'open' }).append(dialog);
+  document.documentElement.append(holder);
+  dialog.showModal();
+}
+
 /** Only files can become workers here. Code that a lesson has made itself is loaded by one. */
 window.Worker = class extends Worker {
   constructor(address: string | URL, options?: WorkerOptions) {

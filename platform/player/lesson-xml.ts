@@ -33,7 +33,7 @@ export function readLessonXml(markup: string): Record<string, unknown> {
 }
 
 /** Lines are broken where the author has broken them, and begin where the markup does. */
-const INDENTATION = /[ \t]*\n[ \t]*/g;
+const INDENTATION = /(?<![ \t])[ \t]*\n[ \t]*/g;
 
 function toRecord(element: Element): Record<string, unknown> {
   const fields = new Map<string, unknown>([...element.attributes].map(({ name, value }) => [name, value]));

@@ -242,7 +242,9 @@ describe('a broken package', () => {
     await device.import(lesson('a').package);
     const before = [await device.rows(), await device.tree()];
     const withoutFiles = packageOf([lesson('a', 2).item]);
-    for (const broken of [withPayload(cut, 2), withoutFiles]) {
+    const unreadable = packageOf([lesson('a', 2, { contentDisposition: 'attachment' }).item], lesson('a', 2).entries);
+    const nameless = packageOf([lesson('a', 2, { artifactUrl: undefined }).item]);
+    for (const broken of [withPayload(cut, 2), withoutFiles, unreadable, nameless]) {
       device.events.length = 0;
       expect(await device.import(broken)).toEqual([{ identifier: 'a', status: IMPORT_FAILED }]);
       expect([await device.rows(), await device.tree()]).toEqual(before);

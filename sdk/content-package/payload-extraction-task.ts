@@ -88,7 +88,7 @@ export class PayloadExtractionTask {
     );
     for (const { item, payload } of wanted) {
       const failure = payload.length ? failures.shift() : undefined;
-      if (failure && isEssential(context, item)) return abandon(context, item);
+      if ((failure || !payload.length) && isEssential(context, item)) return abandon(context, item);
 
       // Somebody who shares a book need not have all of its lessons.
       if (failure && !failure.isMissing) context.damaged.add(item.identifier);

@@ -1,4 +1,4 @@
-import { beforeAll, expect, it } from 'vitest';
+import { beforeAll, expect, it, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { oneStage, PATIENCE, playLesson, silence, stageXml, themeXml, type LessonPlay } from '../../testing/lesson';
 import type { Action } from './action';
@@ -96,6 +96,7 @@ it('carries out commands on their targets', async () => {
     [{ command: 'show', asset_param: 'none' }, () => lesson.text().includes('show: Command failed'), true],
   ];
   pets.next();
+  vi.spyOn(lesson.window.navigator.userActivation, 'isActive', 'get').mockReturnValue(true);
   const visits = history.length;
   for (const [action, observe, expected] of cases) {
     lesson.run(action);
@@ -107,6 +108,13 @@ it('carries out commands on their targets', async () => {
   expect(lesson.closed).toBe(false);
   await expect.poll(() => lesson.closed, PATIENCE).toBe(true);
   expect(lesson.events('END').map(({ edata }) => edata['summary'])).toEqual([[{ progress: 100 }]]);
+});
+
+it('opens an address only on a tap', async () => {
+  const enter = '<event type="enter"><action command="external" href="https://example.org/"/></event>';
+  const lesson = await playLesson(oneStage(enter));
+  await expect.poll(() => lesson.text()).toContain('external: Command failed');
+  expect(lesson.opened).toEqual([]);
 });
 
 it("a stage's own arrow back does what the player's does, and its way home reports what was seen", async () => {

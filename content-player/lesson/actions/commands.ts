@@ -108,6 +108,7 @@ function defaultNext(action: Action): void {
 
 function external(action: Action): void {
   const href = textOf(action['href']).trim();
+  if (href && !navigator.userActivation.isActive) throw new Error('Only a tap leads out of a lesson.');
   const leaving = href ? openInBrowser(href) : startApp(textOf(action['app']) || undefined);
   leaving.catch((error: unknown) => CommandManager.reportFailure(error, action));
 }

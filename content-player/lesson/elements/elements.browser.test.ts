@@ -97,6 +97,30 @@ test.each([
   expect(row(46).slice(0, 4)).toEqual([NOTHING, NOTHING, NOTHING, NOTHING]);
 });
 
+test('a photo takes no more memory than the screen can show of it, however it was held', async () => {
+  const canvas = new OffscreenCanvas(4000, 3000);
+  canvas.getContext('2d')!.fillRect(0, 0, 4000, 3000);
+  const photo = await canvas.convertToBlob({ type: 'image/jpeg' });
+  // Says that it is to be turned by a quarter.
+  const orientation = 'ffe100224578696600004d4d002a00000008000101120003000000010006000000000000';
+  const upright = new Blob([
+    photo.slice(0, 2),
+    Uint8Array.from(orientation.match(/../g)!, (hex) => parseInt(hex, 16)),
+    photo.slice(2),
+  ]);
+  const media = ['photo', 'upright'].map((id) => `<media id="${id}" src="${id}.jpg" type="image"/>`);
+  const lesson = await playLesson(
+    oneStage('<image asset="photo" w="50"/><image asset="upright" w="20"/>', `<manifest>${media.join('')}</manifest>`),
+    { files: { 'photo.jpg': photo, 'upright.jpg': upright } },
+  );
+  const sizeOf = (id: string) => nodeOf<SpriteNode>(lesson, id).image as ImageBitmap;
+  for (const [id, shape] of Object.entries({ photo: 4 / 3, upright: 3 / 4 })) {
+    const { width, height } = sizeOf(id);
+    expect(width / height).toBeCloseTo(shape, 2);
+    expect(width * height).toBeLessThan(4 * screen.width * screen.height * devicePixelRatio ** 2);
+  }
+});
+
 test('a sprite fills its box, toggles, and names its sheet once however often it is built', async () => {
   const lesson = await show('<sprite id="b" asset="bird" start="fly" w="31.25" h="50"/>');
   await lesson.turn(() => lesson.run({ command: 'reload' }));

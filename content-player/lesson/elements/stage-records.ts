@@ -21,15 +21,19 @@ export function stageFor(stages: StageRecord[], named: string, from: string, sid
   return place < 0 ? undefined : shown[place + (side === 'next' ? 1 : -1)];
 }
 
+/** No author stacks more. Each of thousands of stages with all of the others would keep the app from answering. */
+const MOST_BASES = 10;
+
 /** A stage, the one that it extends, the one that that extends, and so on. */
 export function lineageOf(stages: StageRecord[], stage: StageRecord): StageRecord[] {
   const lineage = [stage];
-  for (;;) {
+  while (lineage.length <= MOST_BASES) {
     const wanted = textOf(lineage.at(-1)?.extends);
     const base = wanted ? stages.findLast(({ id }) => textOf(id) === wanted) : undefined;
-    if (!base || lineage.includes(base)) return lineage;
+    if (!base || lineage.includes(base)) break;
     lineage.push(base);
   }
+  return lineage;
 }
 
 /** A stage with all that its base declares after its own. Of two plain values, such as a width, its own stays. */
