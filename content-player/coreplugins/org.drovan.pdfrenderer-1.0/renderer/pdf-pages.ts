@@ -17,6 +17,11 @@ import { openPdf, type PdfFile, type Reading, type Source } from './pdf-file';
 import { toBytes } from './pdf-objects';
 import { asSheet, EMPTY_DOCUMENT, lacksPicture, type PageView } from './sheet';
 
+/**
+ * In bytes. A picture with more pixels than a page that was scanned for print, such as a camera's photo, is opened in a part of
+ * them: it would take some fifty megabytes, for more than can be seen.
+ */
+const LARGEST_SCAN = 4 * 9_000_000;
 const DEFAULT_SCALE_VALUE = 'auto';
 
 type Open = (source: Source) => Promise<PDFDocumentProxy>;
@@ -89,6 +94,7 @@ export class PdfPages {
         // Only the parts that are looked at are fetched.
         disableAutoFetch: true,
         disableStream: true,
+        canvasMaxAreaInBytes: LARGEST_SCAN,
         cMapUrl: `${libraries}cmaps/`,
         standardFontDataUrl: `${libraries}standard_fonts/`,
         wasmUrl: `${libraries}wasm/`,
