@@ -101,12 +101,16 @@ async function timesOf(browser, url, sources) {
   return best;
 }
 
-/** The greatest memory of a page's process, in MB, while every page of a PDF is drawn in turn. Linux only. */
+/**
+ * The greatest memory of a page's process, in MB, while every page of a PDF is drawn in turn. The browser keeps pictures that it
+ * has decoded until the phone wants the memory back, as it does here before each look. Linux only.
+ */
 async function memoryOfPaging(browser, url, player, pages) {
   const page = await quietPage(browser, url);
   // The service worker keeps the process of earlier pages alive, with all that they have left there.
   await (await browser.newCDPSession(page)).send('HeapProfiler.collectGarbage');
   await run(page, await script(player));
+  const pressure = await browser.newCDPSession(page);
   const session = await browser.browser().newBrowserCDPSession();
   const { processInfo } = await session.send('SystemInfo.getProcessInfo');
   const renderers = processInfo.filter(({ type }) => type === 'renderer');
@@ -119,6 +123,7 @@ async function memoryOfPaging(browser, url, player, pages) {
       do await new Promise(requestAnimationFrame);
       while (!document.querySelector(drawn));
     }, number);
+    await pressure.send('Memory.simulatePressureNotification', { level: 'critical' });
     peak = Math.max(peak, ...renderers.map(({ id }) => memoryOf(id)));
   }
   await page.close();

@@ -60,6 +60,8 @@ const LITTERER = page(`
     const worker = new bare.SharedWorker(address, { extendedLifetime: true });
     worker.port.onmessage = () => done(true);
     worker.onerror = () => done(false);
+    // A busy browser doesn't always tell of a script that isn't there.
+    setTimeout(done, 5000, false);
   });
   const registration = await navigator.serviceWorker.ready;
   const attempts = {

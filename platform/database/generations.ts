@@ -1,5 +1,5 @@
 import type { SAHPoolUtil } from '@sqlite.org/sqlite-wasm';
-import { releaseForStart } from '../files/reserve';
+import { startInReserve } from '../files/reserve';
 
 // A database that is damaged stays as it is, and a new one begins beside it: "/name", then "/name.1", "/name.2" …
 
@@ -18,7 +18,8 @@ export async function beginAnew(name: string, files: SAHPoolUtil): Promise<void>
   const damaged = numberOf(fileOf(name, files));
   for (const file of filesOf(name, files)) if (numberOf(file) < damaged) files.unlink(file);
   // A full phone needs a new database, too.
-  await releaseForStart();
-  await files.reserveMinimumCapacity(files.getFileCount() + 2);
-  new files.OpfsSAHPoolDb(`/${name}.${damaged + 1}`).close();
+  await startInReserve(async () => {
+    await files.reserveMinimumCapacity(files.getFileCount() + 2);
+    new files.OpfsSAHPoolDb(`/${name}.${damaged + 1}`).close();
+  });
 }

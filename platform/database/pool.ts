@@ -1,7 +1,7 @@
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm';
 import type { SAHPoolUtil, Sqlite3Static } from '@sqlite.org/sqlite-wasm';
 import { fileError, hasCode, makeFolder, openSync } from '../files/opfs';
-import { releaseForStart } from '../files/reserve';
+import { startInReserve } from '../files/reserve';
 
 const FOLDER = 'databases';
 /** Without the last, which the library's types lack, a second attempt would only repeat the failure of the first. */
@@ -19,8 +19,7 @@ export async function openPool(): Promise<Pool> {
     // Opening takes a little space. On a full phone the reserve gives it, or the user could never delete anything.
     const files = await install(sqlite3).catch(async (error: Error) => {
       if (error.name !== 'QuotaExceededError') throw error;
-      await releaseForStart();
-      return install(sqlite3);
+      return startInReserve(() => install(sqlite3));
     });
     return { sqlite3, files };
   } catch (error) {

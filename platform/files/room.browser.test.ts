@@ -24,6 +24,6 @@ test('the user’s own gets the reserve on a full phone, and what he can do with
   expect(await reserve()).toEqual(whole);
 
   expect(await withReserve(write)).toBe('stored');
-  expect(await reserve(), 'the part for the next start').toEqual(whole.slice(0, 1));
+  expect(await reserve(), 'the parts for the next start').toEqual(whole.slice(0, 2));
   expect(await afterReserve(reserve)).toEqual(whole);
 });

@@ -1,4 +1,4 @@
-import { files } from '../files';
+import { files, withReserve } from '../files';
 import { hasCode } from '../files/opfs';
 
 const NAME = 'outbox';
@@ -11,7 +11,8 @@ const FORMER_NAME = 'Profile';
  */
 export async function emptyOutbox(): Promise<string> {
   await removeOutbox();
-  return (await files.getDirectory(files.externalCacheDirectory, NAME, { create: true })).nativeURL;
+  const make = () => files.getDirectory(files.externalCacheDirectory, NAME, { create: true });
+  return (await withReserve(make)).nativeURL;
 }
 
 /** Frees the space of what was passed on last. */
