@@ -7,12 +7,15 @@ export interface Size {
 const WORTHWHILE = 0.7;
 
 /**
- * The pixels that are enough for a picture of this size on the whole screen, upright or lying, or stretched over a stage of
- * 16:9. Nothing if it hardly has more: a camera's photo takes fifty megabytes.
+ * The pixels that are enough for a picture of this size on the whole screen, upright or lying. Nothing if it hardly has more: a
+ * camera's photo takes fifty megabytes.
  */
 export function pixelsSeen({ width, height }: Size): Size | undefined {
-  const shortSide = Math.min(screen.width, screen.height) * devicePixelRatio;
-  const share = Math.max(shortSide / Math.min(width, height), (shortSide * 16) / 9 / Math.max(width, height));
+  const seen = Math.max(
+    Math.min(screen.width, screen.height) / Math.min(width, height),
+    Math.max(screen.width, screen.height) / Math.max(width, height),
+  );
+  const share = seen * devicePixelRatio;
   return share < WORTHWHILE ? { width: Math.ceil(width * share), height: Math.ceil(height * share) } : undefined;
 }
 
