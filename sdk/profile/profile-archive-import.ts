@@ -20,7 +20,7 @@ import { reportArchives } from '../util/report-archives';
 import { type IsBeingAnswered, takeInResults } from './archive-results';
 import { insertRows } from './archive-rows';
 import { FROM_FILE, IS_MADE_HERE } from './from-file';
-import { freeGuestName, isGuestName } from './guest-name';
+import { FIRST_GUEST, freeGuestName, isGuestName } from './guest-name';
 import { SHARED_KEYS } from './profile-archive-export';
 import {
   ProfileImportError,
@@ -133,8 +133,8 @@ async function takeInUsers(tx: DbStatements, isBeingAnswered: IsBeingAnswered) {
 async function sortOutNames(tx: DbStatements, profiles: Row[]) {
   const here = await tx.execute(`SELECT uid, handle, ${IS_MADE_HERE} AS is_made_here FROM profiles`);
   const users = new Map(here.map((user) => [user['uid'], user]));
-  // Who has no name yet will be "Guest1" when the first start ends.
-  const names = new Set<unknown>(here.map(({ handle }) => handle || 'Guest1'));
+  // Who has no name yet gets this one when the first start ends.
+  const names = new Set<unknown>(here.map(({ handle }) => handle || FIRST_GUEST));
   const renamed = profiles.filter(({ uid, handle }) => {
     const user = users.get(uid);
     return user && !user['is_made_here'] && isGuestName(user['handle']) && isName(handle);

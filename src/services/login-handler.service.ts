@@ -13,6 +13,7 @@ import {
   SignInError,
   WebviewLoginSessionProvider,
 } from '@sdk';
+import { FIRST_GUEST } from '@sdk/profile/guest-name';
 import { logFailure } from '@sdk/util/log-failure';
 import { Environment, EventTopics, InteractSubtype, InteractType, PageId, PreferenceKey } from '@src/app/constants';
 import { AUTH_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
@@ -279,5 +280,5 @@ export class LoginHandlerService {
 
 function withDefaults(guest: Profile): Profile {
   const { board = [], medium = [], grade = [], subject = [], syllabus = [] } = guest;
-  return { ...guest, handle: guest.handle || 'Guest1', board, medium, grade, subject, syllabus };
+  return { ...guest, handle: guest.handle || FIRST_GUEST, board, medium, grade, subject, syllabus };
 }

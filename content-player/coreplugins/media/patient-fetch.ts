@@ -64,7 +64,11 @@ export async function fetchPart(
   request: { signal: AbortSignal; onBytes?: (count: number) => void },
 ): Promise<Uint8Array<ArrayBuffer>> {
   const response = await patientFetch(url, { ...request, headers: { Range: `bytes=${begin}-${end - 1}` } });
-  if (response.status !== 206) throw new Error(`"${url}" has no parts any more.`);
+  if (response.status !== 206) {
+    // Asked again and again, it would send the whole file each time.
+    await response.body?.cancel();
+    throw new RefusedError(`"${url}" has no parts any more.`);
+  }
   return new Uint8Array(await response.arrayBuffer());
 }
 

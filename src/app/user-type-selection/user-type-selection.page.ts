@@ -4,6 +4,7 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { type Profile, ProfileSource, ProfileType } from '@sdk';
+import { FIRST_GUEST } from '@sdk/profile/guest-name';
 import { Environment, InteractSubtype, PageId, PreferenceKey, RouterLinks } from '@src/app/constants';
 import { PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { HasNotSelectedFrameworkGuard } from '@src/guards';
@@ -137,7 +138,7 @@ export class UserTypeSelectionPage {
   }
 
   private async setProfile(uid: string, profileType: ProfileType): Promise<void> {
-    const guest: Profile = { uid, handle: 'Guest1', profileType, source: ProfileSource.LOCAL };
+    const guest: Profile = { uid, handle: FIRST_GUEST, profileType, source: ProfileSource.LOCAL };
     await firstValueFrom(this.profiles.updateProfile(guest));
     await firstValueFrom(this.profiles.setActiveSessionForProfile(uid));
     await firstValueFrom(this.preferences.putString(PreferenceKey.GUEST_USER_ID_BEFORE_LOGIN, uid));

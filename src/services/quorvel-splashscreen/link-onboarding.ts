@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { FrameworkCategoryCode, type Profile, ProfileSource, ProfileType } from '@sdk';
+import { FIRST_GUEST } from '@sdk/profile/guest-name';
 import { PreferenceKey } from '@src/app/constants';
 import { FRAMEWORK_SERVICE, FRAMEWORK_UTIL_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { activeProfile, isProfileComplete } from '@src/util/active-profile';
@@ -68,7 +69,7 @@ export class LinkOnboarding {
     const profileType = (await this.stored(PreferenceKey.SELECTED_USER_TYPE)) as ProfileType;
     const known = await activeProfile(this.profiles);
     // The profile of a fresh install has no name yet.
-    const newcomer = !known.handle && { handle: 'Guest1', profileType, source: ProfileSource.LOCAL };
+    const newcomer = !known.handle && { handle: FIRST_GUEST, profileType, source: ProfileSource.LOCAL };
     const profile = await firstValueFrom(this.profiles.updateProfile({ ...known, ...choices, ...newcomer }));
     initTabs(this.container, GUEST_TEACHER_TABS);
     this.appGlobal.guestUserProfile.set(profile);
