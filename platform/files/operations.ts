@@ -90,13 +90,10 @@ async function copy(source: string, target: string): Promise<void> {
 }
 
 async function moveFolder(source: string, target: string): Promise<void> {
-  const entries = await walk(source);
-  await makeFolder(target);
-  await inLanes(entries, async ({ path, handle }) => {
-    if (handle.kind === 'directory') await makeFolder(`${target}/${path}`);
-  });
+  const [entries] = await Promise.all([list(source), makeFolder(target)]);
   await inLanes(entries, async ({ path, handle }) => {
     if (handle.kind === 'file') await moveFile(handle, `${target}/${path}`);
+    else await moveFolder(`${source}/${path}`, `${target}/${path}`);
   });
   await removeEntry(source, true);
 }

@@ -22,13 +22,19 @@ export interface Extraction {
   reserved?: string;
 }
 
-async function extractOne(archive: Archive, entries: ReadonlyMap<string, ZipEntry>, wanted: Extraction) {
+async function extractOne(
+  archive: Archive,
+  entries: ReadonlyMap<string, ZipEntry>,
+  wanted: Extraction,
+  onFound: () => void,
+) {
   const folder = locate(wanted.folder);
   const place = locateInside(folder, wanted.path);
   const entry = entries.get(place.slice(folder.length + 1).normalize());
   if (!entry || entry.isDirectory) throw fileError('NOT_FOUND', wanted.path);
   const isAllowed = ({ path }: ZipEntry) => path !== wanted.reserved;
   if (!isAllowed(entry)) throw fileError('EXISTS', wanted.path);
+  onFound();
   const unpackAll = (inner: Archive) => unpack(inner, readEntries(inner).filter(isAllowed), folder);
 
   if (wanted.isZip && !entry.isDeflated) return unpackAll(within(archive, entry));
@@ -42,13 +48,17 @@ async function extractOne(archive: Archive, entries: ReadonlyMap<string, ZipEntr
 }
 
 export const operations = {
-  extract: (sourceFile: string, wanted: Extraction[]): Promise<(ExtractionFailure | undefined)[]> =>
+  extract: (
+    sourceFile: string,
+    wanted: Extraction[],
+    onFound: (index: number) => void,
+  ): Promise<(ExtractionFailure | undefined)[]> =>
     withArchive(sourceFile, async (archive) => {
       const entries = new Map(readEntries(archive).map((entry) => [entry.path.normalize(), entry]));
       const failures: (ExtractionFailure | undefined)[] = wanted.map(() => undefined);
       await inLanes(wanted.entries(), async ([i, each]) => {
         try {
-          await extractOne(archive, entries, each);
+          await extractOne(archive, entries, each, () => onFound(i));
         } catch (error) {
           if (hasCode(error, 'QUOTA')) throw error;
           failures[i] = { message: (error as Error).message, isMissing: hasCode(error, 'NOT_FOUND') };

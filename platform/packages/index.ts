@@ -10,8 +10,12 @@ const ask = workerCalls<typeof operations>(
 /**
  * Takes single files out of a zip file, and the content of zip files that lie in it, without unpacking the rest. Answers
  * for each why it failed, if it did, and then has written nothing of it. Fails as a whole when the storage is full or the
- * package can't be read.
+ * package can't be read. `onFound` hears at once of each that the package holds, by its index.
  */
-export function extract(sourceFile: string, wanted: Extraction[]): Promise<(ExtractionFailure | undefined)[]> {
-  return ask('extract', sourceFile, wanted);
+export function extract(
+  sourceFile: string,
+  wanted: Extraction[],
+  onFound: (index: number) => void = () => undefined,
+): Promise<(ExtractionFailure | undefined)[]> {
+  return ask('extract', sourceFile, wanted, onFound);
 }

@@ -14,13 +14,28 @@ export class ChildManifestWriterTask {
   private items?: ReadonlyMap<string, ContentData>;
   /** Items that all name one large child would each get a copy of it. */
   private room = 3 * MAX_MANIFEST_SIZE;
+  private readonly due: string[] = [];
+  private writing = Promise.resolve();
 
   constructor(
     private readonly context: ImportContentContext,
     private readonly deviceId: string,
   ) {}
 
-  async execute(identifiers: string[]): Promise<void> {
+  /** Another worker writes it while the caller goes on; what is added meanwhile is written in one go. */
+  add(identifier: string): void {
+    this.due.push(identifier);
+    this.writing = this.writing.then(() => this.execute(this.due.splice(0)));
+    this.writing.catch(() => undefined);
+  }
+
+  /** Fails when one of them could not be written. */
+  written(): Promise<void> {
+    return this.writing;
+  }
+
+  private async execute(identifiers: string[]): Promise<void> {
+    if (!identifiers.length) return;
     await qvutility.writeFile(
       identifiers.map((identifier) => {
         const data = this.textOf(identifier);

@@ -28,8 +28,8 @@ const BATCH = 20;
 interface FilesOfItem {
   item: ContentData;
   pictures: Extraction[];
-  /** One, or none for what isn't played from a file. */
-  payload: Extraction[];
+  /** Absent for what isn't played from a file. */
+  payload?: Extraction;
 }
 
 /**
@@ -82,29 +82,39 @@ export class PayloadExtractionTask {
     const wanted = batch
       .filter((item) => needsFolder(context, item, rows.get(item.identifier)))
       .map((item) => this.findFiles(context, item));
-    const failures = await takeOut(
-      context.sourceFilePath,
-      wanted.flatMap(({ payload }) => payload),
-    );
-    for (const { item, payload } of wanted) {
-      const failure = payload.length ? failures.shift() : undefined;
-      if ((failure || !payload.length) && isEssential(context, item)) return abandon(context, item);
+    const played = wanted.filter(({ payload }) => payload);
+    const described = new Set<string>();
+    const describe = ({ item: { identifier } }: FilesOfItem) => {
+      if (!described.has(identifier)) manifests.add(identifier);
+      described.add(identifier);
+    };
+    try {
+      // Beside the payloads, since another worker writes the manifests.
+      wanted.filter(({ item }) => item.mimeType === MimeType.COLLECTION).forEach(describe);
+      const payloads = played.map(({ payload }) => payload!);
+      const failures = await takeOut(context.sourceFilePath, payloads, (i) => describe(played[i]));
+      for (const { item, payload } of wanted) {
+        const failure = payload && failures.shift();
+        if ((failure || !payload) && isEssential(context, item)) return abandon(context, item);
 
-      // Somebody who shares a book need not have all of its lessons.
-      if (failure && !failure.isMissing) context.damaged.add(item.identifier);
-      settle(context, item, payload.length > 0 && !failure, this.isStreamed(item));
+        // Somebody who shares a book need not have all of its lessons.
+        if (failure && !failure.isMissing) context.damaged.add(item.identifier);
+        settle(context, item, !!payload && !failure, this.isStreamed(item));
+      }
+      const prepared = wanted.filter(({ item }) => context.prepared.has(item.identifier));
+      prepared.forEach(describe);
+      // After the payloads, which may hold the same pictures. Lists can do without one that is missing.
+      await takeOut(
+        context.sourceFilePath,
+        prepared.flatMap(({ pictures }) => pictures),
+      );
+    } finally {
+      // Also when the import fails, and with it the workspace goes.
+      await manifests.written();
     }
-    const prepared = wanted.filter(({ item }) => context.prepared.has(item.identifier));
-    if (!prepared.length) return;
-    // Two workers, side by side. Both have ended before a failure of either has the workspace removed.
-    const written = manifests.execute(prepared.map(({ item }) => item.identifier));
-    // After the payloads, which may hold the same pictures. Lists can do without one that is missing.
-    const taken = takeOut(
-      context.sourceFilePath,
-      prepared.flatMap(({ pictures }) => pictures),
-    );
-    await Promise.allSettled([written, taken]);
-    await Promise.all([written, taken]);
+    for (const identifier of described) {
+      if (!context.prepared.has(identifier)) await files.removeRecursively(preparedFolder(context, identifier));
+    }
   }
 
   private findFiles(context: ImportContentContext, item: ContentData): FilesOfItem {
@@ -117,7 +127,7 @@ export class PayloadExtractionTask {
       !contentEncoding ||
       (contentDisposition === ContentDisposition.INLINE && contentEncoding === ContentEncoding.GZIP);
     const hasPayload = artifactUrl && (isFile || isZip) && this.isCompatible(item);
-    return { item, pictures, payload: hasPayload ? [{ path: artifactUrl, folder, isZip }] : [] };
+    return { item, pictures, payload: hasPayload ? { path: artifactUrl, folder, isZip } : undefined };
   }
 
   /** Nothing of it has to be on the device. */
@@ -163,16 +173,18 @@ const isPresent = ({ identifier, pkgVersion, status }: ContentData, row: Content
   !SdkContentUtil.isDraftContent(status) &&
   SdkContentUtil.doesContentExist(row, identifier, pkgVersion, false);
 
-/** Answers for each why it failed, if it did. */
+/** Tells at once which of them the package holds, and answers for each why it failed, if it did. */
 export async function takeOut(
   sourceFilePath: string,
   wanted: Extraction[],
+  onFound?: (index: number) => void,
 ): Promise<(ExtractionFailure | undefined)[]> {
   if (!wanted.length) return [];
   try {
     const failures = await extract(
       sourceFilePath,
       wanted.map((each) => ({ ...each, reserved: FileName.MANIFEST })),
+      onFound,
     );
     for (const failure of failures) if (failure) console.error('Cannot Copy Asset', failure.message);
     return failures;
