@@ -26,8 +26,6 @@ async function start(dbName: string) {
 
 test('a first start makes a guest, the next one goes on with all, and a deleted guest is replaced', async () => {
   const dbName = `start-${Math.random()}.db`;
-  // The browser may still hold the session of an earlier test.
-  await firstValueFrom(new NativeSharedPreferences().putString(ProfileKeys.KEY_USER_SESSION, ''));
   const first = await start(dbName);
   expect(first.sdk.isInitialised).toBe(true);
   expect(first.profile).toMatchObject({ handle: '', profileType: 'teacher', source: 'local' });

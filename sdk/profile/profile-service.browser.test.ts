@@ -198,7 +198,7 @@ describe('profiles', () => {
       for (const each of [uid, 'bela']) await db.insert({ table, modelJson: { ...row, uid: each } });
     }
     await firstValueFrom(service.deleteProfile(uid));
-    const rows = await Promise.all(owned.map(([table]) => db.read({ table, columns: ['uid'] })));
+    const rows = await Promise.all(owned.map(([table]) => db.read({ table, columns: ['uid'], orderBy: 'rowid' })));
     expect(rows.map((left) => left.map((row) => row['uid']))).toEqual([['bela'], ['bela'], ['bela'], [uid, 'bela']]);
   });
 
