@@ -69,7 +69,7 @@ test('a PDF is streamed to its end and rated, and the platform learns of both', 
   await lesson.answer('BTN_SUBMIT').click();
   await app.expectToast(app.text('THANK_FOR_RATING'));
 
-  const device = await app.withSdk(async (sdk) => sdk.deviceInfo.getDeviceID());
+  const device = await app.deviceId();
   const received = async () => {
     await app.ask((sdk) => sdk.telemetryService.sync({ ignoreSyncThreshold: true, ignoreAutoSyncMode: true }));
     const reply = await page.request.get(`/_test/telemetry/${device}`);

@@ -48,12 +48,11 @@ test("a downloaded lesson's sheet is printed offline", async ({ app }) => {
 });
 
 test('a guest signs in for an unlisted quiz, which then plays by itself, once', async ({ guest: app }) => {
-  const { page, lesson, player } = app;
+  const { lesson, player } = app;
   const userName = await app.signInCard.newAccount('meera.joshi');
   await lesson.open('quiz-week');
-  const opened = page.waitForEvent('popup');
-  await lesson.answer('OVERLAY_SIGN_IN').click();
-  await new LoginWindow(await opened).submit(userName);
+  const login = await LoginWindow.openedBy(lesson.answer('OVERLAY_SIGN_IN'));
+  await login.submit(userName);
 
   await player.exit();
   await lesson.answer('CLOSE').click();

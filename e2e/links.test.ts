@@ -205,10 +205,9 @@ test('a link that one phone shares opens the lesson on another', async ({ guest:
 test("a quiz's link leads a newcomer through the sign-in into the quiz", async ({ app }) => {
   const userName = await app.signInCard.newAccount('meera.joshi');
   await app.start('/play/quiz/quiz-week');
-  const opened = app.page.waitForEvent('popup');
-  await app.lesson.answer('OVERLAY_SIGN_IN').click();
+  const login = await LoginWindow.openedBy(app.lesson.answer('OVERLAY_SIGN_IN'));
   const events = await app.player.recordEvents();
-  await new LoginWindow(await opened).submit(userName);
+  await login.submit(userName);
   const played = { object: { id: 'quiz-week' }, actor: { id: expect.stringMatching(/^user-meera/) } };
   await expect.poll(() => events('START'), { timeout: 60_000 }).toMatchObject([played]);
 });

@@ -5,14 +5,8 @@ import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { download, signIn } from '../sdk/testing/situations';
 import { expect, test as base } from './fixtures';
-import {
-  allowedHeaders,
-  type OtherPlatform,
-  serveApp,
-  setUpApp,
-  type Site,
-  startOtherPlatform,
-} from './other-platform';
+import type { Served } from './loopback';
+import { allowedHeaders, type OtherPlatform, serveApp, setUpApp, startOtherPlatform } from './other-platform';
 
 const SAMPLE = /vasantpur|suryagarh|neelkot|sample-channel/i;
 
@@ -25,7 +19,7 @@ interface Sites {
   platform: OtherPlatform;
   /** The built app, set up for that platform, and where it is served. */
   folder: string;
-  site: Site;
+  site: Served;
 }
 
 const test = base.extend<Sites>({

@@ -1,9 +1,9 @@
 import { cpSync, existsSync, readFileSync, statSync, writeFileSync } from 'node:fs';
-import { createServer, type IncomingMessage, request, type RequestListener, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import { type IncomingMessage, request, type ServerResponse } from 'node:http';
 import { extname, join } from 'node:path';
 import { lookup } from 'mrmime';
 import { startServer } from '../tools/server.mjs';
+import { serve, type Served } from './loopback';
 
 /** The sample's names, and those that they have on the other platform. */
 const NAMES = Object.entries({
@@ -25,18 +25,6 @@ const listOf = (name: string) =>
     .toLowerCase()
     .split(', ');
 export const allowedHeaders = listOf('Access-Control-Allow-Headers');
-
-export interface Site {
-  url: string;
-  close(): Promise<unknown>;
-}
-
-async function serve(listener: RequestListener): Promise<Site> {
-  const server = createServer(listener);
-  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
-  const close = () => new Promise((done) => (server.close(done), server.closeAllConnections()));
-  return { url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`, close };
-}
 
 async function bodyOf(message: IncomingMessage): Promise<Buffer> {
   const parts: Buffer[] = [];
@@ -63,7 +51,7 @@ async function passOn(platform: string, from: IncomingMessage, to: ServerRespons
   onward.on('error', () => to.destroy()).end(sent);
 }
 
-export interface OtherPlatform extends Site {
+export interface OtherPlatform extends Served {
   /** What browsers have asked to be allowed. */
   askedHeaders: Set<string>;
   /** The address of the app that may read the replies. */
@@ -86,7 +74,7 @@ export async function startOtherPlatform(): Promise<OtherPlatform> {
 }
 
 /** Serves a built app as a plain web server does. Only the partner's services are passed on. */
-export function serveApp(folder: string, partner: string): Promise<Site> {
+export function serveApp(folder: string, partner: string): Promise<Served> {
   return serve((from, to) => {
     const { pathname } = new URL(from.url!, 'http://localhost');
     if (pathname.startsWith('/quorvel/api/')) {

@@ -1,7 +1,7 @@
-import { createServer, request } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import { request } from 'node:http';
 import type { BrowserContext } from '@playwright/test';
 import { test as base } from './fixtures';
+import { serve } from './loopback';
 
 /** A line to the app's server that can fall silent: requests are taken, nothing comes back, and the phone shows a connection. */
 export class SilentLine {
@@ -17,7 +17,7 @@ export class SilentLine {
   ) {}
 
   static async to(server: string): Promise<SilentLine> {
-    const proxy = createServer((from, to) => {
+    const { url, close } = await serve((from, to) => {
       const isSilent = () => !!line.silent?.test(from.url!);
       const isLetThrough = isSilent() && line.answers-- > 0;
       if (isSilent() && !isLetThrough) return void line.swallowed++;
@@ -30,9 +30,7 @@ export class SilentLine {
       onward.on('error', () => to.destroy());
       from.pipe(onward);
     });
-    await new Promise<void>((listening) => proxy.listen(0, '127.0.0.1', listening));
-    const close = () => new Promise((closed) => (proxy.close(closed), proxy.closeAllConnections()));
-    const line = new SilentLine(`http://127.0.0.1:${(proxy.address() as AddressInfo).port}`, close);
+    const line = new SilentLine(url, close);
     return line;
   }
 

@@ -2,9 +2,8 @@ import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
 import { createHash, X509Certificate } from 'node:crypto';
 import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { createServer, type IncomingMessage } from 'node:http';
+import type { IncomingMessage } from 'node:http';
 import { request } from 'node:https';
-import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
@@ -12,6 +11,7 @@ import { type BrowserContext, type BrowserContextOptions, chromium, type LaunchO
 import { publish } from '../deploy/publish.mjs';
 import { startServer } from '../tools/server.mjs';
 import { findNginx, launchOptions } from '../tools/setup.mjs';
+import { serve } from './loopback';
 import { NameServer } from './name-server';
 
 export const PARTNER = 'partner.example.org';
@@ -30,11 +30,9 @@ const CONTENT_HOST = 'content.example.net';
 const TYPES = 'mime.types';
 
 async function freePort(): Promise<number> {
-  const server = createServer();
-  await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
-  const { port } = server.address() as AddressInfo;
-  await new Promise((closed) => server.close(closed));
-  return port;
+  const { url, close } = await serve(() => undefined);
+  await close();
+  return Number(new URL(url).port);
 }
 
 /** Writes a new key into the folder, and a certificate that it has signed itself. */

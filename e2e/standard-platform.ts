@@ -1,11 +1,11 @@
 import { readFileSync } from 'node:fs';
-import { createServer, type IncomingMessage, request, type RequestListener, type Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import { type IncomingMessage, request, type RequestListener } from 'node:http';
 import { buffer } from 'node:stream/consumers';
 import Provider from 'oidc-provider';
 import { signInSettings } from '../deploy/oidc-provider.mjs';
 import { renewal } from '../deploy/renewal.mjs';
 import { tokenPayload } from '../sample-platform/tokens';
+import { serve, type Served } from './loopback';
 
 const FORM = readFileSync('deploy/login-form.json', 'utf8');
 const TOKEN = 'x-authenticated-user-token';
@@ -27,7 +27,7 @@ export class StandardPlatform {
   isIsolated = false;
   /** What the app's server was asked for. */
   readonly askedOfSite: string[] = [];
-  private readonly servers: Server[] = [];
+  private servers: Served[] = [];
   /** The tokens that the sample wants to see, by the id of their users. */
   private readonly sampleTokens = new Map<string, string>();
 
@@ -53,23 +53,16 @@ export class StandardPlatform {
     return (await fetch(`${this.apiUrl}/auth/v1/refresh/token`, { method: 'POST', body })).status;
   }
 
-  close(): void {
-    for (const server of this.servers) server.close().closeAllConnections();
+  close(): Promise<unknown> {
+    return Promise.all(this.servers.map((server) => server.close()));
   }
 
   private async listen(): Promise<void> {
     let [site, api]: RequestListener[] = [];
-    this.appUrl = await this.serve((...call) => site(...call));
-    this.apiUrl = await this.serve((...call) => api(...call));
+    this.servers = [await serve((...call) => site(...call)), await serve((...call) => api(...call))];
+    [this.appUrl, this.apiUrl] = this.servers.map(({ url }) => url);
     site = this.site(this.apiUrl);
     api = this.api(this.apiUrl);
-  }
-
-  private async serve(listener: RequestListener): Promise<string> {
-    const server = createServer(listener);
-    this.servers.push(server);
-    await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
-    return `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
   }
 
   /** The app's files, with the headers of a real site. */

@@ -41,12 +41,11 @@ export async function preloadFirstScreen(folder) {
 export async function drawSplash(folder) {
   const logo = await readFile(folder + LOGO, 'utf8');
   const drawn = logo.replace('<svg', '<svg width="96" height="96" aria-hidden="true"');
-  const page = await readFile(`${folder}/index.html`, 'utf8');
-  const [tag, program] = /<script src="([^"]+)" type="module"><\/script>/.exec(page);
-  const script = await bootScript(`/${program}`);
-  await rewritePage(folder, (page) =>
-    page.replace(/<img src="assets\/imgs\/logo\.svg"[^>]*>/, () => drawn).replace(tag, () => script),
-  );
+  await rewritePage(folder, async (page) => {
+    const [tag, program] = /<script src="([^"]+)" type="module"><\/script>/.exec(page);
+    const script = await bootScript(`/${program}`);
+    return page.replace(/<img src="assets\/imgs\/logo\.svg"[^>]*>/, () => drawn).replace(tag, () => script);
+  });
 }
 
 /** It speaks before any dictionary is there, and also in a web view that can't read the program. */
@@ -72,7 +71,7 @@ async function inlineScript(source, define, external = []) {
 
 async function rewritePage(folder, rewritten) {
   const path = `${folder}/index.html`;
-  await writeFile(path, rewritten(await readFile(path, 'utf8')));
+  await writeFile(path, await rewritten(await readFile(path, 'utf8')));
 }
 
 /** The built scripts that hold these sources, and all that they import before they run. */

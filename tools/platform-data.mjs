@@ -124,6 +124,8 @@ export async function readPlatform(values) {
 export async function replaceData(app, files) {
   const folder = `${app}/${DATA}`;
   const [next, last] = [`${folder}.next`, `${folder}.last`];
+  // A run was cut off just before its data took their place.
+  if (!existsSync(folder) && existsSync(last)) await rename(last, folder);
   for (const left of [next, last]) await rm(left, { recursive: true, force: true });
   await mkdir(next, { recursive: true });
   const entries = existsSync(folder) ? await readdir(folder, { withFileTypes: true }) : [];

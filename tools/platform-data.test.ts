@@ -1,4 +1,4 @@
-import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, inject, test } from 'vitest';
@@ -61,12 +61,17 @@ test("new data take the place of another platform's, and leave the app's own", a
   writeFileSync(`${app}/assets/data/own.json`, '1');
   // What a run that was cut off has left.
   mkdirSync(`${app}/assets/data.next/channel`, { recursive: true });
-  await replaceData(app, { 'channel/channel-hills.json': { result: {} } });
-  expect(documentsIn(`${app}/assets`)).toEqual({
+  const replaced = {
     'data/own.json': 1,
     'data/files.json': ['channel/channel-hills.json'],
     'data/channel/channel-hills.json': { result: {} },
-  });
+  };
+  await replaceData(app, { 'channel/channel-hills.json': { result: {} } });
+  expect(documentsIn(`${app}/assets`)).toEqual(replaced);
+  // Cut off just before the new data took their place.
+  renameSync(`${app}/assets/data`, `${app}/assets/data.last`);
+  await replaceData(app, { 'channel/channel-hills.json': { result: {} } });
+  expect(documentsIn(`${app}/assets`)).toEqual(replaced);
 });
 
 test.each([

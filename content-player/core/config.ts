@@ -10,7 +10,7 @@ import type {
   PluginReference,
 } from '@platform/player/types';
 
-export const LESSON_MIMETYPE = 'application/vnd.drovan.vkml-archive';
+const LESSON_MIMETYPE = 'application/vnd.drovan.vkml-archive';
 export const HTML_MIMETYPE = 'application/vnd.drovan.html-archive';
 export const COLLECTION_MIMETYPE = 'application/vnd.drovan.content-collection';
 
@@ -231,7 +231,7 @@ export function buildConfig(launch: Launch, mode: (config: GlobalConfig) => stri
   return { ...merged, otherData: telemetryFields(merged, mode(merged)) };
 }
 
-export function telemetryFields(config: GlobalConfig, mode: string): OtherData {
+function telemetryFields(config: GlobalConfig, mode: string): OtherData {
   const named = config.telemetryEventsConfigFields.filter((name) => config[name] != null);
   const { dims, app, partner, ...fields } = Object.fromEntries(named.map((name) => [name, config[name]]));
   const { etags } = AppConfig;

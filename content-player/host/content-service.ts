@@ -44,11 +44,16 @@ const isAvailable = (record?: HostRecord): boolean => !!(record?.isAvailableLoca
 class ContentService {
   private telemetryEvents: { assess?: Record<string, AssessEvent> } = {};
 
-  /** Rejects unless the content is on the device. Its folder becomes the one that is played from. */
-  async getContent(id: string): Promise<ContentMetadata> {
+  /** Rejects unless the content is on the device. */
+  async findContent(id: string): Promise<ContentMetadata> {
     const record = await ask('getContent', id);
     if (!record || !isAvailable(record)) throw new Error(NOT_AVAILABLE);
-    const metadata = this._prepareContent(record);
+    return this._prepareContent(record);
+  }
+
+  /** Finds a content, whose folder becomes the one that is played from. */
+  async getContent(id: string): Promise<ContentMetadata> {
+    const metadata = await this.findContent(id);
     if (metadata.baseDir) globalConfig.value = { ...globalConfig.value, basepath: metadata.baseDir };
     return metadata;
   }

@@ -154,12 +154,12 @@ export class BaseLauncher extends Class implements RegisteredLauncher {
     return resolvePluginResource(this.manifest.id, this.manifest.ver, path);
   }
 
-  /** Tells the user and telemetry that the content can't be played. */
-  throwError(error: unknown): void {
+  /** Tells the user and telemetry that the content can't be played. `text`: what the user reads instead of the error's message. */
+  throwError(error: unknown, text?: string): void {
     if (!error) return;
     const { message, data } = error as { message?: string; data?: ErrorDetails };
     EventBus.dispatch('renderer:toast:show', undefined, {
-      message: message || 'Sorry!!.. Unable to open the Content',
+      message: text || message || 'Sorry!!.. Unable to open the Content',
       type: 'error',
       custom: { timeOut: 200_000 },
       errorInfo: { errorStack: error, data: data ?? { severity: 'fatal', type: 'content', action: 'play' } },

@@ -1,12 +1,12 @@
 import { EventBus } from '../core/event-bus';
 import { getCurrentStageId, lessonStageId } from '../core/state';
-import { AppMessages } from '../core/texts';
+import { AppLables, AppMessages } from '../core/texts';
 import { onPlayFailed } from '../host/app-window';
 import { pelmaservice } from '../host/canvas-interface';
 import { isInApp, nativeBridge } from '../host/page';
 import { TelemetryService } from '../telemetry/telemetry-service';
 import { flushErrors, logErrorEvent } from './errors';
-import { plainText, showToaster } from './toast';
+import { plainText, showToaster, type ToastOptions } from './toast';
 
 /** Ends the telemetry and has the app close the player. */
 export function exitApp(stageId: string = getCurrentStageId()): void {
@@ -35,6 +35,10 @@ export function exitWithMessage(message: string): void {
 export function contentExitCall(): void {
   if (isInApp) pelmaservice.showExitConfirmPopup();
 }
+
+/** The button beside a message that keeps the user from the content. */
+export const exitButton = (): ToastOptions['action'] =>
+  isInApp ? { label: AppLables.exit, run: leaveByButton } : undefined;
 
 /** A tap on an Exit button. */
 export function leaveByButton(): void {

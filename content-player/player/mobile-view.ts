@@ -1,7 +1,7 @@
 import type { Launch } from '../core/config';
 import { EventBus } from '../core/event-bus';
 import { GlobalContext } from '../core/global-context';
-import { content, getCurrentStageId, globalConfig, Renderer } from '../core/state';
+import { getCurrentStageId, globalConfig, Renderer } from '../core/state';
 import { onAppPause } from '../host/app-window';
 import { contentService } from '../host/content-service';
 import { isInApp, nativeBridge } from '../host/page';
@@ -50,6 +50,5 @@ async function startFromIntent(): Promise<void> {
   const user = await contentService.getCurrentUser();
   if (!user?.uid) throw new Error('INVALID_USER');
   GlobalContext.user = GlobalContext._params['user'] = user;
-  content.value = config.metadata ?? (await contentService.getContent(config.contentId ?? ''));
-  await startGame(content.value);
+  await startGame(config.metadata ?? (await contentService.getContent(config.contentId ?? '')));
 }

@@ -2,10 +2,10 @@ import { EventBus } from '../core/event-bus';
 import { getCurrentStageId, isStreamingContent, muted } from '../core/state';
 import { AppLables, tellError } from '../core/texts';
 import { onPlayFailed } from '../host/app-window';
-import { isInApp, isOnline } from '../host/page';
+import { isOnline } from '../host/page';
 import { TelemetryService } from '../telemetry/telemetry-service';
 import { logErrorEvent } from './errors';
-import { contentExitCall, leaveByButton } from './exit';
+import { contentExitCall, exitButton } from './exit';
 import { loadViewModules } from './plugins/repositories';
 import { hideToast, showToaster } from './toast';
 
@@ -21,7 +21,7 @@ export function addPageEvents(): void {
   });
 
   EventBus.on('renderer:toast:show', (_, { type, message, custom, errorInfo }) => {
-    const action = errorInfo && isInApp ? { label: AppLables.exit, run: leaveByButton } : undefined;
+    const action = errorInfo && exitButton();
     const lacksLine = errorInfo && isStreamingContent() && !isOnline();
     const text = lacksLine ? AppLables.noInternet : errorInfo ? tellError(message) : message;
     showToaster(type, text, { ...custom, action });

@@ -212,9 +212,17 @@ describe('failures', () => {
   it('a web page whose server never answers does not leave the splash standing', async () => {
     const content = contentRecord({ mimeType: HTML_MIMETYPE, isAvailableLocally: false });
     const app = await loadPlayer({ content });
-    const { AbortSignal } = app.window;
-    const limitOf = AbortSignal.timeout.bind(AbortSignal);
-    AbortSignal.timeout = () => limitOf(10);
+    const { performance, setTimeout } = app.window;
+    const now = performance.now.bind(performance);
+    let ahead = 0;
+    performance.now = () => now() + ahead;
+    // The half minute that it waits for a word is over at once.
+    const wait = (run: () => void, time: number) => {
+      const leap = time === 30_000 ? time : 0;
+      ahead += leap;
+      return setTimeout(run, time - leap);
+    };
+    Object.assign(app.window, { setTimeout: wait });
     app.window.fetch = (_, init) =>
       new Promise((__, reject) => init?.signal?.addEventListener('abort', () => reject(new Error('aborted'))));
     app.start();

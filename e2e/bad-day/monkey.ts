@@ -59,7 +59,7 @@ export class Monkey {
 
   private async prepare(): Promise<void> {
     await untilKept(this.page);
-    this.device = await this.app.withSdk(async (sdk) => sdk.deviceInfo.getDeviceID());
+    this.device = await this.app.deviceId();
     // Downloads and the partner's requests name no device, and their failures would meet other tests.
     await this.page.setExtraHTTPHeaders({ 'X-Device-Id': this.device });
     this.page.on('popup', (window) => this.windows.push(window));

@@ -37,9 +37,8 @@ export class CourseScreen extends ContentScreen {
 
   /** From the prompt that a guest meets when she has chosen a batch. */
   async signIn(userName: string): Promise<void> {
-    const opened = this.page.waitForEvent('popup');
-    await this.answer('OVERLAY_SIGN_IN').click();
-    await new LoginWindow(await opened).submit(userName);
+    const login = await LoginWindow.openedBy(this.answer('OVERLAY_SIGN_IN'));
+    await login.submit(userName);
   }
 
   async downloadAll(): Promise<void> {

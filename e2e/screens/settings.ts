@@ -15,9 +15,7 @@ export class SettingsScreen extends Screen {
   /** Agrees to a merge; answers the window in which the second account signs in. */
   async startMerge(): Promise<LoginWindow> {
     await this.button('MERGE_ACCOUNT').click();
-    const opened = this.page.waitForEvent('popup');
-    await this.button('ACCOUNT_MERGE_CONFIRMATION_BTN_MERGE').click();
-    return new LoginWindow(await opened);
+    return LoginWindow.openedBy(this.button('ACCOUNT_MERGE_CONFIRMATION_BTN_MERGE'));
   }
 }
 

@@ -1,4 +1,4 @@
-import { expect, type Page } from '@playwright/test';
+import { expect, type Locator, type Page } from '@playwright/test';
 import { PASSWORD } from '../../sample-platform/data/accounts';
 import { Screen } from './screen';
 
@@ -15,9 +15,7 @@ export class SignInCard extends Screen {
 
   async openWindow(): Promise<LoginWindow> {
     await this.shown();
-    const opened = this.page.waitForEvent('popup');
-    await this.landmark.click();
-    return new LoginWindow(await opened);
+    return LoginWindow.openedBy(this.landmark);
   }
 
   async signIn(userName: string): Promise<void> {
@@ -27,6 +25,12 @@ export class SignInCard extends Screen {
 
 export class LoginWindow {
   constructor(readonly page: Page) {}
+
+  static async openedBy(button: Locator): Promise<LoginWindow> {
+    const opened = button.page().waitForEvent('popup');
+    await button.click();
+    return new LoginWindow(await opened);
+  }
 
   get userName() {
     return this.page.getByLabel('User name');

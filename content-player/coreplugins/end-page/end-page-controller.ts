@@ -15,7 +15,7 @@ import { timeSpent } from './time-spent';
 
 export type Direction = 'previous' | 'next';
 
-export const END_SCREEN = 'ContentApp-EndScreen';
+const END_SCREEN = 'ContentApp-EndScreen';
 const TAPS = { previous: 'pc_previousContent', next: 'pc_nextcontentContent' };
 
 /** What the two newer end pages show and do. All of it is found anew for each content that ends. */
@@ -26,6 +26,8 @@ export class EndPageController {
   readonly totalTimeSpent = signal('');
   /** The app's answers, by the content that they are about: a late one can't land beside another content. */
   private readonly relevantContent = signal(new Map<string, RelevantContent>());
+  /** The page is filled twice for each end, and the app is asked once. */
+  private askedAbout?: string;
 
   readonly neighbours = computed((): Record<Direction, PlayerContent | undefined> => {
     const { prev, next } = this.relevantContent.value.get(this.playerMetadata.value.identifier) ?? {};
@@ -84,10 +86,12 @@ export class EndPageController {
     EventBus.dispatch('renderer:splash:hide');
     this.totalTimeSpent.value = timeSpent();
     this.score.value = scoreOf(Object.values(contentService.getTelemetryEvents().assess ?? {}));
-    if (!isbrowserpreview && !this.relevantContent.value.has(metadata.identifier)) void this.findNeighbours(metadata);
+    if (!isbrowserpreview) void this.findNeighbours(metadata);
   }
 
   private async findNeighbours({ identifier, hierarchyInfo }: ContentMetadata): Promise<void> {
+    if (this.askedAbout === identifier || this.relevantContent.value.has(identifier)) return;
+    this.askedAbout = identifier;
     try {
       const request = JSON.stringify({ contentIdentifier: identifier, hierarchyInfo, next: true, prev: true });
       const answer = await contentService.getRelevantContent(request);
@@ -95,6 +99,7 @@ export class EndPageController {
     } catch (error) {
       console.warn('Error has occurred', error);
     }
+    this.askedAbout = undefined;
   }
 }
 

@@ -74,6 +74,7 @@ test('the next content plays in place, under its own id and rollup, and gets an 
   await end(app);
   await shown(app).toMatch(/You just completed n+ TIME/);
   expect(app.events('END')[1]!.object).toMatchObject({ id: 'second', rollup: next.rollup });
+  expect(app.calls.filter(({ name }) => name === 'getRelevantContent')).toHaveLength(2);
   expect(app.notFound).toEqual([]);
 });
 
@@ -239,6 +240,24 @@ describe('the older layouts', () => {
     await app.tap('near');
     await expect.poll(() => app.events('START')[1]?.object.id).toBe('near');
     await shown(app).not.toContain('Congratulations');
+  });
+
+  test('a replay goes on from its own folder when the chosen content comes too late', async () => {
+    let answer = (_content: PlayerContent): void => undefined;
+    const near = new Promise<PlayerContent>((resolve) => (answer = resolve));
+    const actions = {
+      getRelatedContent: async () => ({ nextContent: { contents: [{ identifier: 'near', name: 'near' }] } }),
+      getContent: () => near,
+    };
+    const app = await ended({ config, actions });
+    await popup(app).toBe('Feedback');
+    app.back();
+    await app.tap('near');
+    await app.tap('Replay');
+    await starts(app).toHaveLength(2);
+    answer(lesson('near', {}, { basePath: '/near' }));
+    await new Promise((done) => setTimeout(done));
+    expect(app.window).toMatchObject({ globalConfig: { basepath: '/sample-platform/files' } });
   });
 
   test('Continue ends the play of the user before and leaves the content where it is', async () => {

@@ -1,13 +1,11 @@
 import { AppLables } from '../../core/texts';
-import { isInApp } from '../../host/page';
-import { leaveByButton } from '../../player/exit';
+import { exitButton } from '../../player/exit';
 import { showToaster, takeBack } from '../../player/toast';
 import { noteProgress } from '../../player/standstill';
 
 /** Says that nothing comes, until something does. */
 export function tellLostLine(): void {
-  const action = isInApp ? { label: AppLables.exit, run: leaveByButton } : undefined;
-  showToaster('warning', AppLables.noInternet, { timeOut: 200_000, action });
+  showToaster('warning', AppLables.noInternet, { timeOut: 200_000, action: exitButton() });
 }
 
 export const lineIsBack = (): void => takeBack('warning', AppLables.noInternet);

@@ -20,7 +20,7 @@ import { makeDraggable } from './drag';
 import type { StagePlugin } from './stage';
 import type { ThemePlugin } from './theme';
 
-export const DEFAULT_FONT = 'NotoSans, NotoSansGujarati, NotoSansOriya, NotoSansMalayalam';
+const DEFAULT_FONT = 'NotoSans, NotoSansGujarati, NotoSansOriya, NotoSansMalayalam';
 
 let madeUpIds = 0;
 

@@ -34,7 +34,7 @@ export class PluginManager {
    * Loads these plugins one after the other, each once. Of one that is named in several versions, the first that is there
    * is taken. What fails is told on the bus; the others go on.
    */
-  async loadAllPlugins(plugins: Reference[], others: Reference[] = [], callback?: () => void): Promise<void> {
+  async loadAllPlugins(plugins: Reference[], others?: Reference[] | null, callback?: () => void): Promise<void> {
     const all = [...plugins, ...(others ?? [])];
     this.prefetch(all);
     for (const { id, ver } of all) this.accept(id, ver);

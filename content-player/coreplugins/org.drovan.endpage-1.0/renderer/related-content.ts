@@ -52,7 +52,7 @@ export class RelatedContent {
     this.isOpening = true;
     const left = new AbortController();
     const stopListening = EventBus.on('renderer:endpage:hide', () => left.abort());
-    const metadata = await contentService.getContent(identifier).catch(() => undefined);
+    const metadata = await contentService.findContent(identifier).catch(() => undefined);
     stopListening();
     this.isOpening = false;
     if (left.signal.aborted) return;

@@ -77,12 +77,7 @@ export default class HtmlLauncher extends BaseLauncher {
   private fail(error: unknown): void {
     this.progress = 0;
     this.play?.abort();
-    EventBus.dispatch('renderer:toast:show', undefined, {
-      message: 'Sorry!!.. Unable to open the Game!',
-      type: 'error',
-      custom: { timeOut: 200_000 },
-      errorInfo: { errorStack: error, data: { type: 'content', action: 'play', severity: 'fatal' } },
-    });
+    this.throwError(error, 'Sorry!!.. Unable to open the Game!');
   }
 }
 

@@ -78,6 +78,8 @@ export class PdfPages {
     GlobalWorkerOptions.workerSrc = `${libraries}pdf.worker.min.js`;
     // It gets ready while the file is looked at.
     const worker = new PDFWorker();
+    // It fails, too, when the reader has left before it was ready, and nobody waits for it any more.
+    worker.promise.catch(() => undefined);
     signal.addEventListener('abort', async () => {
       this.viewer.setDocument(null as never);
       await Promise.all(this.loading.map((each) => each.destroy()));

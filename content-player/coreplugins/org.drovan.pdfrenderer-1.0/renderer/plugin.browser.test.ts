@@ -467,6 +467,25 @@ test.each(['nothing.pdf', 'shadows.webm'])('%s is reported as missing, with a wa
   await until(() => app.closed).toBe(true);
 });
 
+test('who leaves a document while its worker still loads leaves no failure behind', async () => {
+  const app = await loadPlayer({ content: pdf('water-reader') });
+  const { window: page } = app;
+  const failures = vi.fn();
+  page.addEventListener('unhandledrejection', failures);
+  let worker: EventTarget | undefined;
+  page.Worker = function () {
+    return (worker = Object.assign(new EventTarget(), { postMessage: () => undefined, terminate: () => undefined }));
+  } as never;
+  app.start();
+  await until(() => worker).toBeTruthy();
+  const link = { identifier: 'link', mimeType: 'text/x-url', artifactUrl: 'https://example.org/' };
+  app.dispatch('renderer:launcher:load', undefined, link);
+  await until(() => app.text()).toContain('No Preview available');
+  worker?.dispatchEvent(new Event('error'));
+  await new Promise((done) => setTimeout(done));
+  expect(failures).not.toHaveBeenCalled();
+});
+
 test('a document with a password says so', async () => {
   const key = `<${'00'.repeat(32)}>`;
   const lock = `/ID[<00><00>]/Encrypt<</Filter/Standard/V 1/R 2/P -4/O${key}/U${key}>>`;

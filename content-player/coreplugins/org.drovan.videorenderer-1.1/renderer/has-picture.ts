@@ -1,4 +1,4 @@
-import { patientFetch } from '../../media/patient-fetch';
+import { fetchPart } from '../../media/patient-fetch';
 
 /** In which the tracks of a webm and of a part of a stream are named. */
 const BEGINNING = 65_536;
@@ -8,13 +8,8 @@ const BEGINNING = 65_536;
  * Rejects where that can't be read.
  */
 export async function hasPicture(url: string, signal: AbortSignal): Promise<boolean> {
-  const read = async (from: number, length: number) => {
-    const headers = { Range: `bytes=${from}-${from + length - 1}` };
-    const part = await patientFetch(url, { signal, headers });
-    if (part.status === 206) return new DataView(await part.arrayBuffer());
-    await part.body?.cancel();
-    throw new Error(`"${url}" answers ${part.status} for a part.`);
-  };
+  const read = async (from: number, length: number) =>
+    new DataView((await fetchPart(url, from, from + length, { signal })).buffer);
   const beginning = textOf(await read(0, BEGINNING));
   // A transport stream has its pictures in packets of these numbers.
   if (beginning.startsWith('G')) return /\0\0\x01[\xe0-\xef]/.test(beginning);

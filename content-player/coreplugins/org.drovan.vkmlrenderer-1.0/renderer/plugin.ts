@@ -9,7 +9,7 @@ import { GuestLesson } from '../../../lesson/guest/guest-lesson';
 import { pluginsOf, pluginsToPlay } from '../../../lesson/guest/plugins';
 import { declareFonts, loadFontsFor } from '../../../lesson/media/fonts';
 import { installRenderer, RunningLesson } from '../../../lesson/renderer';
-import { BaseLauncher } from '../../../player/base-launcher';
+import { BaseLauncher, UNREADABLE } from '../../../player/base-launcher';
 import { pluginManager } from '../../../player/plugins/plugin-manager';
 import { fetchWhole } from '../../media/patient-fetch';
 import manifest from '../manifest.json';
@@ -43,7 +43,7 @@ export default class LessonLauncher extends BaseLauncher {
     super.start();
     const lesson = (Renderer.value = this.lesson = new RunningLesson());
     this.open(lesson).catch((cause: unknown) => {
-      if (!lesson.signal.aborted) this.throwError(new Error('Unable to open the content.', { cause }));
+      if (!lesson.signal.aborted) this.throwError(new Error(UNREADABLE, { cause }));
     });
   }
 
