@@ -1,4 +1,4 @@
-import { MimeType } from '../content/values';
+import { MimeType, State } from '../content/values';
 import type { DbService } from '../db/types';
 import { groupBy } from '../util/group-by';
 import { parseList, parseRecord } from '../util/parse-record';
@@ -14,8 +14,9 @@ import {
 } from './types';
 
 /**
- * The lessons of the courses whose outline is on the device, and the version of each outline. A lesson that stands twice
- * in a course is one. Arguments: the courses' ids as a JSON list, and the type of collections.
+ * The lessons of the courses whose outline is on the device, those among them that can't be had any more, and the version of
+ * each outline. A lesson that stands twice in a course is one. Arguments: the courses' ids as a JSON list, and the type of
+ * collections.
  */
 const OUTLINES = `
   WITH RECURSIVE node (course, identifier) AS (
@@ -25,7 +26,11 @@ const OUTLINES = `
     FROM node JOIN content USING (identifier) JOIN json_each(nullif(local_data, ''), '$.children') child
     WHERE mime_type = ?2
   )
-  SELECT course, json_group_array(node.identifier) AS lessons, nullif(root.local_data, '') ->> 'pkgVersion' AS pkgVersion
+  SELECT course, json_group_array(node.identifier) AS lessons,
+    json_group_array(node.identifier) FILTER (
+      WHERE content.content_state <> ${State.ARTIFACT_AVAILABLE} AND nullif(content.server_data, '') ->> 'status' = 'Retired'
+    ) AS withdrawn,
+    nullif(root.local_data, '') ->> 'pkgVersion' AS pkgVersion
   FROM node JOIN content USING (identifier) JOIN content root ON root.identifier = course
   WHERE content.mime_type <> ?2
   GROUP BY course`;
@@ -34,6 +39,7 @@ interface Outline {
   course: string;
   /** JSON text. */
   lessons: string;
+  withdrawn: string;
   pkgVersion: number | string | null;
 }
 
@@ -56,7 +62,7 @@ export class KnownCourses {
     return courses.map((course, i) => {
       const done = doneOf(states[i]);
       const outline = outlineOf(course, outlines);
-      const { progress, leafNodesCount, completionPercentage } = howFar(parseList(outline?.lessons) ?? [], done);
+      const { progress, leafNodesCount, completionPercentage } = howFar(lessonsOf(outline, done), done);
       const shown = { progress, leafNodesCount, completionPercentage };
       if (outline && !isOutdated(course, outline)) return { ...course, ...shown };
       const told = howFarAsTold(course, done, countedIn(course));
@@ -102,6 +108,12 @@ const keyOf = ({ userId, courseId, batchId }: Enrolment) => JSON.stringify([user
 
 const outlineOf = ({ courseId }: EnrolledCourse, outlines: Outline[]) =>
   outlines.find(({ course }) => course === courseId);
+
+/** A lesson that was withdrawn before the user has done it would keep her from completing the course for ever. */
+function lessonsOf(outline: Outline | undefined, done: ReadonlySet<string>): string[] {
+  const withdrawn = new Set(parseList<string>(outline?.withdrawn));
+  return (parseList<string>(outline?.lessons) ?? []).filter((id) => done.has(id) || !withdrawn.has(id));
+}
 
 const isOutdated = ({ content }: EnrolledCourse, outline?: Outline) =>
   Number(outline?.pkgVersion ?? NaN) < Number(content?.['pkgVersion']);

@@ -184,6 +184,28 @@ test('nobody has completed a course in which the phone shows an open lesson, and
   expect([percents(await courses()), await onPlatform()]).toEqual([['water-lessons-now 50'], ['water-lessons-now 50']]);
 });
 
+test('a lesson that was withdrawn keeps nobody from completing the course, unless she can still play it', async () => {
+  await start('deepa.menon');
+  const trip = { userId, courseId: 'field-trip', batchId: 'field-trip-now' };
+  await download(sdk, trip.courseId);
+  const contentId = 'why-stories';
+  const content = { identifier: contentId, status: 'Retired' };
+  const path = `/api/content/v1/read/${contentId}`;
+  await organiser('faults', { path, device: sdk.deviceInfo.getDeviceID(), status: 200, body: { result: { content } } });
+  const read = () => firstValueFrom(sdk.contentService.getContentDetails({ contentId }));
+  await read();
+  const stored = "SELECT server_data ->> 'status' AS status FROM content WHERE identifier = 'why-stories'";
+  await expect.poll(() => sdk.dbService.execute(stored)).toEqual([{ status: 'Retired' }]);
+  expect(percents(await courses())).toContain('field-trip-now 40');
+
+  await firstValueFrom(sdk.contentService.deleteContent({ contentDeleteList: [{ contentId, isChildContent: true }] }));
+  expect((await read()).contentData.status).toBe('Retired');
+  expect(percents(await courses())).toContain('field-trip-now 50');
+  // On another phone, or before.
+  await firstValueFrom(sdk.courseService.updateContentState({ ...trip, contentId, status: 2 }));
+  expect(percents(await courses())).toContain('field-trip-now 60');
+});
+
 test('who was taken out of a batch and put into it again begins anew, in the list too', async () => {
   await start('meera.joshi');
   expect(await done(batchId, true)).toHaveLength(2);

@@ -81,8 +81,12 @@ function isNewer(sent: Result, known: Result | undefined, correction: Correction
   if (sent.isAnswered !== known.isAnswered) return sent.isAnswered;
   if (!sent.time && !known.time) return true;
   if (sent.time === known.time || correction?.seen.includes(sent.time)) return false;
-  return sent.time > (sent.time > now ? known.time : playedSince(known, correction, now));
+  return sent.time > (sent.time > now ? ownTime(known, correction) : playedSince(known, correction, now));
 }
+
+/** By the clock of the phone on which it was played: where this one is behind, those of the others agree. */
+const ownTime = ({ time }: Result, correction?: Correction): number =>
+  (time === correction?.seen.at(-1) && correction.seen.at(-2)) || time;
 
 /** The time after which a result must have been played to be newer than this one. One that is still to come says nothing. */
 function playedSince(known: Result | undefined, correction: Correction | undefined, now: number): number {

@@ -200,6 +200,15 @@ test.each<[string, stored: number | undefined, files: [name: string, time: numbe
       ['first', YEAR, 'second'],
     ],
   ],
+  [
+    'right, on a phone that is behind, and the older one comes last',
+    undefined,
+    [
+      ['second', 2 * HOUR, 'second'],
+      ['first', HOUR, 'second'],
+      ['third', 3 * HOUR, 'third'],
+    ],
+  ],
 ])('the newest result counts when clocks differ: %s', async (_, stored, sent) => {
   const { sdk, take, preview, change } = await forge("UPDATE profiles SET uid = 'asha' WHERE handle = 'Asha'");
   await take();

@@ -1,7 +1,9 @@
+import type { QuorvelSdk } from '@sdk';
 import { prefer } from '@sdk/testing/situations';
 import { toLocalIso } from '@sdk/util/dates';
 import { EventTopics, PreferenceKey, RouterLinks } from '@src/app/constants';
-import { openScreen, server } from '@src/testing';
+import { openScreen, organiser, server } from '@src/testing';
+import { firstValueFrom } from 'rxjs';
 import { expect, it } from 'vitest';
 import { AppGlobalService } from './app-global.service';
 import { LogoutHandlerService } from './handlers/logout-handler.service';
@@ -52,19 +54,35 @@ it('shows a teacher who has signed in to join a course the batch of it in which 
   expect(server.requests('/api/course/v1/enrol')).toEqual([]);
 });
 
+it('lets a teacher join the running batch that she has chosen, though she waits for another one to begin', async () => {
+  const preferences = {
+    batch_detail: JSON.stringify({ id: 'field-trip-endless', courseId: 'field-trip', status: 1 }),
+    course_data: JSON.stringify({ identifier: 'field-trip' }),
+  };
+  const arrange = async ({ profileService }: QuorvelSdk) => {
+    const { uid: userId } = await firstValueFrom(profileService.getActiveProfileSession());
+    await organiser.move({ userId }, { to: 'field-trip-next' });
+  };
+  const app = await openScreen(RouterLinks.TABS, { user: 'suresh.pillai', preferences, arrange });
+  const successes = app.listen(EventTopics.ENROL_COURSE_SUCCESS);
+  await app.expectToast('You have joined the course');
+  await expect.poll(() => successes).toEqual([{ batchId: 'field-trip-endless', courseId: 'field-trip' }]);
+});
+
 it('says until when a course can be joined or finished, with the last day as a whole', async () => {
   const app = await openScreen(RouterLinks.SETTINGS);
   const service = app.inject(LocalCourseService);
   const day = (shift: number) => toLocalIso(new Date(Date.now() + shift * 86_400_000)).slice(0, 10);
   const toJoin = (enrollmentEndDate: string) =>
     service.getCourseSectionHTMLData({ batches: [{ enrollmentEndDate }] } as never);
-  const toFinish = (endDate: string) =>
-    service.getEnrolledCourseSectionHTMLData({ batch: { endDate }, completionPercentage: 40 } as never);
+  const toFinish = (endDate: string, status = 1) =>
+    service.getEnrolledCourseSectionHTMLData({ batch: { status, endDate }, completionPercentage: 40 } as never);
   expect(toJoin(day(0))).toContain('Last date to join');
   expect(toJoin(day(-1))).toContain("You can't join at present");
   // The first of December, or the twelfth of January.
   expect(toJoin('01-12-2999')).toContain('card-section-invisible');
   expect(toFinish(day(0))).toContain('Complete by');
+  expect(toFinish(day(30), 2)).toContain('Your batch has ended');
   expect(toFinish(new Date(Date.now() - 1000).toISOString())).toContain('Ended on');
 });
 

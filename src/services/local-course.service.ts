@@ -7,6 +7,7 @@ import {
   type CourseBatch,
   type EnrollCourseRequest,
   type EnrolledCourse,
+  LearningStatus,
   NetworkError,
   type Rollup,
   type TelemetryObject,
@@ -58,6 +59,7 @@ export interface EnrollCourse {
   corRelationList?: CorrelationData[];
 }
 
+const { NOT_STARTED, IN_PROGRESS } = LearningStatus;
 const ALREADY_ENROLLED = 'USER_ALREADY_ENROLLED_COURSE';
 /** What the user is told when the platform gives one of these reasons. */
 const REFUSALS: Partial<Record<string, TextKey>> = {
@@ -204,6 +206,8 @@ export class LocalCourseService {
   /** Until when a course that is under way has to be finished. */
   getEnrolledCourseSectionHTMLData({ batch, completionPercentage }: EnrolledCourse): string {
     const isUnderWay = !!completionPercentage && Number(completionPercentage) !== 100;
+    if (isUnderWay && this.clock.wasClosedEarly(batch))
+      return this.courseSectionHtml(this.texts.translateMessage('BATCH_HAS_ENDED'), 'card-section-danger');
     return this.note(isUnderWay ? batch?.endDate : undefined, (day, isPast) =>
       this.texts.translateMessage(isPast ? 'COURSE_ENDED_ON' : 'COMPLETE_BY', day),
     );
@@ -259,7 +263,7 @@ export class LocalCourseService {
       const about = { telemetryObject: object, objRollup: rollup, corRelationList: correlation };
       let failure: unknown;
       try {
-        const place = await this.loaders.withLoader(this.placeIn(batch.courseId));
+        const place = await this.loaders.withLoader(this.placeBeside(batch));
         if (place) this.tellOfPlace(place);
         else await this.join({ userId, batch, course, pageId: PageId.COURSE_BATCHES, ...about });
         this.events.publish(EventTopics.COACH_MARK_SEEN, { showWalkthroughBackDrop: false, appName: await appName() });
@@ -276,9 +280,11 @@ export class LocalCourseService {
   );
 
   /** Who was a guest could not be told that she is in a batch already. In a second one, her lessons would be counted apart. */
-  private async placeIn(courseId: string): Promise<EnrolledCourse | undefined> {
+  private async placeBeside({ courseId, status }: CourseBatch): Promise<EnrolledCourse | undefined> {
     const courses = (await this.getEnrolledCourses(true)) ?? [];
-    return currentAmong(courses.filter((course) => course.courseId === courseId));
+    const place = currentAmong(courses.filter((course) => course.courseId === courseId));
+    // Who waits for her batch to begin can learn in a running one at once.
+    return status === IN_PROGRESS && place?.batch?.status === NOT_STARTED ? undefined : place;
   }
 
   private tellOfPlace({ batchId, courseId }: EnrolledCourse): void {

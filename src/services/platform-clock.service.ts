@@ -1,5 +1,6 @@
 import { inject, Injectable, signal } from '@angular/core';
 import { onResume } from '@platform/lifecycle';
+import { type CourseBatch, LearningStatus } from '@sdk';
 import { COURSE_SERVICE } from '@src/config/sdk-tokens';
 
 const IS_DAY = /^\d{4}-\d{2}-\d{2}$/;
@@ -27,5 +28,10 @@ export class PlatformClock {
   isOver(date: string | null | undefined): boolean {
     const end = new Date(date && IS_DAY.test(date) ? `${date}T24:00` : (date ?? NaN)).getTime();
     return end <= Date.now() + this.offset();
+  }
+
+  /** Whether the organiser has closed the batch before its last day. */
+  wasClosedEarly({ status, endDate }: Partial<CourseBatch> = {}): boolean {
+    return status === LearningStatus.COMPLETED && !this.isOver(endDate);
   }
 }

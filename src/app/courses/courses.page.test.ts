@@ -117,6 +117,11 @@ describe('a user in two running batches of a course', () => {
     for (const batch of ['Morning batch', 'Evening batch']) await see(row('My courses').getByText(batch));
     return app;
   };
+  const LESSONS = ['measuring', 'well-depth', 'why-stories', 'tank-unknown', 'water-exam'];
+  const learn = ({ sdk, userId }: TestApp, batchId: string, contentId: string) =>
+    firstValueFrom(
+      sdk.courseService.updateContentState({ userId, courseId: 'field-trip', batchId, contentId, status: 2 }),
+    );
   const batchInFront = async (app: TestApp) =>
     JSON.parse((await app.preference(PreferenceKey.CONTENT_CONTEXT)) || 'null')?.batchId;
 
@@ -137,16 +142,22 @@ describe('a user in two running batches of a course', () => {
     await app.openPage(RouterLinks.ENROLLED_COURSE_DETAILS, { content });
     await expect.poll(() => batchInFront(app)).toBe('field-trip-endless');
 
-    const place = { userId: app.userId, courseId: 'field-trip', batchId: 'field-trip-endless', status: 2 };
-    const lessons = ['measuring', 'well-depth', 'why-stories', 'tank-unknown', 'water-exam'];
-    for (const contentId of lessons)
-      await firstValueFrom(app.sdk.courseService.updateContentState({ ...place, contentId }));
+    for (const contentId of LESSONS) await learn(app, 'field-trip-endless', contentId);
     await app.inject(LocalCourseService).getEnrolledCourses();
     await see('You have completed this course');
     // Who comes anew goes on where there is something to do.
     await app.goBack();
     await app.openPage(RouterLinks.ENROLLED_COURSE_DETAILS, { content });
     await expect.poll(() => batchInFront(app)).toBe('field-trip-now');
+  });
+
+  test('comes to the one in which she has completed the course when all have ended', async () => {
+    const app = await open();
+    for (const contentId of LESSONS) await learn(app, 'field-trip-now', contentId);
+    for (const id of ['field-trip-now', 'field-trip-endless']) await organiser.changeBatch(app, id, { end: -1 });
+    await app.inject(LocalCourseService).getEnrolledCourses(true);
+    await card('New courses', 'A Trip to the Village Well').click();
+    await see('You have completed this course');
   });
 });
 

@@ -1,6 +1,6 @@
 import { computed, DestroyRef, inject, linkedSignal, signal } from '@angular/core';
 import { type CourseBatch, CourseEnrollmentType, type EnrolledCourse, LearningStatus } from '@sdk';
-import { currentAmong } from '@sdk/course/current-batch';
+import { currentAmong, furthestAmong } from '@sdk/course/current-batch';
 import { RouterLinks } from '@src/app/constants';
 import { COURSE_SERVICE, PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { AppGlobalService } from '@src/services/app-global.service';
@@ -48,7 +48,7 @@ export class CourseEnrolment {
         own.find(({ batchId }) => batchId === this.batchId()) ??
         // Who has just finished the course here isn't sent on to another batch.
         (shown?.batch?.status === IN_PROGRESS ? shown : currentAmong(own)) ??
-        (this.batchId() ? undefined : own.at(-1))
+        (this.batchId() ? undefined : furthestAmong(own))
       );
     },
   }).asReadonly();
@@ -74,6 +74,8 @@ export class CourseEnrolment {
     const isUntold = !this.network.networkInfo().isNetworkAvailable && this.clock.isOver(endDate);
     return status === COMPLETED || isUntold;
   });
+  /** Nothing for a batch that was closed before it. */
+  readonly lastDay = computed(() => (this.clock.wasClosedEarly(this.batch()) ? undefined : this.batch()?.endDate));
   /** Also for who is in no batch but one that has ended, where nothing counts any more. */
   readonly mayJoin = computed(() => {
     const record = this.record();

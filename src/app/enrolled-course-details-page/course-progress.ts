@@ -3,7 +3,7 @@ import { type Content, type ContentStateResponse, type EnrolledCourse, lastReadC
 import { doneOf, howFar } from '@sdk/course/how-far';
 import { ContentType } from '@src/app/constants';
 import { COURSE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
-import { WithdrawnNoticeService } from '@src/services/content/withdrawn-notice.service';
+import { isWithdrawn, WithdrawnNoticeService } from '@src/services/content/withdrawn-notice.service';
 import { allNodes, isUnit } from '@src/util/content-tree';
 import { newestOnly } from '@src/util/newest-only';
 import { firstValueFrom } from 'rxjs';
@@ -14,9 +14,6 @@ interface Reading {
   lastReadContentId?: string;
   states?: ContentStateResponse;
 }
-
-/** A unit that is still empty is no lesson. */
-const lessonsOf = (nodes: readonly Content[]) => allNodes(nodes).filter((node) => !node.children && !isUnit(node));
 
 /** How far the user is in a course, and where she goes on. */
 export class CourseProgress {
@@ -38,15 +35,12 @@ export class CourseProgress {
   /** The modules whose lessons are all done. */
   readonly courseCompletionData = computed(() => {
     const isDone = ({ children = [] }: Content) =>
-      children.length && lessonsOf(children).every(({ identifier }) => this.completed().has(identifier));
+      children.length && this.lessonsOf(children).every(({ identifier }) => this.completed().has(identifier));
     const done = this.enrolment() ? this.modules()?.filter(isDone) : [];
     return new Set(done?.map(({ identifier }) => identifier));
   });
 
-  /** A lesson that was withdrawn can't be opened, and would hold up those behind it. */
-  private readonly lessons = computed(() =>
-    lessonsOf(this.modules() ?? []).filter(({ identifier }) => !this.withdrawnNotice.hasTold(identifier)),
-  );
+  private readonly lessons = computed(() => this.lessonsOf(this.modules() ?? []));
   private readonly standing = computed(() => {
     const lastRead = this.reading().lastReadContentId || this.enrolment()?.lastReadContentId;
     const ids = new Set(this.lessons().map(({ identifier }) => identifier));
@@ -82,5 +76,14 @@ export class CourseProgress {
     } catch (error) {
       console.error(`The progress in ${courseId} was not read`, error);
     }
+  }
+
+  /** A lesson that was withdrawn can't be opened, and would hold up those behind it. A unit that is still empty is none. */
+  private lessonsOf(nodes: readonly Content[]): Content[] {
+    // Of a course that has no package, the phone keeps no lesson's record.
+    const isGone = (node: Content) => isWithdrawn(node) || this.withdrawnNotice.hasTold(node.identifier);
+    return allNodes(nodes).filter(
+      (node) => !node.children && !isUnit(node) && (this.completed().has(node.identifier) || !isGone(node)),
+    );
   }
 }

@@ -348,6 +348,7 @@ describe('what was done on another phone', () => {
 
 describe('what an organiser changes', () => {
   const trip = { courseId: 'field-trip', batchId: 'field-trip-now', status: 2 };
+  const withdrawn = { identifier: 'why-stories', name: 'Why Children Remember Stories', status: 'Retired' };
   const learn = ({ sdk, userId }: TestApp, contentId: string) =>
     firstValueFrom(sdk.courseService.updateContentState({ ...trip, userId, contentId }));
 
@@ -430,15 +431,32 @@ describe('what an organiser changes', () => {
     await expect.poll(() => contextOf(app)).toMatchObject({ batchId: 'field-trip-endless', batchStatus: 1 });
   });
 
-  it('is followed: the next lesson is withdrawn, and the way on leads past it', async () => {
-    const app = await open('field-trip', DEEPA);
-    const contentId = 'why-stories';
-    const { contentData } = await firstValueFrom(app.sdk.contentService.getContentDetails({ contentId }));
-    server.answer(`/api/content/v1/read/${contentId}`, { result: { content: { ...contentData, status: 'Retired' } } });
+  it('is followed: the next lesson is withdrawn, and the way on leads past it, also where the course has no package', async () => {
+    server.answer('/api/content/v1/search', { result: { count: 0, content: [] } });
+    await open('field-trip', DEEPA);
+    server.answer('/api/content/v1/read/why-stories', { result: { content: withdrawn } });
     await see(control('region', 'Why Children Remember Stories'));
     await button('Continue').click();
     await answer('Close').click();
     await see(control('region', "Our School's Rain Tank"));
+  });
+
+  it('is followed: a lesson is withdrawn, and the others complete the course', async () => {
+    const app = await open('field-trip', DEEPA);
+    await see(button('Remove'));
+    server.answer('/api/content/v1/read/why-stories', { result: { content: withdrawn } });
+    await button('Continue').click();
+    await app.expectRoute(RouterLinks.CONTENT_DETAILS);
+    const known = () =>
+      firstValueFrom(app.sdk.contentService.getContentDetails({ contentId: 'why-stories', emitUpdateIfAny: false }));
+    await expect.poll(async () => (await known()).contentData.status).toBe('Retired');
+    await app.goBack();
+    await see(control('region', "Our School's Rain Tank"));
+    await app.reload();
+    await see(control('region', "Our School's Rain Tank"));
+    for (const lesson of ['tank-unknown', 'water-exam']) await learn(app, lesson);
+    app.comeBack();
+    await see('You have completed this course');
   });
 
   it('is followed: her batch ends, and the exam that she has passed there is only repeated', async () => {
@@ -560,8 +578,11 @@ describe('in a batch', () => {
     expect((await contextOf(app)).batchStatus).toBe(status);
   });
 
-  it('that has ended leads into the one that is open, also where the platform names no last day', async () => {
-    const mend = server.answer(`${API}/batch/read`, { result: { response: { status: 2 } } });
+  it.each([
+    ['that names no last day', { status: 2 }],
+    ['that was closed before its last day', { status: 2, endDate: '2999-03-05' }],
+  ])('%s and has ended leads into the one that is open', async (_, response) => {
+    const mend = server.answer(`${API}/batch/read`, { result: { response } });
     const content = { identifier: 'kitchen', batchId: 'kitchen-past' };
     const app = await open('kitchen', { ...DEEPA, state: { content } });
     await see('Your batch has ended');

@@ -74,11 +74,9 @@ export class ReportsPage {
   protected readonly goToGroupUserReportList = oneAtATime(async (group: Group) => {
     const object = new TelemetryObject(group.gid, ObjectType.GROUP, '');
     this.telemetry.touched(InteractSubtype.GROUP_CLICKED, { object });
-    const members = await this.reports.load(this.profileService.getAllProfiles({ local: true, groupId: group.gid }));
+    const members = await this.reports.load(this.reports.membersOf(group));
     if (!members || !this.isShown()) return;
-    const uids = members.map(({ uid }) => uid);
-    const users = Object.fromEntries(members.map(({ uid, handle }) => [uid, handle]));
-    await this.navigation.open('reports/reports-list', { isFromGroups: true, uids, users, group });
+    await this.navigation.open('reports/reports-list', { isFromGroups: true, ...members });
   });
 
   protected goBack(): void {

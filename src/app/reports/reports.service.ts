@@ -1,11 +1,12 @@
 import { inject, Injectable } from '@angular/core';
 import { saveTextToDownloads } from '@platform/sharing';
-import { DEVICE_INFO } from '@src/config/sdk-tokens';
+import { DEVICE_INFO, PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { LoaderService } from '@src/services/loader.service';
 import { TextService } from '@src/services/text.service';
 import { ToastService } from '@src/services/toast.service';
 import { doubleTapOver } from '@src/util/one-at-a-time';
 import { firstValueFrom, isObservable, type Observable } from 'rxjs';
+import type { GroupMembers } from './nav-state';
 import type { Export } from './report-csv';
 
 /** Without it, spreadsheets don't read the file as UTF-8, and garble every name in an Indian script. */
@@ -18,6 +19,7 @@ export class ReportsService {
   private readonly texts = inject(TextService);
   private readonly toasts = inject(ToastService);
   private readonly deviceInfo = inject(DEVICE_INFO);
+  private readonly profiles = inject(PROFILE_SERVICE);
 
   /** Waits under a loader. Answers nothing when it has failed. */
   async load<T>(work: Observable<T> | Promise<T>): Promise<T | undefined> {
@@ -27,6 +29,13 @@ export class ReportsService {
       this.fail(error);
       return undefined;
     }
+  }
+
+  /** As they are now: a file may bring new ones while a report is open. */
+  async membersOf(group: GroupMembers['group']): Promise<GroupMembers> {
+    const members = await firstValueFrom(this.profiles.getAllProfiles({ local: true, groupId: group.gid }));
+    const users = Object.fromEntries(members.map(({ uid, handle }) => [uid, handle]));
+    return { group, uids: members.map(({ uid }) => uid), users };
   }
 
   /** Puts the report of a user or a group into the downloads, and says under which name. */

@@ -192,6 +192,26 @@ test('the open report and the list behind it follow a file that brings results',
   await see(button(/^newer-quiz/));
 });
 
+test("a group's open report and the list behind it take in the members whom a file brings", async () => {
+  const { app, pupils, groups } = await openReports();
+  await openRivers(app);
+  await expect.poll(column(2)).toEqual(['3', '15', '2']);
+  const uidList = [pupils.Asha, pupils.ravi];
+  await firstValueFrom(app.sdk.groupService.addProfilesToGroup({ groupId: groups.Rivers, uidList }));
+  app.inject(Events).publish('users:imported');
+  await expect.poll(rows).toEqual(['Asha 01:40 14.5']);
+  await button('By questions').click();
+  await control('row', /Q004/).click();
+  await control('dialog').getByRole('button', { name: 'User' }).click();
+  await expect.poll(() => rows(control('dialog'))).toEqual(['Asha 00:20 2/2']);
+  app.pressBack();
+  await untilPopupIsGone();
+  app.pressBack();
+  await app.expectRoute('reports/reports-list');
+  await button(QUIZ).click();
+  await expect.poll(rows).toEqual(['Asha 01:40 14.5']);
+});
+
 test('a list says that it is empty only when it has been read', async () => {
   const { app } = await openReports();
   const read = new Subject<void>();

@@ -1,6 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import type { ContentData, CorrelationData, CourseBatch, EnrolledCourse } from '@sdk';
-import { currentAmong } from '@sdk/course/current-batch';
+import { currentAmong, furthestAmong } from '@sdk/course/current-batch';
 import type { BookRecord } from '@src/app/collection-detail-qrx/nav-state';
 import { InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
 import { AppGlobalService } from '@src/services/app-global.service';
@@ -118,7 +118,7 @@ export class ResultOpener {
     return (
       enrolments.find(({ batch }) => running && batch?.identifier === running.identifier) ??
       currentAmong(enrolments) ??
-      enrolments.at(-1)
+      furthestAmong(enrolments)
     );
   }
 }

@@ -97,14 +97,17 @@ export class CourseOpener {
   }
 }
 
-/** The user's batches in a course that she hasn't finished: one that is running, if any, and those that have ended. */
+/**
+ * The user's batches in a course that she hasn't finished: one that is running, if any, and those that have ended. Who has
+ * completed the course in another batch has nothing to make up for.
+ */
 function unfinishedIn({ identifier }: ContentData, enrolments: readonly EnrolledCourse[]) {
-  const unfinished = enrolments.filter(
-    ({ contentId, completionPercentage }) => contentId === identifier && completionPercentage !== 100,
-  );
+  const own = enrolments.filter(({ contentId }) => contentId === identifier);
+  const unfinished = own.filter(({ completionPercentage }) => completionPercentage !== 100);
+  const hasCompleted = unfinished.length < own.length;
   const current = currentAmong(unfinished);
   return {
     running: current?.batch?.status === LearningStatus.IN_PROGRESS ? current : undefined,
-    retired: unfinished.filter(({ batch }) => batch?.status === LearningStatus.COMPLETED),
+    retired: hasCompleted ? [] : unfinished.filter(({ batch }) => batch?.status === LearningStatus.COMPLETED),
   };
 }

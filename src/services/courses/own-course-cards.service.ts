@@ -17,9 +17,13 @@ export class OwnCourseCards {
       ...course,
       info_to_display: this.localCourses.getEnrolledCourseSectionHTMLData(course),
       // A card knows no clock but the phone's, and for it a day is over when it begins.
-      batch: { ...course.batch, endDate: this.clock.isOver(course.batch?.endDate) ? LONG_AGO : undefined },
+      batch: { ...course.batch, endDate: this.hasEnded(course.batch) ? LONG_AGO : undefined },
       content: this.contentOf(course, courses),
     }));
+  }
+
+  private hasEnded(batch: EnrolledCourse['batch']): boolean {
+    return this.clock.isOver(batch?.endDate) || this.clock.wasClosedEarly(batch);
   }
 
   /** Who is in several batches of a course tells its cards apart by the batch, which stands in the organisation's place. */

@@ -16,14 +16,27 @@ import { TranslatePipe } from '@src/pipes/translate.pipe';
 import type { TextKey } from '@src/texts';
 import type { Choice } from '@src/util/framework-cascade';
 
-/** Ionic is slow with the first list of a run. So it makes one while the user still reads the page. */
+/** What Ionic's lists lack. */
 @Injectable({ providedIn: 'root' })
-class FirstList {
+class SelectLists {
   constructor() {
     const alerts = inject(AlertController);
-    // The page opens first.
+    // The first of a run is slow. So one is made while the user still reads the page, which opens first.
     setTimeout(async () => (await alerts.create({ inputs: [{ type: 'radio' }], buttons: [''] })).remove(), 500);
+    document.addEventListener('ionAlertWillPresent', ({ target }) => showChosen(target as HTMLElement));
   }
+}
+
+/** A list opens at its beginning, and what is chosen may lie far below. */
+function showChosen(list: HTMLElement): void {
+  const chosen = list.querySelector('[aria-checked="true"]');
+  if (!chosen) return;
+  // It has a size as soon as the list is drawn.
+  const sizes = new ResizeObserver(() => {
+    chosen.scrollIntoView({ block: 'nearest' });
+    sizes.disconnect();
+  });
+  sizes.observe(chosen);
 }
 
 /** A labelled select whose list rises from the bottom. While it waits for a choice it beckons; without options it is locked. */
@@ -54,7 +67,7 @@ export class SelectFieldComponent {
   protected readonly selectValue = computed(() => (this.multiple() ? [...this.value()] : this.value()[0]));
 
   constructor() {
-    inject(FirstList);
+    inject(SelectLists);
     // A choice that the page takes back before the next drawing is no change for the binding, but Ionic shows it already.
     effect(() => {
       const [code] = this.value();

@@ -1,6 +1,18 @@
 import { type Profile, ProfileSource, ProfileType } from '@sdk';
 import { PreferenceKey, RouterLinks } from '@src/app/constants';
-import { button, choose, control, openScreen, radio, see, seeNo, select, server, type TestApp } from '@src/testing';
+import {
+  button,
+  choose,
+  control,
+  openScreen,
+  openSelect,
+  radio,
+  see,
+  seeNo,
+  select,
+  server,
+  type TestApp,
+} from '@src/testing';
 import { firstValueFrom } from 'rxjs';
 import { expect, test } from 'vitest';
 
@@ -82,6 +94,12 @@ test("another user's role leaves the device's as it is, and needs no selects whe
   await button('Save').click();
   await app.expectRoute(RouterLinks.TABS);
   expect(await stored(app, 'Ravi Kumar')).toMatchObject({ uid, board: [], grade: [] });
+});
+
+test('a long list opens at the class that is chosen', async () => {
+  await openScreen(ROUTE, { state: { profile: { ...ravi, grade: ['class10'] } } });
+  await openSelect('Class.*Class 10');
+  await expect.element(control('checkbox', /^Class 10/)).toBeInViewport();
 });
 
 test('a profile that is gone is not reported as saved', async () => {

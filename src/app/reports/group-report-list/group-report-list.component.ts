@@ -18,7 +18,7 @@ import { whileShown } from '@src/util/while-shown';
 import { addIcons } from 'ionicons';
 import { download } from 'ionicons/icons';
 import { GroupReportAlertComponent } from '../group-report-alert/group-report-alert.component';
-import type { GroupReportNavState } from '../nav-state';
+import type { GroupMembers, GroupReportNavState } from '../nav-state';
 import { groupCsv } from '../report-csv';
 import { type MemberRow, memberRow, type QuestionRow, questionRow, withPlaces } from '../report-rows';
 import { averagesOf } from '../report-texts';
@@ -45,7 +45,11 @@ export class GroupReportListComponent {
   private readonly telemetry = screenTelemetry(PageId.REPORTS_GROUP_ASSESMENT_DETAILS, Environment.USER);
   /** A page that was opened without it is left at once. */
   private readonly navData = this.navigation.state() as GroupReportNavState;
-  private readonly request: SummaryRequest = { uids: this.navData.uids, contentId: this.navData.report?.contentId };
+  private readonly members = signal<GroupMembers>(this.navData);
+  private readonly request = computed((): SummaryRequest => ({
+    uids: this.members().uids,
+    contentId: this.navData.report.contentId,
+  }));
 
   protected readonly contentName = this.navData.report?.name ?? '';
   protected readonly views = [
@@ -82,13 +86,13 @@ export class GroupReportListComponent {
   }));
   protected readonly fromQuestionAssessment = computed((): AssessmentData<QuestionRow> => ({
     ...this.summary(),
-    uiRows: this.responseByQuestion().map((question) => questionRow(question, this.navData)),
+    uiRows: this.responseByQuestion().map((question) => questionRow(question, this.members())),
     popupCallback: GroupReportAlertComponent,
   }));
 
   constructor() {
     onBack(() => this.goBack());
-    onTopic('users:imported', () => Promise.all(this.views.map(({ value }) => this.load(value))));
+    onTopic('users:imported', () => this.followFile());
     whileShown(() => {
       if (!this.navData.report) return this.goBack();
       this.header.hideHeader();
@@ -102,12 +106,19 @@ export class GroupReportListComponent {
     if (view === 'questions' || !this.responseByUser()) await this.load(view);
   }
 
+  /** It may have brought new members, too. */
+  private async followFile(): Promise<void> {
+    const members = await this.reports.load(this.reports.membersOf(this.navData.group));
+    if (members) this.members.set(members);
+    await Promise.all(this.views.map(({ value }) => this.load(value)));
+  }
+
   private async load(view: View): Promise<void> {
     if (view === 'questions') {
-      const questions = await this.reports.load(this.summarizer.getReportByQuestions(this.request));
+      const questions = await this.reports.load(this.summarizer.getReportByQuestions(this.request()));
       if (questions) this.responseByQuestion.set(questions);
     } else {
-      const members = await this.reports.load(this.summarizer.getReportsByUser(this.request));
+      const members = await this.reports.load(this.summarizer.getReportsByUser(this.request()));
       if (members) this.responseByUser.set(members);
     }
   }
@@ -115,7 +126,7 @@ export class GroupReportListComponent {
   /** Only the file holds every single answer, and a class gives thousands: they are read now. */
   protected readonly importcsv = oneAtATime(async () => {
     this.telemetry.touched(InteractSubtype.DOWNLOAD_REPORT_CLICKED);
-    const results = await this.reports.load(this.summarizer.getLearnerAssessmentDetails(this.request));
+    const results = await this.reports.load(this.summarizer.getLearnerAssessmentDetails(this.request()));
     if (!results) return;
     const { group, report } = this.navData;
     await this.reports.download(group.gid, report.contentId, (made) =>

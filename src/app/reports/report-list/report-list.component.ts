@@ -16,6 +16,7 @@ import { screenTelemetry } from '@src/util/screen-telemetry';
 import { whileShown } from '@src/util/while-shown';
 import { addIcons } from 'ionicons';
 import { arrowForward } from 'ionicons/icons';
+import { firstValueFrom } from 'rxjs';
 import type { ReportListNavState } from '../nav-state';
 import { ReportsService } from '../reports.service';
 
@@ -36,7 +37,7 @@ export class ReportListComponent {
   private readonly reports = inject(ReportsService);
   private readonly summarizer = inject(SUMMARIZER_SERVICE);
   private readonly telemetry = screenTelemetry(PageId.REPORTS_ASSESMENT_CONTENT_LIST, Environment.USER);
-  private readonly navData = this.navigation.state() as ReportListNavState;
+  private navData = this.navigation.state() as ReportListNavState;
 
   protected readonly isFromUsers = 'isFromUsers' in this.navData;
   /** Absent while it is being read. */
@@ -70,8 +71,14 @@ export class ReportListComponent {
   }
 
   private async load(): Promise<void> {
-    const reports = await this.reports.load(this.summarizer.getSummary({ uids: this.navData.uids }));
+    const reports = await this.reports.load(this.read());
     this.listOfReports.update((earlier) => reports ?? earlier ?? []);
+  }
+
+  private async read(): Promise<LearnerAssessmentSummary[]> {
+    if ('group' in this.navData)
+      this.navData = { ...this.navData, ...(await this.reports.membersOf(this.navData.group)) };
+    return firstValueFrom(this.summarizer.getSummary({ uids: this.navData.uids }));
   }
 
   private goBack(): void {
