@@ -49,6 +49,16 @@ test('a window that was closed serves the next page, which no tap allows to open
   await vi.waitFor(() => expect(opened().closed).toBe(true), { timeout: 5000 });
 });
 
+test('a window that serves again waits as long as before for the next page', () => {
+  vi.useFakeTimers();
+  for (let page = 0; page < 3; page++) {
+    openBrowser(START, '_blank').close();
+    vi.advanceTimersByTime(1000);
+  }
+  vi.useRealTimers();
+  expect(open).toHaveBeenCalledTimes(1);
+});
+
 test.each([
   ['_blank', 'javascript:alert(1)'],
   ['_system', 'javascript:alert(1)'],

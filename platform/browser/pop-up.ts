@@ -38,6 +38,7 @@ function pageOf(opened: Window): Document | undefined {
 export class PopUp extends WatchedWindow {
   /** A sign-in may close a window and open the next without another tap, which browsers refuse: the closed one serves again. */
   private static spare?: Window;
+  private static lingering?: ReturnType<typeof setTimeout>;
 
   private readonly window: Window;
   private readonly glances: ReturnType<typeof setInterval>;
@@ -112,7 +113,8 @@ export class PopUp extends WatchedWindow {
   private static keepSpare(closed: Window): void {
     PopUp.spare?.close();
     PopUp.spare = closed;
-    setTimeout(() => {
+    clearTimeout(PopUp.lingering);
+    PopUp.lingering = setTimeout(() => {
       if (PopUp.spare !== closed) return;
       PopUp.spare = undefined;
       closed.close();

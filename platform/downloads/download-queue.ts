@@ -1,6 +1,6 @@
 import { files } from '../files';
 import { noteFull, noteRoom } from '../files/fullness';
-import { explained, folderAt, hasCode, locate, locateInside, on, split } from '../files/opfs';
+import { explained, folderAt, ifThere, locate, locateInside, on, split } from '../files/opfs';
 import { connectionType, onNetworkChange } from '../network';
 import { openPreferences } from '../preferences';
 import { Setbacks } from './setbacks';
@@ -50,10 +50,7 @@ export class DownloadQueue implements DownloadManager {
   async query(id: string): Promise<DownloadEntry | undefined> {
     await this.read();
     const download = this.downloads.get(id);
-    if (!download) return undefined;
-    const { bytesDownloadedSoFar, totalSizeBytes, status, localUri, reason, ...causes } = download;
-    const { isOutOfSpace, isRefused, isHeldUp } = causes;
-    return { id, bytesDownloadedSoFar, totalSizeBytes, status, localUri, reason, isOutOfSpace, isRefused, isHeldUp };
+    return download && { ...download };
   }
 
   async findId(subPath: string): Promise<string | undefined> {
@@ -172,12 +169,13 @@ export class DownloadQueue implements DownloadManager {
 
   private finish(download: Download, end: TransferEnd): void {
     download.isHeldUp = false;
-    download.status = end.is === 'done' ? DownloadState.Successful : DownloadState.Failed;
-    download.reason = end.is === 'done' ? undefined : end.reason;
-    download.isOutOfSpace = end.is !== 'done' && end.isFull;
-    download.isRefused = end.is !== 'done' && end.isRefused;
-    if (end.is === 'done') noteRoom();
-    else if (end.isFull) noteFull().catch(console.warn);
+    const failure = end.is === 'done' ? undefined : end;
+    download.status = failure ? DownloadState.Failed : DownloadState.Successful;
+    download.reason = failure?.reason;
+    download.isOutOfSpace = failure?.isFull;
+    download.isRefused = failure?.isRefused;
+    if (!failure) noteRoom();
+    else if (failure.isFull) noteFull().catch(console.warn);
     this.saveQuietly();
   }
 
@@ -232,12 +230,8 @@ const partialOf = (id: string) => `device/downloading/${id}`;
 
 async function removeFile(place: string): Promise<void> {
   const [folder, name] = split(place);
-  try {
-    const parent = await folderAt(folder);
-    await explained(place, () => on(parent, (handle) => handle.removeEntry(name)));
-  } catch (error) {
-    if (!hasCode(error, 'NOT_FOUND')) throw error;
-  }
+  const parent = await ifThere(folderAt(folder));
+  if (parent) await ifThere(explained(place, () => on(parent, (handle) => handle.removeEntry(name))));
 }
 
 /** Waits for a while, or as long as there is no connection. */

@@ -3,6 +3,7 @@ import { askFiles } from './client';
 import { keepReserve } from './room';
 import { FileError, type FileEntry, FileSystemType, type Files } from './types';
 
+export { hasCode, ifThere } from './opfs';
 export { afterReserve, isOutOfRoom, withReserve } from './room';
 export * from './types';
 

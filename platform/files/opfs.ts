@@ -180,3 +180,10 @@ const nameOf = (path: string) => path.split('/').filter(Boolean).pop() ?? path;
 
 export const fileError = (code: FileErrorCode, path: string) => new FileError(code, WORDS[code](path));
 export const hasCode = (error: unknown, code: FileErrorCode) => error instanceof FileError && error.code === code;
+
+/** For work on what may not be there: that answers nothing then, and doesn't fail. */
+export const ifThere = <T>(work: Promise<T>): Promise<T | undefined> =>
+  work.catch((error) => {
+    if (!hasCode(error, 'NOT_FOUND')) throw error;
+    return undefined;
+  });

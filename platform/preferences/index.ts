@@ -1,4 +1,4 @@
-import { clear, createStore, delMany, entries, set } from 'idb-keyval';
+import { createStore, delMany, entries, set } from 'idb-keyval';
 import { FileError, isOutOfRoom, withReserve } from '../files';
 import type { PreferenceFile, WebStorage } from './types';
 
@@ -36,11 +36,6 @@ class StoredFile implements PreferenceFile {
     this.values = undefined;
   }
 
-  async clear(): Promise<void> {
-    (await this.read()).clear();
-    await clear(this.store);
-  }
-
   async removeAll(isMeant: (key: string) => boolean): Promise<void> {
     const values = await this.read();
     const keys = [...values.keys()].filter(isMeant);
@@ -57,8 +52,10 @@ class StoredFile implements PreferenceFile {
   }
 
   private async put(key: string, value: Value) {
-    (await this.read()).set(key, value);
-    await withReserve(() => set(key, value, this.store)).catch((error) => this.fail('saved', error));
+    const values = await this.read();
+    values.set(key, value);
+    // One that had to wait for room must not undo a later one.
+    await withReserve(() => set(key, values.get(key), this.store)).catch((error) => this.fail('saved', error));
   }
 
   /** Forgets the memory copy, which may be ahead of the file now. */
@@ -80,7 +77,7 @@ export function openPreferences(name: string): PreferenceFile {
 
 /** Empties every file that this page has opened. */
 export async function clearPreferences(): Promise<void> {
-  await Promise.all([...files.values()].map((file) => file.clear()));
+  await Promise.all([...files.values()].map((file) => file.removeAll(() => true)));
 }
 
 export const webStorage: WebStorage = {

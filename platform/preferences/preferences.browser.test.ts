@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { openPreferences, webStorage, type PreferenceFile } from '.';
 
 let name = '';
@@ -28,6 +28,14 @@ test('of two quick writes the later one stays, and is read at once', async () =>
   const writes = [file.putString('a', 'first'), file.putString('a', 'second')];
   expect(await file.getString('a', '')).toBe('second');
   await Promise.all(writes);
+  expect(await (await afterReload()).getString('a', '')).toBe('second');
+});
+
+test('the later one stays also when there was no room for the first at once', async () => {
+  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementationOnce(() => {
+    throw new DOMException('Full', 'QuotaExceededError');
+  });
+  await Promise.all([file.putString('a', 'first'), file.putString('a', 'second')]);
   expect(await (await afterReload()).getString('a', '')).toBe('second');
 });
 

@@ -1,5 +1,4 @@
-import { files, withReserve } from '../files';
-import { hasCode } from '../files/opfs';
+import { files, ifThere, withReserve } from '../files';
 
 const NAME = 'outbox';
 /** Here former versions have left each file of users, with all their answers. */
@@ -18,10 +17,6 @@ export async function emptyOutbox(): Promise<string> {
 /** Frees the space of what was passed on last. */
 export async function removeOutbox(): Promise<void> {
   for (const folder of [files.externalCacheDirectory + NAME, files.externalDataDirectory + FORMER_NAME]) {
-    try {
-      await files.removeRecursively(folder);
-    } catch (error) {
-      if (!hasCode(error, 'NOT_FOUND')) throw error;
-    }
+    await ifThere(files.removeRecursively(folder));
   }
 }

@@ -1,6 +1,5 @@
 import { appName, fullVersion } from '../app-version';
-import { files } from '../files';
-import { hasCode } from '../files/opfs';
+import { files, ifThere } from '../files';
 
 const NAME = 'quorvel-configuration.txt';
 const MB = 1e6;
@@ -32,10 +31,4 @@ export async function shareQuorvelConfigurations(users: number, contents: number
 }
 
 /** Removes that file; succeeds when there is none. */
-export async function removeFile(): Promise<void> {
-  try {
-    await files.remove(files.externalCacheDirectory + NAME);
-  } catch (error) {
-    if (!hasCode(error, 'NOT_FOUND')) throw error;
-  }
-}
+export const removeFile = (): Promise<void> => ifThere(files.remove(files.externalCacheDirectory + NAME));

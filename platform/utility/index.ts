@@ -1,5 +1,5 @@
 import { openBrowser } from '../browser';
-import { FileError, files } from '../files';
+import { files, ifThere } from '../files';
 import { askFiles } from '../files/client';
 import { knownSpace } from '../files/fullness';
 import { update } from '../sw/register';
@@ -25,13 +25,8 @@ export const qvutility: Utility = {
   readFromAssets,
 
   async rm(directory, spare = '') {
-    try {
-      await askFiles('removeRecursively', directory, spare.split(':').filter(Boolean));
-      return true;
-    } catch (error) {
-      if (error instanceof FileError && error.code === 'NOT_FOUND') return false;
-      throw error;
-    }
+    const removal = askFiles('removeRecursively', directory, spare.split(':').filter(Boolean));
+    return (await ifThere(removal.then(() => true))) ?? false;
   },
   async getMetaData(items) {
     const sizes = await files.sizes(items.map(({ path }) => path));

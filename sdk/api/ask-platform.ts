@@ -3,10 +3,11 @@ import {
   HttpClientError,
   HttpServerError,
   NetworkError,
+  Request,
   ResponseCode,
   type ApiService,
   type ErrorBody,
-  type Request,
+  type HttpRequestType,
   type Response,
 } from './types';
 
@@ -22,6 +23,10 @@ export interface Answer<Result> {
   params?: { resmsgid?: string };
   result: Result;
 }
+
+/** Begins a request that goes with the token of this installation. */
+export const appRequest = (type: HttpRequestType, path: string) =>
+  new Request.Builder().withType(type).withPath(path).withApiToken(true);
 
 /**
  * Sends a request that only the platform can answer, and answers the body of its reply. Public networks send their

@@ -4,6 +4,7 @@ import { defer, firstValueFrom, type Observable } from 'rxjs';
 import type { DbService } from '../db/types';
 import type { ZipService } from '../device/types';
 import type { FileService } from '../file/types';
+import { recordEvent } from '../telemetry/record-event';
 import { type SdkTelemetryService, ShareDirection, ShareType } from '../telemetry/types';
 import { parseRecord } from '../util/parse-record';
 import { generateUniqueId } from '../util/unique-id';
@@ -106,11 +107,9 @@ export class ArchiveServiceImpl implements ArchiveService {
     yield { task: 'COMPLETE', progress, filePath };
   }
 
-  /** A record that fails is only logged: the archive is what the user asked for. */
-  private async report(dir: ShareDirection): Promise<void> {
-    await firstValueFrom(this.telemetry.share({ dir, type: ShareType.FILE, items: [], env: 'sdk' })).catch((error) =>
-      console.warn('The transfer of an archive was not recorded', error),
-    );
+  private report(dir: ShareDirection): Promise<void> {
+    const request = { dir, type: ShareType.FILE, items: [], env: 'sdk' };
+    return recordEvent('The transfer of an archive', () => this.telemetry.share(request));
   }
 }
 

@@ -1,12 +1,11 @@
 import { defer, type Observable } from 'rxjs';
-import { tellPlatform } from '../api/ask-platform';
+import { appRequest, tellPlatform } from '../api/ask-platform';
 import { EncryptedPreference } from '../api/encrypted-preference';
 import {
   HttpClientError,
   HttpRequestType,
   HttpSerializer,
   NetworkError,
-  Request,
   ResponseCode,
   type ApiService,
 } from '../api/types';
@@ -96,12 +95,9 @@ export class AuthServiceImpl implements AuthService {
   }
 
   private async requestSession(refreshToken: string): Promise<OAuthSession> {
-    const request = new Request.Builder()
-      .withType(HttpRequestType.POST)
-      .withPath('/auth/v1/refresh/token')
+    const request = appRequest(HttpRequestType.POST, '/auth/v1/refresh/token')
       .withSerializer(HttpSerializer.URLENCODED)
       .withBody({ refresh_token: refreshToken })
-      .withApiToken(true)
       .build();
     const answer = await tellPlatform<{ result?: Partial<OAuthSession> }>(this.apiService, request).catch((error) => {
       throw isRefusal(error) ? new AuthTokenRefreshError(error.message) : error;

@@ -1,4 +1,4 @@
-import { FileError, files } from '@platform/files';
+import { files, isOutOfRoom } from '@platform/files';
 import { qvutility } from '@platform/utility';
 import { zip } from '@platform/zip';
 import { firstValueFrom } from 'rxjs';
@@ -126,7 +126,7 @@ async function copyInto(folder: string, source: string, file: string | undefined
   try {
     await qvutility.copyFile(source, folder, file);
   } catch (error) {
-    if (error instanceof FileError && error.code === 'QUOTA') {
+    if (isOutOfRoom(error)) {
       throw new ContentPackageError(ContentErrorCode.EXPORT_FAILED_MEMORY_NOT_SUFFICIENT, error);
     }
     console.error('Cannot Copy Asset', error);

@@ -1,4 +1,4 @@
-import { FileError, files } from '@platform/files';
+import { files, isOutOfRoom } from '@platform/files';
 import { firstValueFrom } from 'rxjs';
 import type { ContentChanges } from '../content-upkeep/content-changes';
 import type { SizeOnDeviceUpdateTask } from '../content-upkeep/size-on-device';
@@ -127,5 +127,5 @@ export class ContentImporterImpl implements ContentImporter {
 }
 
 const isOutOfSpace = (error: unknown) =>
-  (error instanceof FileError && error.code === 'QUOTA') ||
+  isOutOfRoom(error) ||
   (error instanceof ContentPackageError && error.code === ContentErrorCode.IMPORT_FAILED_DEVICE_MEMORY_FULL);

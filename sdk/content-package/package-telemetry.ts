@@ -1,6 +1,6 @@
-import { defer, firstValueFrom, type Observable } from 'rxjs';
 import { SdkContentUtil } from '../content/content-util';
 import type { ContentData } from '../content/types';
+import { recordEvent } from '../telemetry/record-event';
 import {
   InteractType,
   type SdkTelemetryService,
@@ -11,6 +11,8 @@ import {
 } from '../telemetry/types';
 import type { ImportContentContext } from './import-context';
 
+const SUBJECT = 'The sharing of a package';
+
 /** Records imports and exports. A record that fails is only logged: it must not make them fail. */
 export class PackageTelemetry {
   constructor(private readonly telemetry: SdkTelemetryService) {}
@@ -18,12 +20,12 @@ export class PackageTelemetry {
   recordImport(subType: 'ContentImport-Initiated' | 'ContentImport-Success', context: ImportContentContext) {
     const { correlationData = [] } = context;
     const request = { type: InteractType.OTHER, subType, pageId: 'ImportContent', id: 'ImportContent', env: 'sdk' };
-    return record(() => this.telemetry.interact({ ...request, ...subjectOf(context), correlationData }));
+    return recordEvent(SUBJECT, () => this.telemetry.interact({ ...request, ...subjectOf(context), correlationData }));
   }
 
   recordReceived(context: ImportContentContext) {
     const { correlationData = [], rollUp, items } = context;
-    return record(() =>
+    return recordEvent(SUBJECT, () =>
       this.telemetry.share({
         dir: ShareDirection.IN,
         type: ShareType.FILE,
@@ -37,7 +39,7 @@ export class PackageTelemetry {
   }
 
   recordSent(items: ContentData[]) {
-    return record(() =>
+    return recordEvent(SUBJECT, () =>
       this.telemetry.share({
         dir: ShareDirection.OUT,
         type: ShareType.FILE,
@@ -45,14 +47,6 @@ export class PackageTelemetry {
         items: items.map((item) => toShareItem(item, ShareItemType.CONTENT)),
       }),
     );
-  }
-}
-
-async function record(work: () => Observable<boolean>): Promise<void> {
-  try {
-    await firstValueFrom(defer(work));
-  } catch (error) {
-    console.warn('The sharing of a package was not recorded', error);
   }
 }
 

@@ -1,4 +1,4 @@
-import { FileError, files } from '@platform/files';
+import { files, isOutOfRoom } from '@platform/files';
 import { extract, type Extraction, type ExtractionFailure } from '@platform/packages';
 import type { SdkConfig } from '../config';
 import { type ContentRow, fetchByIdentifier } from '../content-upkeep/content-rows';
@@ -189,9 +189,8 @@ export async function takeOut(
     for (const failure of failures) if (failure) console.error('Cannot Copy Asset', failure.message);
     return failures;
   } catch (error) {
-    const isFull = error instanceof FileError && error.code === 'QUOTA';
     const { IMPORT_FAILED_DEVICE_MEMORY_FULL, IMPORT_FAILED_EXTRACT_VKAR } = ContentErrorCode;
-    throw new ContentPackageError(isFull ? IMPORT_FAILED_DEVICE_MEMORY_FULL : IMPORT_FAILED_EXTRACT_VKAR, error);
+    throw new ContentPackageError(isOutOfRoom(error) ? IMPORT_FAILED_DEVICE_MEMORY_FULL : IMPORT_FAILED_EXTRACT_VKAR, error);
   }
 }
 

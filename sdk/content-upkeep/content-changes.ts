@@ -1,5 +1,5 @@
 import { forgetStorage, type StorageOwner } from '@platform/content-origin/kept-storage';
-import { FileError, files, withReserve } from '@platform/files';
+import { files, ifThere, withReserve } from '@platform/files';
 import { qvutility } from '@platform/utility';
 import { firstValueFrom } from 'rxjs';
 import { ContentSource, FileName, State } from '../content/values';
@@ -170,7 +170,8 @@ export class ContentChanges {
         // From here on, these folders hold new files.
         await this.note(steps);
       }
-      if (staged) await withReserve(() => tolerateMissing(files.move(staged.folder, staged.volume)));
+      // What is gone was moved before the interruption.
+      if (staged) await withReserve(() => ifThere(files.move(staged.folder, staged.volume)));
     } catch (error) {
       await this.giveUp(staged?.identifiers ?? []);
       throw error;
@@ -249,13 +250,4 @@ async function forget(contents: NonNullable<Steps['forgotten']>): Promise<void> 
   const isGone = ({ content, source }: StorageOwner) =>
     gone.has(content) && (gone.get(content) !== ContentSource.FILE || source === ContentSource.FILE);
   await forgetStorage(isGone).catch((error) => console.error('What lessons have stored could not be removed', error));
-}
-
-/** What is gone was moved before the interruption. */
-async function tolerateMissing(work: Promise<unknown>): Promise<void> {
-  try {
-    await work;
-  } catch (error) {
-    if (!(error instanceof FileError && error.code === 'NOT_FOUND')) throw error;
-  }
 }

@@ -1,4 +1,4 @@
-import { FileError, files } from '@platform/files';
+import { files, ifThere } from '@platform/files';
 import { generateUniqueId } from '../util/unique-id';
 
 /** Folders in which packages are unpacked and built. */
@@ -27,11 +27,5 @@ export class Workspaces {
   }
 }
 
-async function removeFolder(folder: string): Promise<void> {
-  try {
-    await files.removeRecursively(folder);
-  } catch (error) {
-    if (error instanceof FileError && error.code === 'NOT_FOUND') return;
-    console.error(`${folder} could not be removed`, error);
-  }
-}
+const removeFolder = (folder: string): Promise<void> =>
+  ifThere(files.removeRecursively(folder)).catch((error) => console.error(`${folder} could not be removed`, error));

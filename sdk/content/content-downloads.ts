@@ -14,6 +14,7 @@ import {
 import { isRefusedForGood } from '../api/refused-for-good';
 import { type NetworkInfoService, NetworkStatus } from '../device/types';
 import type { DownloadCompleteDelegate, DownloadRequest, DownloadService } from '../download/types';
+import { recordEvent } from '../telemetry/record-event';
 import { InteractSubType, InteractType, type SdkTelemetryService } from '../telemetry/types';
 import { groupBy } from '../util/group-by';
 import { FileUtil } from '../util/paths';
@@ -102,7 +103,7 @@ export class ContentDownloads implements DownloadCompleteDelegate {
         const order = { identifier, isChildContent, destinationFolder, correlationData, rollUp };
         const takeIn = () => this.importer.importVkar({ ...order, sourceFilePath: downloadedFilePath }, downloadId);
         const isBook = request.contentMeta?.mimeType === MimeType.COLLECTION;
-        await (isBook ? this.queuedParts.followPackage(takeIn) : takeIn());
+        await (isBook ? this.queuedParts.followPackage(takeIn, identifier) : takeIn());
       } catch (error) {
         console.error(`The package of ${identifier} could not be imported`, error);
       }
@@ -190,24 +191,19 @@ export class ContentDownloads implements DownloadCompleteDelegate {
     if (!outline?.vkarUrl && content.downloadUrl) await this.recordLoading(InteractSubType.FULL, content, order);
   }
 
-  private async recordLoading(subType: InteractSubType, content: ContentData, order: DownloadRequest): Promise<void> {
-    try {
-      await firstValueFrom(
-        this.telemetry.interact({
-          type: InteractType.OTHER,
-          subType,
-          pageId: 'ImportContent',
-          id: 'ImportContent',
-          objId: order.identifier,
-          objType: content.contentType,
-          objVer: content.pkgVersion === undefined ? undefined : String(content.pkgVersion),
-          rollup: order.rollUp,
-          correlationData: order.correlationData,
-        }),
-      );
-    } catch (error) {
-      console.warn(`The loading of ${order.identifier} was not recorded`, error);
-    }
+  private recordLoading(subType: InteractSubType, content: ContentData, order: DownloadRequest): Promise<void> {
+    const request = {
+      type: InteractType.OTHER,
+      subType,
+      pageId: 'ImportContent',
+      id: 'ImportContent',
+      objId: order.identifier,
+      objType: content.contentType,
+      objVer: content.pkgVersion === undefined ? undefined : String(content.pkgVersion),
+      rollup: order.rollUp,
+      correlationData: order.correlationData,
+    };
+    return recordEvent(`The loading of ${order.identifier}`, () => this.telemetry.interact(request));
   }
 }
 

@@ -18,14 +18,9 @@ export class ContentList {
   async getContents(request: ContentRequest): Promise<Content[]> {
     const { sql, args } = this.handler.getAllLocalContentQuery(request);
     const rows = await this.db.execute<JoinedContentRow>(sql, false, args);
-    const contents = await this.decorator.decorate(
-      rows.map((row) => ContentMapper.mapContentDBEntryToContent(row)),
-      {
-        attachContentAccess: request.attachContentAccess,
-        attachContentMarker: request.attachContentAccess,
-        attachFeedback: request.attachFeedback,
-      },
-    );
+    const stored = rows.map((row) => ContentMapper.mapContentDBEntryToContent(row));
+    const attach = { ...request, attachContentMarker: request.attachContentAccess };
+    const contents = await this.decorator.decorate(stored, attach);
     return request.resourcesOnly ? [...contents, ...(await this.readMarked(request))] : contents;
   }
 

@@ -1,6 +1,6 @@
 import { firstValueFrom } from 'rxjs';
-import { askForAnswer } from '../api/ask-platform';
-import { type ApiService, HttpRequestType, Request } from '../api/types';
+import { appRequest, askForAnswer } from '../api/ask-platform';
+import { type ApiService, HttpRequestType } from '../api/types';
 import type { SdkConfig } from '../config';
 import { FrameworkKeys } from '../preference-keys';
 import type { SharedPreferences } from '../preferences/types';
@@ -54,11 +54,8 @@ export class ContentSearch {
 
   private async post(request: SearchRequest, parameters?: Record<string, string>): Promise<SearchResponse> {
     const query = parameters ? `?${new URLSearchParams(parameters)}` : '';
-    const post = new Request.Builder()
-      .withType(HttpRequestType.POST)
+    const post = appRequest(HttpRequestType.POST, `${this.config.searchApiPath}/search${query}`)
       .withHost(this.config.host)
-      .withPath(`${this.config.searchApiPath}/search${query}`)
-      .withApiToken(true)
       .withBody({ request })
       .build();
     return askForAnswer(this.api, post);

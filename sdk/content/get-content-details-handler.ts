@@ -1,6 +1,6 @@
 import { connectionType } from '@platform/network';
-import { askForResult } from '../api/ask-platform';
-import { type ApiService, HttpRequestType, Request } from '../api/types';
+import { appRequest, askForResult } from '../api/ask-platform';
+import { type ApiService, HttpRequestType } from '../api/types';
 import type { SdkConfig } from '../config';
 import { fetchFromDB } from '../content-upkeep/content-rows';
 import type { DbService } from '../db/types';
@@ -43,12 +43,9 @@ export class GetContentDetailsHandler {
   }
 
   private async fetchFromServer({ contentId }: ContentDetailRequest): Promise<ContentData> {
-    const request = new Request.Builder()
-      .withType(HttpRequestType.GET)
+    const request = appRequest(HttpRequestType.GET, `${this.config.apiPath}/read/${encodeURIComponent(contentId)}`)
       .withHost(this.config.host)
-      .withPath(`${this.config.apiPath}/read/${encodeURIComponent(contentId)}`)
       .withParameters({ licenseDetails: 'name,url,description' })
-      .withApiToken(true)
       .build();
     return readRecord((await askForResult<{ content: ContentData }>(this.api, request)).content);
   }

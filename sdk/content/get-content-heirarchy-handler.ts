@@ -1,5 +1,5 @@
-import { askForResult } from '../api/ask-platform';
-import { type ApiService, HttpRequestType, Request } from '../api/types';
+import { appRequest, askForResult } from '../api/ask-platform';
+import { type ApiService, HttpRequestType } from '../api/types';
 import type { SdkConfig } from '../config';
 import { readRecord } from './read-record';
 import type { ContentData, ContentHierarchyNode } from './records';
@@ -16,11 +16,10 @@ export class GetContentHeirarchyHandler {
   ) {}
 
   async handle({ contentId }: Pick<ContentDetailRequest, 'contentId'>): Promise<ContentHierarchyNode> {
-    const request = new Request.Builder()
-      .withType(HttpRequestType.GET)
-      .withPath(`${this.config.contentHeirarchyAPIPath}/hierarchy/${encodeURIComponent(contentId)}`)
-      .withApiToken(true)
-      .build();
+    const request = appRequest(
+      HttpRequestType.GET,
+      `${this.config.contentHeirarchyAPIPath}/hierarchy/${encodeURIComponent(contentId)}`,
+    ).build();
     return toNode((await askForResult<{ content: ServerNode }>(this.api, request)).content);
   }
 }

@@ -29,16 +29,18 @@ export class QueuedParts {
   }
 
   /** Around the import of a package: lessons that it has brought, or that the new version of their book lacks, are not fetched. */
-  async followPackage<T>(change: () => Promise<T>): Promise<T> {
+  async followPackage<T>(change: () => Promise<T>, downloaded?: string): Promise<T> {
     const held = await this.heldOf(await this.find());
     const present = new Set(await this.findPresent());
     const result = await change();
     const isStillHeld = await this.heldOf([...held]);
     const dropped = [...held].filter((identifier) => !isStillHeld.has(identifier));
     const brought = (await this.findPresent()).filter((identifier) => !present.has(identifier));
+    // The package itself leaves the queue when this has ended: who cancels it waits for that.
+    const unwanted = [...dropped, ...brought].filter((identifier) => identifier !== downloaded);
     // The package is taken in, whatever becomes of this.
-    if (dropped.length || brought.length)
-      await firstValueFrom(this.downloads.cancelEach([...dropped, ...brought])).catch((error) =>
+    if (unwanted.length)
+      await firstValueFrom(this.downloads.cancelEach(unwanted)).catch((error) =>
         console.error('Lessons that are not needed are fetched', error),
       );
     return result;

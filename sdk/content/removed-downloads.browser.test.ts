@@ -117,8 +117,14 @@ test('what a file has brought is not fetched as well, unless the platform has a 
   await isOver();
 });
 
-test('the lessons that a book brings in its package are not fetched once more', async () => {
+test.each([
+  ['a book', 1],
+  ['a book of a course', 2],
+])('the lessons that %s brings in its package are not fetched once more', async (_, holders) => {
+  const isOfCourse = holders > 1;
   const [name, lessons] = [`${device.name}.vkar`, ['sums', 'shapes']];
+  const year = { identifier: 'year', mimeType: MimeType.COLLECTION, childNodes: ['whole', ...lessons] };
+  if (isOfCourse) await device.import(packageOf([year]));
   const base64 = btoa(String.fromCharCode(...book('whole', lessons)));
   const post = (path: string, body: object) => fetch(server + path, { method: 'POST', body: JSON.stringify(body) });
   await post('/_test/packages', { name, base64 });
@@ -132,12 +138,13 @@ test('the lessons that a book brings in its package are not fetched once more', 
   await post('/_test/faults', { ...search, body: { result: { content } } });
 
   const orders = content.map(({ identifier }) => ({
-    ...{ contentId: identifier, destinationFolder: device.home, isChildContent: identifier !== 'whole' },
+    ...{ contentId: identifier, destinationFolder: device.home, isChildContent: identifier !== 'whole' || isOfCourse },
     collection: identifier === 'whole' ? undefined : 'whole',
   }));
   await firstValueFrom(device.contents.importContent({ contentImportArray: orders, contentStatusArray: ['Live'] }));
   await isOver();
-  expect(await stored()).toEqual(expect.arrayContaining(['shapes 1 Parent', 'sums 1 Parent', 'whole 1 Default']));
+  const expected = [`shapes ${holders} Parent`, `sums ${holders} Parent`, `whole ${holders} Default`];
+  expect(await stored()).toEqual(expect.arrayContaining(expected));
 });
 
 test('all downloads can be cancelled while a package is being taken in, which is on the device then', async () => {

@@ -1,5 +1,5 @@
-import { type Answer, tellPlatform } from '../api/ask-platform';
-import { type ApiService, HttpRequestType, NetworkError, Request, ResponseCode } from '../api/types';
+import { type Answer, appRequest, tellPlatform } from '../api/ask-platform';
+import { type ApiService, HttpRequestType, NetworkError, type Request, ResponseCode } from '../api/types';
 import type { SdkConfig } from '../config';
 import type { QuorvelTelemetry } from '../telemetry/types';
 import { readBatch, readEnrolments } from './read-batch';
@@ -108,11 +108,7 @@ export class CourseRequests {
   }
 
   private asUser(type: HttpRequestType, path: string) {
-    return new Request.Builder()
-      .withType(type)
-      .withPath(this.config.apiPath + path)
-      .withApiToken(true)
-      .withSessionToken(true);
+    return appRequest(type, this.config.apiPath + path).withSessionToken(true);
   }
 
   /** Fails on an empty answer: something on the way has given it, and what was done here would be lost. */

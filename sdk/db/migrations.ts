@@ -1,4 +1,5 @@
 import { toAttributeText } from '../util/attribute-text';
+import { parseRecord } from '../util/parse-record';
 import {
   ContentEntry,
   ContentMarkerEntry,
@@ -135,7 +136,7 @@ async function fillContentAttributes(db: DbStatements): Promise<void> {
     selection: "content_type = 'textbook'",
   });
   const changes = rows.flatMap(({ identifier, local_data }): SqlValue[][] => {
-    const data = parse(local_data);
+    const data = parseRecord<ContentData>(local_data);
     if (!data) return [];
     return [[toAttributeText(data.board), toAttributeText(data.medium), toAttributeText(data.gradeLevel), identifier]];
   });
@@ -148,7 +149,7 @@ async function fillMarkerMimeType(db: DbStatements): Promise<void> {
     columns: ['_id', 'data'],
   });
   const changes = rows.flatMap(({ _id, data }): SqlValue[][] => {
-    const mimeType = parse(data)?.mimeType;
+    const mimeType = parseRecord<ContentData>(data)?.mimeType;
     return typeof mimeType === 'string' ? [[mimeType, _id]] : [];
   });
   await db.executeMany('UPDATE content_marker SET mime_type = ? WHERE _id = ?', changes);
@@ -161,13 +162,14 @@ async function fillZorvCodes(db: DbStatements): Promise<void> {
     FROM content`,
   );
   const changes = rows.flatMap(({ identifier, data }): SqlValue[][] => {
-    const { zorvcodes, childNodes } = parse(data) ?? {};
+    const { zorvcodes, childNodes } = parseRecord<ContentData>(data) ?? {};
     if (!zorvcodes && !childNodes) return [];
     return [[toAttributeText(zorvcodes), toAttributeText(childNodes), identifier]];
   });
   await db.executeMany('UPDATE content SET zorvcodes = ?, child_nodes = ? WHERE identifier = ?', changes);
 }
 
+/** As rows hold it. One that can't be read stays as it is: it must not keep the app from starting. */
 interface ContentData {
   mimeType?: string;
   board?: string | string[];
@@ -175,14 +177,4 @@ interface ContentData {
   gradeLevel?: string | string[];
   zorvcodes?: string | string[];
   childNodes?: string | string[];
-}
-
-/** A row whose data can't be read stays as it is: one broken row must not keep the app from starting. */
-function parse(text: string | null): ContentData | undefined {
-  if (!text) return undefined;
-  try {
-    return JSON.parse(text) ?? undefined;
-  } catch {
-    return undefined;
-  }
 }

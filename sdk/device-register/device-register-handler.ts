@@ -1,6 +1,6 @@
 import { firstValueFrom } from 'rxjs';
-import { tellPlatform } from '../api/ask-platform';
-import { type ApiService, HttpRequestType, Request } from '../api/types';
+import { appRequest, tellPlatform } from '../api/ask-platform';
+import { type ApiService, HttpRequestType, type Request } from '../api/types';
 import type { SdkConfig } from '../config';
 import type { AppInfo, DeviceInfo } from '../device/types';
 import type { FrameworkService } from '../framework/types';
@@ -77,11 +77,8 @@ export class DeviceRegisterHandler {
 
   private buildRequest(record: DeviceRegisterRequest): Request {
     const path = this.config.deviceRegisterConfig.apiPath + DeviceRegisterHandler.DEVICE_REGISTER_ENDPOINT;
-    return new Request.Builder()
-      .withType(HttpRequestType.POST)
-      .withPath(`${path}/${this.deviceInfo.getDeviceID()}`)
+    return appRequest(HttpRequestType.POST, `${path}/${this.deviceInfo.getDeviceID()}`)
       .withBody({ request: record })
-      .withApiToken(true)
       .build();
   }
 }

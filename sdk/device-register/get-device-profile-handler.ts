@@ -1,5 +1,5 @@
-import { askForResult } from '../api/ask-platform';
-import { type ApiService, HttpRequestType, Request } from '../api/types';
+import { appRequest, askForResult } from '../api/ask-platform';
+import { type ApiService, HttpRequestType } from '../api/types';
 import type { SdkConfig } from '../config';
 import type { DeviceInfo } from '../device/types';
 import type { DeviceProfile } from './types';
@@ -15,11 +15,7 @@ export class GetDeviceProfileHandler {
 
   handle(): Promise<DeviceProfile> {
     const path = this.config.deviceRegisterConfig.apiPath + GetDeviceProfileHandler.GET_DEVICE_PROFILE_ENDPOINT;
-    const request = new Request.Builder()
-      .withType(HttpRequestType.GET)
-      .withPath(`${path}/${this.deviceInfo.getDeviceID()}`)
-      .withApiToken(true)
-      .build();
+    const request = appRequest(HttpRequestType.GET, `${path}/${this.deviceInfo.getDeviceID()}`).build();
     return askForResult(this.api, request);
   }
 }

@@ -73,20 +73,11 @@ export class DownloadServiceImpl implements DownloadService {
   }
 
   onInit(): Observable<undefined> {
-    return defer(() => this.dropDamagedQueue()).pipe(
+    return defer(() => this.queue.dropDamaged()).pipe(
       tap(() => this.startNext()),
       switchMap(() => merge(...this.lanes.map((lane) => this.watch(lane)))),
       ignoreElements(),
     );
-  }
-
-  /** It would refuse every order, for good. */
-  private async dropDamagedQueue(): Promise<void> {
-    try {
-      await this.queue.asList();
-    } catch (error) {
-      if (error instanceof SyntaxError) await this.queue.clear();
-    }
   }
 
   download(requests: DownloadRequest[]): Observable<undefined> {
@@ -300,28 +291,18 @@ export class DownloadServiceImpl implements DownloadService {
     return defer(() => downloadManager.query(downloadId)).pipe(
       switchMap((entry) => {
         if (!entry) return EMPTY;
-        const {
-          bytesDownloadedSoFar: bytesDownloaded,
-          totalSizeBytes: totalSizeInBytes,
-          isOutOfSpace,
-          isHeldUp,
-        } = entry;
-        const status = entry.status as number;
-        const progress = totalSizeInBytes > 0 ? Math.round((bytesDownloaded / totalSizeInBytes) * 100) : -1;
+        const { bytesDownloadedSoFar, totalSizeBytes, isOutOfSpace, isHeldUp } = entry;
         const known = {
-          downloadId,
-          identifier,
-          progress,
-          bytesDownloaded,
-          totalSizeInBytes,
-          status,
-          isOutOfSpace,
-          isHeldUp,
+          ...{ downloadId, identifier, isOutOfSpace, isHeldUp },
+          progress: totalSizeBytes > 0 ? Math.round((bytesDownloadedSoFar / totalSizeBytes) * 100) : -1,
+          bytesDownloaded: bytesDownloadedSoFar,
+          totalSizeInBytes: totalSizeBytes,
+          status: entry.status as number,
         };
-        const isRefused = status === DownloadStatus.STATUS_FAILED && entry.isRefused;
+        const isRefused = known.status === DownloadStatus.STATUS_FAILED && entry.isRefused;
         // A new address that brings nothing would be followed by another one without end.
-        if (!isRefused || bytesDownloaded <= lane.refusedAt) return of(known);
-        lane.refusedAt = bytesDownloaded;
+        if (!isRefused || bytesDownloadedSoFar <= lane.refusedAt) return of(known);
+        lane.refusedAt = bytesDownloadedSoFar;
         return from(this.renewAddress(lane, request)).pipe(switchMap((isRenewed) => (isRenewed ? EMPTY : of(known))));
       }),
       catchError((error) => {

@@ -1,4 +1,4 @@
-import { defer } from 'rxjs';
+import { recordEvent } from '../telemetry/record-event';
 import { type InteractSubType, InteractType, type SdkTelemetryService } from '../telemetry/types';
 import type { DownloadRequest } from './types';
 
@@ -18,8 +18,6 @@ export class DownloadTelemetry {
       objVer: String(contentMeta?.pkgVersion || ''),
       correlationData,
     };
-    defer(() => this.telemetry.interact(request)).subscribe({
-      error: (error) => console.warn(`The download of ${identifier} was not recorded`, error),
-    });
+    void recordEvent(`The download of ${identifier}`, () => this.telemetry.interact(request));
   }
 }

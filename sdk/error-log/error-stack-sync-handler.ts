@@ -1,7 +1,7 @@
 import { firstValueFrom } from 'rxjs';
-import { tellPlatform } from '../api/ask-platform';
+import { appRequest, tellPlatform } from '../api/ask-platform';
 import { isRefusedForGood } from '../api/refused-for-good';
-import { type ApiService, HttpRequestType, Request } from '../api/types';
+import { type ApiService, HttpRequestType } from '../api/types';
 import type { SdkConfig } from '../config';
 import { oneOf } from '../db/conditions';
 import { ErrorStackEntry } from '../db/schema';
@@ -51,10 +51,7 @@ export class ErrorStackSyncHandler {
 
   private async post(rows: ErrorStackRow[]): Promise<void> {
     const { producerId, producerUniqueId } = this.config.apiConfig.api_authentication;
-    const request = new Request.Builder()
-      .withType(HttpRequestType.POST)
-      .withPath(this.config.errorLoggerConfig.errorLoggerApiPath)
-      .withApiToken(true)
+    const request = appRequest(HttpRequestType.POST, this.config.errorLoggerConfig.errorLoggerApiPath)
       .withBody({
         request: {
           pdata: {

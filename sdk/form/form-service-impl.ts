@@ -1,7 +1,7 @@
 import type { ConnectionType } from '@platform/network';
 import { defer, map, type Observable } from 'rxjs';
-import { askForResult } from '../api/ask-platform';
-import { type ApiService, HttpRequestType, NetworkError, Request } from '../api/types';
+import { appRequest, askForResult } from '../api/ask-platform';
+import { type ApiService, HttpRequestType, NetworkError } from '../api/types';
 import type { SdkConfig } from '../config';
 import type { FileService } from '../file/types';
 import type { CachedItemStore } from '../store/types';
@@ -38,12 +38,7 @@ export class FormServiceImpl implements FormService {
   private async readFromServer<T extends object>(form: FormRequest): Promise<T> {
     // Popups ask for forms while the phone is offline, and have to appear at once.
     if (this.connectionType() === 'none') throw new NetworkError('Without a connection, no form can be read.');
-    const request = new Request.Builder()
-      .withType(HttpRequestType.POST)
-      .withPath(`${this.config.apiPath}/read`)
-      .withApiToken(true)
-      .withBody({ request: form })
-      .build();
+    const request = appRequest(HttpRequestType.POST, `${this.config.apiPath}/read`).withBody({ request: form }).build();
     return askForResult(this.api, request);
   }
 

@@ -31,12 +31,9 @@ function findTerms(framework: Framework, request: TermsRequest): CategoryTerm[] 
   // A term without associations goes with everything.
   if (associations.some((list) => list.length === 0)) return allTerms();
 
-  const termsById = new Map<string, CategoryTerm>();
-  for (const term of (framework.categories ?? []).flatMap((category) => category.terms ?? [])) {
-    if (!termsById.has(term.identifier)) termsById.set(term.identifier, term);
-  }
+  const known = (framework.categories ?? []).flatMap((category) => category.terms ?? []);
   // Terms of a category that wasn't asked for are missing here.
-  return associations.flat().flatMap(({ identifier }) => termsById.get(identifier) ?? []);
+  return associations.flat().flatMap(({ identifier }) => known.find((term) => term.identifier === identifier) ?? []);
 }
 
 function findCategory(framework: Framework, code: string): FrameworkCategory {

@@ -1,3 +1,4 @@
+import { parseRecord } from '../util/parse-record';
 import type { CategoryTerm, Framework, FrameworkCategory } from './types';
 
 interface Translatable {
@@ -42,14 +43,6 @@ function withAssociationsTo(nextCode: string, category: FrameworkCategory): Fram
 }
 
 function translate<T extends Translatable>(item: T, language: string): T {
-  const name = item.translations && parseNames(item.translations)[language];
+  const name = parseRecord<Record<string, string>>(item.translations)?.[language];
   return name ? { ...item, name } : item;
-}
-
-function parseNames(translations: string): Record<string, string> {
-  try {
-    return JSON.parse(translations) ?? {};
-  } catch {
-    return {};
-  }
 }

@@ -1,6 +1,6 @@
 import { defer, firstValueFrom, type Observable } from 'rxjs';
-import { askForResult } from '../api/ask-platform';
-import { type ApiService, HttpRequestType, Request } from '../api/types';
+import { appRequest, askForResult } from '../api/ask-platform';
+import { type ApiService, HttpRequestType } from '../api/types';
 import type { SdkConfig } from '../config';
 import type { FileService } from '../file/types';
 import { FrameworkKeys } from '../preference-keys';
@@ -80,10 +80,7 @@ export class FrameworkServiceImpl implements FrameworkService {
 
   searchOrganization(criteria: OrganizationSearchCriteria): Observable<{ content: Organization[]; count?: number }> {
     return defer(async () => {
-      const request = new Request.Builder()
-        .withType(HttpRequestType.POST)
-        .withPath(`${this.config.searchOrganizationApiPath}/search`)
-        .withApiToken(true)
+      const request = appRequest(HttpRequestType.POST, `${this.config.searchOrganizationApiPath}/search`)
         .withBody({ request: criteria })
         .build();
       type Answer = { response?: { content?: Organization[]; count?: number } };
@@ -146,12 +143,7 @@ export class FrameworkServiceImpl implements FrameworkService {
   }
 
   private fetch<Result extends object>(path: string, parameters: Record<string, string> = {}): Promise<Result> {
-    const request = new Request.Builder()
-      .withType(HttpRequestType.GET)
-      .withPath(path)
-      .withParameters(parameters)
-      .withApiToken(true)
-      .build();
+    const request = appRequest(HttpRequestType.GET, path).withParameters(parameters).build();
     return askForResult(this.api, request);
   }
 

@@ -4,6 +4,7 @@ import { GroupKeys } from '../preference-keys';
 import type { SharedPreferences } from '../preferences/types';
 import { ObjectUtil } from '../profile/object-util';
 import type { ProfileService } from '../profile/types';
+import { recordEvent } from '../telemetry/record-event';
 import { Actor, AuditState, ObjectType, type SdkTelemetryService } from '../telemetry/types';
 import { parseRecord } from '../util/parse-record';
 import { generateUniqueId } from '../util/unique-id';
@@ -58,7 +59,7 @@ export class GroupServiceImpl implements GroupService {
       const created = Object.assign(group, { gid: generateUniqueId(), createdAt: now, updatedAt: now });
       const modelJson = { ...GroupMapper.toRow(created), gid: created.gid, created_at: now, updated_at: now };
       await this.db.insert({ table: 'groups', modelJson });
-      void this.audit(AuditState.AUDIT_CREATED, created.gid, ObjectUtil.getTruthyProps(created));
+      this.audit(AuditState.AUDIT_CREATED, created.gid, ObjectUtil.getTruthyProps(created));
       return created;
     });
   }
@@ -68,7 +69,7 @@ export class GroupServiceImpl implements GroupService {
       const stored = await this.requireRow(group.gid);
       const modelJson = { ...GroupMapper.toRow(group), updated_at: Date.now() };
       await this.db.update({ table: 'groups', selection: 'gid = ?', selectionArgs: [group.gid], modelJson });
-      void this.audit(AuditState.AUDIT_UPDATED, group.gid, ObjectUtil.getPropDiff(group, GroupMapper.fromRow(stored)));
+      this.audit(AuditState.AUDIT_UPDATED, group.gid, ObjectUtil.getPropDiff(group, GroupMapper.fromRow(stored)));
       return group;
     });
   }
@@ -79,7 +80,7 @@ export class GroupServiceImpl implements GroupService {
         await tx.delete({ table: 'groups', selection: 'gid = ?', selectionArgs: [gid] });
         await tx.delete({ table: 'group_profile', selection: 'gid = ?', selectionArgs: [gid] });
       });
-      void this.audit(AuditState.AUDIT_DELETED, gid);
+      this.audit(AuditState.AUDIT_DELETED, gid);
       return undefined;
     });
   }
@@ -147,21 +148,17 @@ export class GroupServiceImpl implements GroupService {
     return row;
   }
 
-  /** Nobody waits for the trail of changes: one that can't be recorded is only logged. */
-  private async audit(currentState: AuditState, gid: string, updatedProperties?: string[]): Promise<void> {
-    try {
+  private audit(currentState: AuditState, gid: string, updatedProperties?: string[]): void {
+    void recordEvent('A change of a group', async () => {
       const { uid } = await firstValueFrom(this.profiles.getActiveProfileSession());
-      const request = {
+      return this.telemetry().audit({
         env: 'sdk',
         actor: { id: uid, type: Actor.TYPE_SYSTEM },
         currentState,
         updatedProperties,
         objId: gid,
         objType: ObjectType.GROUP,
-      };
-      await firstValueFrom(this.telemetry().audit(request));
-    } catch (error) {
-      console.warn('A change of a group was not recorded', error);
-    }
+      });
+    });
   }
 }

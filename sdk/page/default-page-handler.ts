@@ -1,5 +1,5 @@
-import { askForResult } from '../api/ask-platform';
-import { type ApiService, HttpRequestType, Request } from '../api/types';
+import { appRequest, askForResult } from '../api/ask-platform';
+import { type ApiService, HttpRequestType } from '../api/types';
 import type { SdkConfig } from '../config';
 import type { CachedItemStore } from '../store/types';
 import { digest } from '../util/hash';
@@ -26,11 +26,8 @@ export class DefaultPageHandler {
 
   private async fromServer(criteria: PageAssembleCriteria): Promise<PageAssemble> {
     const operation = criteria.name === PageName.ZORV_CODE ? 'zorv/assemble' : 'page/assemble?orgdetails=orgName';
-    const request = new Request.Builder()
-      .withType(HttpRequestType.POST)
+    const request = appRequest(HttpRequestType.POST, `${this.config.apiPath}/${operation}`)
       .withHost(this.config.host)
-      .withPath(`${this.config.apiPath}/${operation}`)
-      .withApiToken(true)
       .withBody({ request: criteria })
       .build();
     return readPage((await askForResult<{ response: PageAssemble }>(this.api, request)).response);

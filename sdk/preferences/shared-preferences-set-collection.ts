@@ -57,6 +57,11 @@ export class SharedPreferencesSetCollection<T> {
     return this.inTurn(() => this.store(new Map()));
   }
 
+  /** For the start: a damaged text would refuse every change, for good. */
+  async dropDamaged(): Promise<void> {
+    await this.asList().catch((error) => (error instanceof SyntaxError ? this.clear() : undefined));
+  }
+
   async contains(element: T): Promise<boolean> {
     return (await this.asSet()).has(this.idOf(element));
   }

@@ -5,6 +5,7 @@ import type { DbService, Row } from '../db/types';
 import type { FrameworkService } from '../framework/types';
 import { ProfileKeys } from '../preference-keys';
 import type { SharedPreferences } from '../preferences/types';
+import { recordEvent } from '../telemetry/record-event';
 import { Actor, AuditState, ObjectType, type SdkTelemetryService } from '../telemetry/types';
 import { logFailure } from '../util/log-failure';
 import { parseRecord } from '../util/parse-record';
@@ -207,7 +208,7 @@ export class ProfileServiceImpl implements ProfileService {
     await this.enterChannelOf(profile);
     const session = JSON.stringify(new ProfileSession(uid));
     await firstValueFrom(this.preferences.putString(ProfileKeys.KEY_USER_SESSION, session));
-    void this.record((telemetry) => telemetry.start(SESSION_EVENT));
+    void recordEvent('The start of a session', () => this.telemetry().start(SESSION_EVENT));
     return true;
   }
 
@@ -215,7 +216,7 @@ export class ProfileServiceImpl implements ProfileService {
     const session = await this.readSession();
     if (!session) return;
     const duration = Math.floor((Date.now() - session.createdTime) / 1000);
-    await this.record((telemetry) => telemetry.end({ ...SESSION_EVENT, duration }));
+    await recordEvent('The end of a session', () => this.telemetry().end({ ...SESSION_EVENT, duration }));
   }
 
   private async enterChannelOf({ uid, source }: Profile): Promise<void> {
@@ -302,9 +303,9 @@ export class ProfileServiceImpl implements ProfileService {
   }
 
   private audit(currentState: AuditState, profile: Profile, updatedProperties?: string[]): void {
-    void this.record(async (telemetry) => {
+    void recordEvent('A change of a profile', async () => {
       const session = await this.readSession();
-      return telemetry.audit({
+      return this.telemetry().audit({
         env: 'sdk',
         actor: { id: session?.uid ?? profile.uid, type: Actor.TYPE_SYSTEM },
         currentState,
@@ -314,17 +315,6 @@ export class ProfileServiceImpl implements ProfileService {
         correlationData: [{ id: profile.profileType, type: 'UserRole' }],
       });
     });
-  }
-
-  /** Stores an event. What it tells of has happened whether or not that succeeds, so a failure is only logged. */
-  private async record(
-    event: (telemetry: SdkTelemetryService) => Observable<boolean> | Promise<Observable<boolean>>,
-  ): Promise<void> {
-    try {
-      await firstValueFrom(await event(this.telemetry()));
-    } catch (error) {
-      console.warn('An event of the profiles was not recorded', error);
-    }
   }
 }
 

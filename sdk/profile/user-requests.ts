@@ -1,5 +1,5 @@
 import { firstValueFrom } from 'rxjs';
-import { askForResult, askPlatform } from '../api/ask-platform';
+import { appRequest, askForResult, askPlatform } from '../api/ask-platform';
 import { type ApiService, HttpRequestType, Request } from '../api/types';
 import { leaveLoginSite } from '../auth/login-site';
 import type { AuthService } from '../auth/types';
@@ -110,12 +110,9 @@ export class UserRequests {
   searchLocation(criteria: LocationSearchCriteria): Promise<Location[]> {
     const { type, parentId } = criteria.filters;
     const read = async () => {
-      const request = new Request.Builder()
-        .withType(HttpRequestType.POST)
-        .withPath(`${this.config.searchLocationApiPath}/location/search`)
-        .withApiToken(true)
-        .withBody({ request: criteria });
-      return placesIn(await askForResult(this.api, request.build()));
+      const path = `${this.config.searchLocationApiPath}/location/search`;
+      const request = appRequest(HttpRequestType.POST, path).withBody({ request: criteria }).build();
+      return placesIn(await askForResult(this.api, request));
     };
     const shippedFile = parentId ? `${type}-${parentId}` : type;
     return this.cachedItems.getFrom(criteria.from, {
@@ -145,12 +142,8 @@ export class UserRequests {
   }
 
   async mergeServerProfiles({ from, to }: MergeServerProfilesRequest): Promise<undefined> {
-    const request = new Request.Builder()
-      .withType(HttpRequestType.PATCH)
-      .withPath(MERGE_SERVER_PROFILES_PATH)
-      .withApiToken(true)
-      // That of the account that stays, which is signed in here: it may have run out while the other one signed in.
-      .withSessionToken(true)
+    // The session is that of the account that stays: it may have run out while the other one signed in.
+    const request = this.asUser(HttpRequestType.PATCH, MERGE_SERVER_PROFILES_PATH)
       .withHeaders({ 'x-source-user-token': from.accessToken })
       .withBody({ request: { fromAccountId: from.userId, toAccountId: to.userId } })
       .build();
@@ -171,7 +164,7 @@ export class UserRequests {
   }
 
   private asUser(type: HttpRequestType, path: string) {
-    return new Request.Builder().withType(type).withPath(path).withApiToken(true).withSessionToken(true);
+    return appRequest(type, path).withSessionToken(true);
   }
 }
 

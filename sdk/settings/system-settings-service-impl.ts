@@ -1,6 +1,6 @@
 import { defer, type Observable } from 'rxjs';
-import { askPlatform } from '../api/ask-platform';
-import { HttpRequestType, Request, type ApiService } from '../api/types';
+import { appRequest, askPlatform } from '../api/ask-platform';
+import { HttpRequestType, type ApiService } from '../api/types';
 import type { SdkConfig } from '../config';
 import type { FileService } from '../file/types';
 import type { CachedItemStore } from '../store/types';
@@ -34,12 +34,8 @@ export class SystemSettingsServiceImpl implements SystemSettingsService {
   }
 
   private async fromServer(id: string): Promise<SystemSettings> {
-    const request = new Request.Builder()
-      .withType(HttpRequestType.GET)
-      .withPath(`${this.sdkConfig.systemSettingsConfig.systemSettingsApiPath}/system/settings/get/${id}`)
-      .withApiToken(true)
-      .build();
-    return settingsIn(await askPlatform(this.apiService, request), id);
+    const path = `${this.sdkConfig.systemSettingsConfig.systemSettingsApiPath}/system/settings/get/${id}`;
+    return settingsIn(await askPlatform(this.apiService, appRequest(HttpRequestType.GET, path).build()), id);
   }
 
   private async fromFile(id: string): Promise<SystemSettings> {

@@ -1,4 +1,4 @@
-import { FileError, files } from '@platform/files';
+import { files, hasCode, ifThere } from '@platform/files';
 import { MAX_MANIFEST_SIZE, parseManifest, refusal } from '../content-package/read-manifest';
 import { SdkContentUtil } from '../content/content-util';
 import { type ContentData, FileName, MimeType } from '../content/types';
@@ -23,13 +23,8 @@ export const contentRootOf = (volume: string) => `${SdkContentUtil.getContentRoo
 
 /** The names of the folders in a folder. One that isn't there is empty; one that can't be read is an error. */
 export async function listFolders(parent: string): Promise<Set<string>> {
-  try {
-    const entries = await files.readEntries(parent);
-    return new Set(entries.filter(({ isDirectory }) => isDirectory).map(({ name }) => name));
-  } catch (error) {
-    if (error instanceof FileError && error.code === 'NOT_FOUND') return new Set();
-    throw error;
-  }
+  const entries = (await ifThere(files.readEntries(parent))) ?? [];
+  return new Set(entries.filter(({ isDirectory }) => isDirectory).map(({ name }) => name));
 }
 
 /** The folders of these names below `root`, but for those without a readable manifest. */
@@ -40,8 +35,7 @@ export async function readContentFolders(root: string, names: Iterable<string>):
       folders.set(name, await readContentFolder(`${root}${name}/`, name));
     } catch (error) {
       // A deleted content leaves a folder with its pictures.
-      const isLeftover = error instanceof FileError && error.code === 'NOT_FOUND';
-      if (!isLeftover) console.error(`The manifest of ${name} could not be read`, error);
+      if (!hasCode(error, 'NOT_FOUND')) console.error(`The manifest of ${name} could not be read`, error);
     }
   }
   return folders;

@@ -1,4 +1,4 @@
-import { FileError } from '@platform/files';
+import { hasCode, isOutOfRoom } from '@platform/files';
 import { inLanes } from '@platform/files/in-lanes';
 import { qvutility } from '@platform/utility';
 import type { SdkConfig } from '../config';
@@ -76,7 +76,7 @@ export class ContentTransferHandler {
         return this.plan(context, survey, copied, workspace);
       });
     } catch (error) {
-      throw isFull(error) ? new TransferLowMemoryError() : error;
+      throw isOutOfRoom(error) ? new TransferLowMemoryError() : error;
     } finally {
       await this.workspaces.remove(workspace);
     }
@@ -143,8 +143,6 @@ export class ContentTransferHandler {
   }
 }
 
-const isFull = (error: unknown) => error instanceof FileError && error.code === 'QUOTA';
-
 async function checkWritable({ destinationFolder }: TransferContext): Promise<void> {
   try {
     await qvutility.canWrite(destinationFolder);
@@ -180,10 +178,10 @@ async function copy(context: TransferContext, source: string, target: string): P
     await qvutility.copyDirectory(source, target);
     return true;
   } catch (error) {
-    if (isFull(error)) throw error;
+    if (isOutOfRoom(error)) throw error;
     await checkWritable(context);
     // A lesson that a book only names may have no folder yet. It goes with the others all the same.
-    if (error instanceof FileError && error.code === 'NOT_FOUND') return true;
+    if (hasCode(error, 'NOT_FOUND')) return true;
     console.error(`${source} could not be copied and stays where it is`, error);
     return false;
   }

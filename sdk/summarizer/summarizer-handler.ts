@@ -1,5 +1,6 @@
 import type { Row } from '../db/types';
 import { NumberUtil, type QuorvelTelemetry } from '../telemetry/types';
+import { groupBy } from '../util/group-by';
 import { titleText } from './title-text';
 import {
   ContentCache,
@@ -87,11 +88,7 @@ export const SummarizerHandler = {
   }),
 
   rowsToReportsPerUser(rows: Row[]): Map<string, ReportDetailPerUser> {
-    const answers = new Map<string, Row[]>();
-    for (const row of rows) {
-      const uid = text(row['uid']);
-      if (!answers.get(uid)?.push(row)) answers.set(uid, [row]);
-    }
+    const answers = groupBy(rows, ({ uid }) => text(uid));
     return new Map([...answers].map(([uid, own]) => [uid, SummarizerHandler.rowsToReport(uid, own)]));
   },
 

@@ -15,6 +15,16 @@ function ifSet(fields: Record<string, unknown>): Record<string, unknown> {
   return Object.fromEntries(Object.entries(fields).filter(([, value]) => value));
 }
 
+/** The last arguments for the events of a user's road. */
+type Surroundings = [
+  env?: string,
+  objId?: string,
+  objType?: string,
+  objVer?: string,
+  rollup?: Rollup,
+  correlationData?: CorrelationData[],
+];
+
 /** An event of any kind. The order of the fields is that of the stored text. */
 export class Telemetry {
   static readonly TELEMETRY_VERSION = '3.0';
@@ -29,6 +39,12 @@ export class Telemetry {
 
   constructor(eid: string) {
     this.eid = eid;
+  }
+
+  protected isIn([env, objId, objType, objVer, rollup, correlationData = []]: Surroundings): void {
+    this.context.cdata = correlationData;
+    this.context.env = env;
+    this.about(objId, objType, objVer, rollup);
   }
 
   protected about(id = '', type = '', version = '', rollup?: Rollup | null): void {
@@ -46,18 +62,11 @@ export class End extends Telemetry {
     duration?: number,
     pageId?: string,
     summaryList?: unknown[],
-    env?: string,
-    objId?: string,
-    objType?: string,
-    objVer?: string,
-    rollup?: Rollup,
-    correlationData: CorrelationData[] = [],
+    ...surroundings: Surroundings
   ) {
     super(End.EID);
     this.edata = ifSet({ type, duration, pageid: pageId, mode, summaryList });
-    this.context.cdata = correlationData;
-    this.context.env = env;
-    this.about(objId, objType, objVer, rollup);
+    this.isIn(surroundings);
   }
 }
 
@@ -71,18 +80,11 @@ export class Start extends Telemetry {
     mode?: string,
     duration?: number,
     pageId?: string,
-    env?: string,
-    objId?: string,
-    objType?: string,
-    objVer?: string,
-    rollup?: Rollup,
-    correlationData: CorrelationData[] = [],
+    ...surroundings: Surroundings
   ) {
     super(Start.EID);
     this.edata = { type, ...ifSet({ dspec, loc, mode, duration, pageid: pageId }) };
-    this.context.cdata = correlationData;
-    this.context.env = env;
-    this.about(objId, objType, objVer, rollup);
+    this.isIn(surroundings);
   }
 }
 
@@ -96,42 +98,22 @@ export class Interact extends Telemetry {
     pageId?: string,
     pos?: unknown[] | null,
     valueMap?: object,
-    env?: string,
-    objId?: string,
-    objType?: string,
-    objVer?: string,
-    rollup?: Rollup,
-    correlationData: CorrelationData[] = [],
+    ...surroundings: Surroundings
   ) {
     super(Interact.EID);
     const extra = ifSet({ pos, values: valueMap && [valueMap] });
     this.edata = { type, subtype, ...ifSet({ id, pageid: pageId }), extra };
-    this.context.cdata = correlationData;
-    this.context.env = env;
-    this.about(objId, objType, objVer, rollup);
+    this.isIn(surroundings);
   }
 }
 
 export class Impression extends Telemetry {
   static readonly EID = 'IMPRESSION';
 
-  constructor(
-    type = '',
-    subtype?: string,
-    pageId?: string,
-    visits?: Visit[],
-    env?: string,
-    objId?: string,
-    objType?: string,
-    objVer?: string,
-    rollup?: Rollup,
-    correlationData: CorrelationData[] = [],
-  ) {
+  constructor(type = '', subtype?: string, pageId?: string, visits?: Visit[], ...surroundings: Surroundings) {
     super(Impression.EID);
     this.edata = { type, ...ifSet({ subtype, pageid: pageId, uri: pageId, visits }) };
-    this.context.cdata = correlationData;
-    this.context.env = env;
-    this.about(objId, objType, objVer, rollup);
+    this.isIn(surroundings);
   }
 }
 

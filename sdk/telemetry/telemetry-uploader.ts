@@ -1,9 +1,9 @@
 import { type ConnectionType, countsAsWifi } from '@platform/network';
 import { strToU8 } from 'fflate';
 import { firstValueFrom } from 'rxjs';
-import { tellPlatform } from '../api/ask-platform';
+import { appRequest, tellPlatform } from '../api/ask-platform';
 import { isRefusedForGood, isTooLarge } from '../api/refused-for-good';
-import { type ApiService, HttpRequestType, HttpSerializer, Request } from '../api/types';
+import { type ApiService, HttpRequestType, HttpSerializer } from '../api/types';
 import type { SdkConfig } from '../config';
 import { ProcessedTelemetryEntry } from '../db/schema';
 import type { DbService, DbStatements, Row } from '../db/types';
@@ -75,14 +75,11 @@ export class TelemetryUploader {
   /** Answers nothing when the server wants it in smaller packets. */
   private async post(packet: StoredRow & Packet): Promise<Reply | undefined> {
     const { host, apiPath } = this.config.telemetryConfig;
-    const request = new Request.Builder()
-      .withType(HttpRequestType.POST)
+    const request = appRequest(HttpRequestType.POST, apiPath + TelemetryUploader.TELEMETRY_ENDPOINT)
       .withHost(host)
-      .withPath(apiPath + TelemetryUploader.TELEMETRY_ENDPOINT)
       .withHeaders({ 'Content-Type': 'application/json', 'Content-Encoding': 'gzip' })
       .withSerializer(HttpSerializer.RAW)
       .withBody(strToU8(packet.data, true))
-      .withApiToken(true)
       .build();
     try {
       // Not every server that takes telemetry has more to say than its status.

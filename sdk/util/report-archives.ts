@@ -1,19 +1,19 @@
-import { firstValueFrom } from 'rxjs';
 import { ImportedMetadataEntry } from '../db/schema';
 import type { DbService } from '../db/types';
+import { recordEvent } from '../telemetry/record-event';
 import { type SdkTelemetryService, type ShareDirection, type ShareItemType, ShareType } from '../telemetry/types';
 
 /**
  * Records that an archive has come or gone. The record names every archive that this device ever took in, not the present
- * one alone. One that fails is only logged: the archive is where it should be.
+ * one alone.
  */
-export async function reportArchives(
+export function reportArchives(
   db: DbService,
   telemetry: SdkTelemetryService,
   dir: ShareDirection,
   type: ShareItemType,
 ): Promise<void> {
-  try {
+  return recordEvent('The transfer of an archive', async () => {
     const imports = await db.read<{ imported_id: string; device_id: string }>({
       table: ImportedMetadataEntry.TABLE_NAME,
     });
@@ -25,8 +25,6 @@ export async function reportArchives(
       transferCount: 0,
       size: '',
     }));
-    await firstValueFrom(telemetry.share({ dir, type: ShareType.FILE, env: 'sdk', items }));
-  } catch (error) {
-    console.warn('The transfer of an archive was not recorded', error);
-  }
+    return telemetry.share({ dir, type: ShareType.FILE, env: 'sdk', items });
+  });
 }

@@ -1,4 +1,4 @@
-import { concatMap, map, type Observable } from 'rxjs';
+import { concatMap, defer, map, type Observable, switchMap } from 'rxjs';
 import { ContentKeys } from '../../preference-keys';
 import { SharedPreferencesSetCollection } from '../../preferences/shared-preferences-set-collection';
 import type { SharedPreferences } from '../../preferences/types';
@@ -24,8 +24,11 @@ export class ContentDeleteQueueImpl implements ContentDeleteQueue {
   }
 
   watch(): Observable<unknown> {
-    // Each removal is a change, and so leads to the next entry.
-    return this.changes().pipe(concatMap(() => this.deleteFirst()));
+    return defer(() => this.queue.dropDamaged()).pipe(
+      switchMap(() => this.changes()),
+      // Each removal is a change, and so leads to the next entry.
+      concatMap(() => this.deleteFirst()),
+    );
   }
 
   async add(entries: ContentDelete[]): Promise<void> {
