@@ -83,11 +83,11 @@ export class Connection {
   }
 
   /** The file's pages as they are now, what was written last included. */
-  *pages(): Generator<Uint8Array> {
+  *pages(): Generator<Uint8Array<ArrayBuffer>> {
     const sql = 'SELECT data FROM sqlite_dbpage';
     const statement = this.prepare(sql);
     try {
-      while (this.step(statement, sql)) yield this.values.row(statement)[0] as Uint8Array;
+      while (this.step(statement, sql)) yield this.values.row(statement)[0] as Uint8Array<ArrayBuffer>;
     } finally {
       this.native.sqlite3_reset(statement);
     }

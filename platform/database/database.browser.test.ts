@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest';
+import { files } from '../files';
 import { database, type SqlValue, type VersionChange } from '.';
 
 const PATH = 'file:///device/internal/copy.db';
@@ -180,6 +181,16 @@ describe('the external database', () => {
     expect(await database.external.execute('PRAGMA integrity_check')).toEqual([{ integrity_check: 'ok' }]);
     await database.closeExternal();
     expect(await all()).toHaveLength(300);
+  });
+
+  test('is a new one in an empty file', async () => {
+    await files.write(PATH, '');
+    await database.open(PATH);
+    await database.external.execute('CREATE TABLE news (a)');
+    await database.external.insert('news', { a: 'first' });
+    await database.open(PATH);
+    expect(await database.external.read({ table: 'news' })).toEqual([{ a: 'first' }]);
+    await database.closeExternal();
   });
 
   test('must be there', async () => {

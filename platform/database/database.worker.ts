@@ -3,12 +3,18 @@ import { Staging } from '../files/staging';
 import { FileError } from '../files/types';
 import { Connection, DamageError } from './connection';
 import { beginAnew, fileOf } from './generations';
+import { inMemory } from './in-memory';
 import { openPool, takeStorageFailure } from './pool';
 import { type Answer, type Call, DAMAGED, type Repeated, type Request, type Statement } from './protocol';
 
-/** The open external database: a copy of its file, written back when it's closed. */
-const EXTERNAL = '/external';
-const BYTES_AT_ONCE = 1 << 20;
+/** Here former versions have opened other files. The app may have ended before they could remove it. */
+const FORMER_EXTERNAL = '/external';
+const PRAGMAS = [
+  // One page has the file for itself: SQLite needn't look for changes by others before each statement.
+  'locking_mode = exclusive',
+  'journal_mode = wal',
+  'synchronous = normal',
+];
 /** So long after the last request, in milliseconds, there is time to tidy up. */
 const QUIET = 1000;
 
@@ -16,6 +22,7 @@ const pool = openPool();
 let main: Connection | undefined;
 /** The app's database, unless it has begun in this run: one that is damaged at once would be so again. */
 let replaceable: string | undefined;
+/** Lies in memory and is written back when it's closed: a full phone has no room for a second copy. */
 let external: { path: string; connection: Connection } | undefined;
 
 function perform(call: Call): unknown {
@@ -48,18 +55,17 @@ function run(connection: Connection | undefined, statement: Statement | Repeated
   return 'argLists' in statement ? opened(connection).runMany(statement) : opened(connection).run(statement);
 }
 
-async function connect(name: string, pragmas: string[]): Promise<Connection> {
+async function connect(name: string): Promise<Connection> {
   const { sqlite3, files } = await pool;
   // Room for the file and its journal.
   await files.reserveMinimumCapacity(files.getFileCount() + 2);
   const connection = new Connection(sqlite3, new files.OpfsSAHPoolDb(name), takeStorageFailure);
   try {
-    for (const pragma of pragmas) connection.execute(`PRAGMA ${pragma}`);
+    for (const pragma of PRAGMAS) connection.execute(`PRAGMA ${pragma}`);
   } catch (error) {
     connection.close();
     throw error;
   }
-  connection.changed = false;
   return connection;
 }
 
@@ -67,6 +73,7 @@ async function init(name: string) {
   main?.close();
   main = undefined;
   const { files } = await pool;
+  files.unlink(FORMER_EXTERNAL);
   main = await openMain(fileOf(name, files)).catch(async (error) => {
     if (!(error instanceof DamageError)) throw error;
     await beginAnew(name, files);
@@ -80,27 +87,20 @@ async function init(name: string) {
 const versionOf = (connection: Connection) => connection.execute('PRAGMA user_version').rows[0][0];
 
 async function openMain(file: string): Promise<Connection> {
-  // One page has the file for itself: SQLite needn't look for changes by others before each statement.
-  const open = () => connect(file, ['locking_mode = exclusive', 'journal_mode = wal', 'synchronous = normal']);
-  const connection = await open();
+  const connection = await connect(file);
   if (versionOf(connection)) return connection;
   // New, or its creation was cut off: what is there of it would be in the way of the next attempt.
   connection.close();
   for (const part of [file, `${file}-wal`]) (await pool).files.unlink(part);
-  return open();
+  return connect(file);
 }
 
 async function openExternal(path: string) {
   await closeExternal();
   const file = await readFile(path);
-  const { files } = await pool;
-  await files.reserveMinimumCapacity(files.getFileCount() + 1);
-  let at = 0;
-  await files.importDb(EXTERNAL, async () => {
-    const part = file.slice(at, (at += BYTES_AT_ONCE));
-    return part.size ? new Uint8Array(await part.arrayBuffer()) : undefined;
-  });
-  external = { path, connection: await connect(EXTERNAL, ['journal_mode = memory', 'synchronous = off']) };
+  const bytes = new Uint8Array(await explained(path, () => file.arrayBuffer()));
+  const { sqlite3 } = await pool;
+  external = { path, connection: new Connection(sqlite3, inMemory(sqlite3, bytes), takeStorageFailure) };
 }
 
 async function closeExternal() {
@@ -108,10 +108,11 @@ async function closeExternal() {
   const { path, connection } = external;
   external = undefined;
   try {
-    if (connection.changed) await explained(path, () => write(connection, path));
+    // Access handles claim a megabyte at least, which a full phone may not have.
+    const save = (staging: Staging) => staging.write(locate(path), new Blob([...connection.pages()]));
+    if (connection.changed) await Staging.run(save);
   } finally {
     connection.close();
-    (await pool).files.unlink(EXTERNAL);
   }
 }
 

@@ -47,7 +47,10 @@ export interface Database extends Statements {
   beginTransaction(): Promise<Transaction>;
   /** Writes a consistent copy of the whole database to a path of the device's files. */
   copyDatabase(path: string): Promise<void>;
-  /** Opens a database file of the device as the one external database, until the next `open` or `closeExternal`. */
+  /**
+   * Opens a database file of the device, or an empty file, as the one external database, until the next `open` or
+   * `closeExternal`. It is held in memory meanwhile.
+   */
   open(path: string): Promise<void>;
   /** Statements on the external database; they fail while none is open. */
   readonly external: Statements;

@@ -9,8 +9,10 @@ let isReserveMissing = false;
 let fullSince = -Infinity;
 let refilling: Promise<void> | undefined;
 
+/** Whether this, or what has caused it, was a lack of room. */
 export const isOutOfRoom = (error: unknown): boolean =>
-  error instanceof Error && (error.name === 'QuotaExceededError' || (error as Partial<FileError>).code === 'QUOTA');
+  error instanceof Error &&
+  (error.name === 'QuotaExceededError' || (error as Partial<FileError>).code === 'QUOTA' || isOutOfRoom(error.cause));
 
 /** Sets a few megabytes aside, or as many of them as fit. Fails with `QUOTA` when none does. */
 export async function keepReserve(): Promise<void> {

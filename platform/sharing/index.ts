@@ -1,4 +1,5 @@
 import { readFile } from '../files/opfs';
+import { freeOutbox } from './outbox';
 import { type SheetAction, showSheet } from './sheet';
 import type { Shared, ShareOutcome, SheetTexts } from './types';
 
@@ -7,6 +8,8 @@ export * from './types';
 
 /** How long the browser may take to begin a download: it may ask its user first. */
 const DOWNLOAD_START = 5 * 60_000;
+/** It doesn't tell when it has read a file that was passed on. */
+const READ = 2 * DOWNLOAD_START;
 
 /**
  * Offers a text or a file to other apps. Resolves when the sheet has closed, also by a cancel; rejects when the file isn't
@@ -26,7 +29,9 @@ export async function share({ message, subject, file, link }: Shared, texts: She
   if (navigator.canShare?.(data)) actions.push({ label: texts.otherApps, run: () => toOtherApp(data) });
   if (attached) actions.push({ label: texts.save, run: async () => download(attached) });
   if (text) actions.push({ label: texts.copy, run: () => copy(text) });
-  return showSheet(texts, [attached?.name ?? '', text].filter(Boolean), actions);
+  const outcome = await showSheet(texts, [attached?.name ?? '', text].filter(Boolean), actions);
+  if (path) freeOutbox(path, outcome === 'cancelled' ? 0 : READ);
+  return outcome;
 }
 
 /**
@@ -35,6 +40,7 @@ export async function share({ message, subject, file, link }: Shared, texts: She
  */
 export async function saveToDownloads(path: string): Promise<void> {
   download(await open(path));
+  freeOutbox(path, READ);
 }
 
 /** Hands a text to the browser's downloads, as a file in UTF-8. It takes none of the app's own space. */

@@ -4,11 +4,11 @@ const NAME = 'outbox';
 /** Here former versions have left each file of users, with all their answers. */
 const FORMER_NAME = 'Profile';
 
-/**
- * Answers an empty folder for a file that is made only to be passed on. The browser doesn't tell when it has read such a
- * file, so that stays until the next call.
- */
+let freeing: ReturnType<typeof setTimeout> | undefined;
+
+/** Answers an empty folder for a file that is made only to be passed on, and stays until `freeOutbox` or the next call. */
 export async function emptyOutbox(): Promise<string> {
+  clearTimeout(freeing);
   await removeOutbox();
   const make = () => files.getDirectory(files.externalCacheDirectory, NAME, { create: true });
   return (await withReserve(make)).nativeURL;
@@ -19,4 +19,14 @@ export async function removeOutbox(): Promise<void> {
   for (const folder of [files.externalCacheDirectory + NAME, files.externalDataDirectory + FORMER_NAME]) {
     await ifThere(files.removeRecursively(folder));
   }
+}
+
+/** The same after so many milliseconds, if this file lies there, and nothing else is passed on by then. */
+export function freeOutbox(file: string, delay: number): void {
+  if (!file.includes(`/${NAME}/`)) return;
+  clearTimeout(freeing);
+  freeing = setTimeout(
+    () => void removeOutbox().catch((error) => console.warn('The outbox was not freed', error)),
+    delay,
+  );
 }

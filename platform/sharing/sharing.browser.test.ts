@@ -89,3 +89,22 @@ it('rejects for a file that has left the outbox', async () => {
   await expect(share({ file }, TEXTS)).rejects.toThrow("isn't on this device");
   await expect(saveToDownloads(file)).rejects.toThrow("isn't on this device");
 });
+
+it.each([
+  ['Close', true],
+  ['Save', false],
+])('what was passed on takes no more room in the end; after "%s" already a minute later: %s', async (way, isSoon) => {
+  vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue();
+  const file = await fileToShare();
+  const remove = vi.spyOn(files, 'removeRecursively');
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const outcome = share({ file }, TEXTS);
+  await expect.element(page.getByRole('dialog')).toBeVisible();
+  (page.getByRole('button', { name: way }).element() as HTMLElement).click();
+  await outcome;
+  vi.advanceTimersByTime(60_000);
+  expect(remove.mock.calls.length > 0).toBe(isSoon);
+  vi.advanceTimersByTime(600_000);
+  await expect.poll(() => files.resolve(file).catch(() => 'gone')).toBe('gone');
+});

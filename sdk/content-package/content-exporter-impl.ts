@@ -1,4 +1,4 @@
-import { files, isOutOfRoom } from '@platform/files';
+import { FileError, files, isOutOfRoom } from '@platform/files';
 import { qvutility } from '@platform/utility';
 import { zip } from '@platform/zip';
 import { firstValueFrom } from 'rxjs';
@@ -95,7 +95,7 @@ export class ContentExporterImpl implements ContentExporter {
     const sizes = await files.sizes(rows.flatMap(({ path }) => path || []));
     const needed = Math.max(LEAST_FREE_MEMORY, 2 * sizes.reduce((sum, size) => sum + size, 0));
     // 0: the device can't tell.
-    if (free > 0 && free < needed) throw new ContentPackageError(ContentErrorCode.EXPORT_FAILED_MEMORY_NOT_SUFFICIENT);
+    if (free > 0 && free < needed) throw failure(new FileError('QUOTA', `The package needs ${needed} bytes.`));
   }
 }
 
@@ -104,7 +104,7 @@ async function writeManifest(folder: string, items: ContentData[]): Promise<void
   try {
     await files.write(folder + FileName.MANIFEST, JSON.stringify(manifest));
   } catch (error) {
-    throw new ContentPackageError(ContentErrorCode.EXPORT_FAILED_WRITING_MANIFEST, error);
+    throw failure(error, ContentErrorCode.EXPORT_FAILED_WRITING_MANIFEST);
   }
 }
 
@@ -126,9 +126,7 @@ async function copyInto(folder: string, source: string, file: string | undefined
   try {
     await qvutility.copyFile(source, folder, file);
   } catch (error) {
-    if (isOutOfRoom(error)) {
-      throw new ContentPackageError(ContentErrorCode.EXPORT_FAILED_MEMORY_NOT_SUFFICIENT, error);
-    }
+    if (isOutOfRoom(error)) throw failure(error);
     console.error('Cannot Copy Asset', error);
   }
 }
@@ -137,6 +135,14 @@ async function bundle(workspace: string, fileName: string): Promise<void> {
   try {
     await zip(`${workspace}package/`, { target: workspace + fileName });
   } catch (error) {
-    throw new ContentPackageError(ContentErrorCode.EXPORT_FAILED_VKAR_BUNDLE, error);
+    throw failure(error, ContentErrorCode.EXPORT_FAILED_VKAR_BUNDLE);
   }
+}
+
+/** On a full phone each step fails for the same reason. */
+function failure(cause: unknown, code = ContentErrorCode.EXPORT_FAILED_MEMORY_NOT_SUFFICIENT): ContentPackageError {
+  return new ContentPackageError(
+    isOutOfRoom(cause) ? ContentErrorCode.EXPORT_FAILED_MEMORY_NOT_SUFFICIENT : code,
+    cause,
+  );
 }

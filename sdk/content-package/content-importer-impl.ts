@@ -6,7 +6,6 @@ import type { Workspaces } from '../content-upkeep/workspaces';
 import { SdkContentUtil } from '../content/content-util';
 import type { ContentImporter } from '../content/collaborators';
 import {
-  ContentErrorCode,
   ContentEventType,
   type ContentImportedEvent,
   type ContentImportResponse,
@@ -23,7 +22,6 @@ import { planImport } from './import-plan';
 import type { OutlinePictures } from './outline-pictures';
 import type { PackageTelemetry } from './package-telemetry';
 import type { PayloadExtractionTask } from './payload-extraction-task';
-import { ContentPackageError } from './types';
 import type { VkarManifestCheckTask } from './vkar-manifest-check-task';
 
 /** Takes packages in: everything is prepared beside the contents of the device, and then put in place in one change. */
@@ -49,7 +47,7 @@ export class ContentImporterImpl implements ContentImporter {
       return context.contentImportResponseList;
     } catch (error) {
       console.error('A package was not imported', error);
-      if (isOutOfSpace(error)) this.emit(ContentEventType.IMPORT_OUT_OF_SPACE, context);
+      if (isOutOfRoom(error)) this.emit(ContentEventType.IMPORT_OUT_OF_SPACE, context);
       return [{ identifier: '', status: ContentImportStatus.NOT_FOUND }];
     } finally {
       await this.workspaces.remove(context.tmpLocation);
@@ -125,7 +123,3 @@ export class ContentImporterImpl implements ContentImporter {
     this.eventsBus.emit({ namespace: EventNamespace.CONTENT, event: { type, payload } });
   }
 }
-
-const isOutOfSpace = (error: unknown) =>
-  isOutOfRoom(error) ||
-  (error instanceof ContentPackageError && error.code === ContentErrorCode.IMPORT_FAILED_DEVICE_MEMORY_FULL);

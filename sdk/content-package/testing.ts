@@ -14,6 +14,7 @@ import { type ContentData, type ContentImportResponse, MimeType, State, type Vka
 import { DB_VERSION, migrations } from '../db/migrations';
 import type { EventsBusEvent } from '../events/types';
 import type { SharedPreferences } from '../preferences/types';
+import { LAST_PHONE } from '../storage/last-phone';
 import * as tokens from '../tokens';
 
 const CARDS = 'file:///device/sdcard/files/';
@@ -215,10 +216,11 @@ export class Device {
     );
   }
 
-  /** Paths of all files below a folder of this device. */
+  /** Paths of all files of contents below a folder of this device. */
   async tree(folder = '', volume = this.home): Promise<string[]> {
     const found: string[] = [];
     for (const { name, isDirectory } of await files.readEntries(volume + folder).catch(() => [])) {
+      if (name === LAST_PHONE) continue;
       found.push(...(isDirectory ? await this.tree(`${folder}${name}/`, volume) : [folder + name]));
     }
     return found.sort();

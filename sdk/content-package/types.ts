@@ -8,6 +8,7 @@ export class ContentPackageError extends SdkError {
   constructor(code: ContentErrorCode, cause?: unknown) {
     super(cause instanceof Error ? `${code}: ${cause.message}` : code, code);
     this.errorMesg = code;
+    this.cause = cause;
   }
 }
 

@@ -7,9 +7,10 @@ import {
   LearnerSummaryEntry,
   MetaDataEntry,
   ProfileEntry,
+  type SchemaEntry,
   UserEntry,
 } from '../db/schema';
-import type { DbService, Row, SqlValue } from '../db/types';
+import type { DbService, DbStatements, Row } from '../db/types';
 import type { DeviceInfo } from '../device/types';
 import { LESSON_NAME, SummarizerQueries } from '../summarizer/summarizer-queries';
 import { type SdkTelemetryService, ShareDirection, ShareItemType } from '../telemetry/types';
@@ -19,17 +20,6 @@ import { reportArchives } from '../util/report-archives';
 import { generateUniqueId } from '../util/unique-id';
 import type { ProfileExportRequest, ProfileExportResponse } from './types';
 
-const TABLES = [
-  MetaDataEntry,
-  UserEntry,
-  ProfileEntry,
-  LearnerAssessmentsEntry,
-  LearnerSummaryEntry,
-  GroupEntry,
-  GroupProfileEntry,
-  KeyValueStoreEntry,
-].map((table) => table.TABLE_NAME);
-
 /** Copies of the platform's public documents in the key-value store. */
 const DOCUMENTS = ['channel_details_key-', 'framework_details_key-', 'form-'];
 /** What the key-value store shares with other devices. */
@@ -37,7 +27,7 @@ export const SHARED_KEYS = [...DOCUMENTS, LESSON_NAME];
 
 const CHOSEN = '(SELECT value FROM json_each(?))';
 
-/** Writes the file by which users and groups move to another device: a copy of the database with their rows alone. */
+/** Writes the file by which users and groups move to another device: a database like the device's own with their rows alone. */
 export class ProfileArchiveExport {
   private readonly inTurn = serialQueue();
 
@@ -56,14 +46,11 @@ export class ProfileArchiveExport {
   }
 
   private async write(request: ProfileExportRequest): Promise<string> {
-    // Files in the destination may be shared, so nothing gets there before all other rows are gone from it.
+    // Files in the destination may be shared, so only a whole one gets there.
     const draft = `${files.externalCacheDirectory}profiles.vkpr`;
     try {
-      await this.db.copyDatabase(draft);
-      await this.db.open(draft, async () => {
-        await this.reduce(request);
-        await this.describe(request);
-      });
+      await files.write(draft, '');
+      await this.db.open(draft, () => this.fill(request));
       const folder = await files.getDirectory(request.destinationFolder, 'Profile', { create: true });
       return (await files.move(draft, folder.nativeURL, `profiles_${toArchiveStamp()}.vkpr`)).nativeURL;
     } catch (error) {
@@ -72,59 +59,62 @@ export class ProfileArchiveExport {
     }
   }
 
-  private async reduce({ userIds, groupIds = [] }: ProfileExportRequest): Promise<void> {
-    const tables = await this.execute(
-      `SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT IN ${CHOSEN}`,
-      JSON.stringify(TABLES),
-    );
-    for (const { name } of tables) await this.execute(`DROP TABLE ${name}`);
-
+  private fill({ userIds, groupIds = [] }: ProfileExportRequest): Promise<void> {
     const users = JSON.stringify(userIds);
-    for (const table of ['profiles', 'learner_assessments', 'learner_content_summary']) {
-      await this.execute(`DELETE FROM ${table} WHERE uid NOT IN ${CHOSEN}`, users);
-    }
-    await this.execute('DELETE FROM users WHERE uid NOT IN (SELECT uid FROM profiles)');
-    if (groupIds.length) await this.execute(`DELETE FROM groups WHERE gid NOT IN ${CHOSEN}`, JSON.stringify(groupIds));
-    await this.execute(
-      'DELETE FROM group_profile WHERE uid NOT IN (SELECT uid FROM profiles) OR gid NOT IN (SELECT gid FROM groups)',
-    );
+    const ofUsers = `uid IN (SELECT uid FROM profiles WHERE uid IN ${CHOSEN})`;
+    const groups = groupIds.length ? [JSON.stringify(groupIds)] : [];
+    const ofGroups = `gid IN (SELECT gid FROM groups${groupIds.length ? ` WHERE gid IN ${CHOSEN}` : ''})`;
     const isDocument = DOCUMENTS.map(() => 'key GLOB ?').join(' OR ');
-    await this.execute(`DELETE FROM no_sql WHERE NOT (${isDocument})`, ...DOCUMENTS.map((key) => `${key}*`));
-    await this.nameLessons();
-    // Deleted rows stay readable in a database file until it is written anew.
-    await this.execute('VACUUM');
+    return this.db.transaction(async (tx) => {
+      for (const table of [ProfileEntry, UserEntry, LearnerAssessmentsEntry, LearnerSummaryEntry]) {
+        await copyRows(tx, table, ofUsers, users);
+      }
+      await copyRows(tx, GroupEntry, ofGroups, ...groups);
+      await copyRows(tx, GroupProfileEntry, `${ofUsers} AND ${ofGroups}`, users, ...groups);
+      await copyRows(tx, KeyValueStoreEntry, isDocument, ...DOCUMENTS.map((key) => `${key}*`));
+      await nameLessons(tx, users);
+      await this.describe(tx, userIds.length + groupIds.length);
+    });
   }
 
-  /** Whoever takes over a class need not have its lessons, and their ids say nothing in a report. */
-  private async nameLessons(): Promise<void> {
-    const lessons = await this.execute('SELECT DISTINCT content_id FROM learner_assessments');
-    const { sql, args } = SummarizerQueries.getContentNamesQuery(lessons.map((row) => String(row['content_id'])));
-    const names = await this.db.execute(sql, false, args);
-    await this.execute(
-      `INSERT INTO no_sql (key, value)
-        SELECT ? || (value ->> 'identifier'), json_object('name', value ->> 'name', 'totalScore', value ->> 'total_score')
-        FROM json_each(?)`,
-      LESSON_NAME,
-      JSON.stringify(names),
-    );
-  }
-
-  private async describe({ userIds, groupIds = [] }: ProfileExportRequest): Promise<void> {
-    await this.execute(MetaDataEntry.getCreateEntry());
-    const note = (key: string, value: string | number) =>
-      this.execute('INSERT INTO meta_data (key, value) VALUES (?, ?)', key, String(value));
+  private async describe(tx: DbStatements, count: number): Promise<void> {
+    await tx.execute(MetaDataEntry.getCreateEntry(), true);
+    const note = (key: string, value: unknown) =>
+      tx.insert({ table: MetaDataEntry.TABLE_NAME, modelJson: { key, value: String(value) }, useExternalDb: true });
     await note('version', 20);
     await note('types', JSON.stringify(['userprofile']));
     await note('did', this.deviceInfo.getDeviceID());
     await note('export_id', generateUniqueId());
-    await note('profiles_count', userIds.length + groupIds.length);
-    const [{ size }] = await this.execute(
+    await note('profiles_count', count);
+    const [{ size }] = await tx.execute(
       'SELECT page_count * page_size AS size FROM pragma_page_count, pragma_page_size',
+      true,
     );
-    await note('FILE_SIZE', size as number);
+    await note('FILE_SIZE', size);
   }
+}
 
-  private execute(sql: string, ...args: SqlValue[]): Promise<Row[]> {
-    return this.db.execute(sql, true, args);
-  }
+async function copyRows(tx: DbStatements, table: SchemaEntry, selection: string, ...selectionArgs: string[]) {
+  const columns = table.COLUMNS.filter((column) => column !== table._ID);
+  const rows = await tx.read({ table: table.TABLE_NAME, columns, selection, selectionArgs, orderBy: table._ID });
+  await tx.execute(table.getCreateEntry(), true);
+  await addRows(tx, table, columns, rows);
+}
+
+async function addRows(tx: DbStatements, table: SchemaEntry, columns: string[], rows: Row[]): Promise<void> {
+  const values = columns.map((column) => `value ->> '${column}'`);
+  const sql = `INSERT INTO ${table.TABLE_NAME} (${columns.join()}) SELECT ${values.join()} FROM json_each(?)`;
+  await tx.execute(sql, true, [JSON.stringify(rows)]);
+}
+
+/** Whoever takes over a class need not have its lessons, and their ids say nothing in a report. */
+async function nameLessons(tx: DbStatements, users: string): Promise<void> {
+  const answered = `SELECT DISTINCT content_id FROM learner_assessments WHERE uid IN ${CHOSEN}`;
+  const lessons = await tx.execute(answered, false, [users]);
+  const { sql, args } = SummarizerQueries.getContentNamesQuery(lessons.map((row) => String(row['content_id'])));
+  const names = (await tx.execute(sql, false, args)).map(({ identifier, name, total_score: totalScore }) => ({
+    key: `${LESSON_NAME}${identifier}`,
+    value: JSON.stringify({ name, totalScore }),
+  }));
+  await addRows(tx, KeyValueStoreEntry, ['key', 'value'], names);
 }

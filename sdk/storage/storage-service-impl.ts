@@ -18,6 +18,7 @@ import type { SharedPreferences } from '../preferences/types';
 import { toFileUrl } from '../util/paths';
 import type { ContentFolderScan } from './content-folder-scan';
 import type { ContentTransferHandler } from './content-transfer-handler';
+import { noteLastPhone, readLastPhone } from './last-phone';
 import {
   type RunningTransfer,
   StorageDestination,
@@ -95,7 +96,12 @@ export class StorageServiceImpl implements StorageService {
       const path = this.getStorageDestinationDirectoryPath();
       if (!path) await this.resetStorageDestination();
       const volumes = this.availableStorageVolumes.map(({ info }) => info.contentStoragePath);
+      const lent = await this.findLentCard();
+      const others = volumes.filter((volume) => volume !== lent);
+      // Whatever the other phone has changed there is found as on a card that was out for a start.
+      if (lent) await this.scan.execute(others, path);
       await this.scan.execute(volumes, path);
+      await this.noteCard();
       return true;
     });
   }
@@ -168,9 +174,24 @@ export class StorageServiceImpl implements StorageService {
       });
       // The card may have been put in after the start.
       await this.preInit();
+      await this.noteCard();
     } finally {
       this.running = undefined;
     }
+  }
+
+  private get card(): string | undefined {
+    return volumeOf(this.availableStorageVolumes, EXTERNAL_STORAGE)?.info.contentStoragePath;
+  }
+
+  /** Answers the card if another phone has used it since this one did. */
+  private async findLentCard(): Promise<string | undefined> {
+    const lastPhone = this.card && (await readLastPhone(this.card));
+    return lastPhone && lastPhone !== this.deviceInfo.getDeviceID() ? this.card : undefined;
+  }
+
+  private async noteCard(): Promise<void> {
+    if (this.card) await noteLastPhone(this.card, this.deviceInfo.getDeviceID());
   }
 
   private emit(type: StorageEventType, payload?: TransferProgress): void {

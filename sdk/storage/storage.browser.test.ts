@@ -187,6 +187,37 @@ describe('a library', () => {
   });
 });
 
+test('a card that another phone has used meanwhile holds what that has left on it', async () => {
+  const [own, other] = [device.name, `other-${crypto.randomUUID()}`];
+  const hand = async (name: string) => {
+    device.stop();
+    await files.move(device.card, `${device.card}..`, name);
+    device = await Device.start(sdkConfig, name);
+    await firstValueFrom(device.storage.scanStorage());
+  };
+  for (const bytes of [book('maths', ['sums', 'shapes']), lesson('poem').package, lesson('song').package]) {
+    await device.import(bytes);
+  }
+  await move();
+
+  await hand(other);
+  await move(device.card, { shouldMergeInDestination: true });
+  await device.import(book('maths', ['sums', 'circles'], 2));
+  await device.import(lesson('poem', 2).package);
+  await device.delete('song');
+
+  await hand(own);
+  expect(await device.summary('maths', 'sums', 'shapes', 'circles', 'poem', 'song')).toEqual([
+    'maths: 1 Default ARTIFACT_AVAILABLE',
+    'sums: 1 Parent ARTIFACT_AVAILABLE',
+    'shapes: 0 Parent ONLY_SPINE',
+    'circles: 1 Parent ARTIFACT_AVAILABLE',
+    'poem: 1 Default ARTIFACT_AVAILABLE',
+    'song: 0 Parent ONLY_SPINE',
+  ]);
+  expect(JSON.parse((await device.rows())['poem'].local_data!)).toMatchObject({ pkgVersion: 2 });
+});
+
 describe('what the card holds already', () => {
   const { KEEP_HIGER_VERSION, KEEP_LOWER_VERSION, KEEP_SOURCE, KEEP_DESTINATION } = ExistingContentAction;
   test.each([

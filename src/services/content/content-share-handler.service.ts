@@ -3,6 +3,7 @@ import { appName, packageName } from '@platform/app-version';
 import { emptyOutbox } from '@platform/sharing';
 import type { Content, CorrelationData, Rollup } from '@sdk';
 import { ContentType, Environment, InteractSubtype, InteractType, PageId } from '@src/app/constants';
+import { FullStorageService } from '@src/app/start-up/full-storage.service';
 import { CONTENT_SERVICE, DEVICE_INFO } from '@src/config/sdk-tokens';
 import { ContentUtil } from '@src/util/content-util';
 import { screenTelemetry } from '@src/util/screen-telemetry';
@@ -10,7 +11,6 @@ import { firstValueFrom } from 'rxjs';
 import { LoaderService, UNTIL_DONE } from '../loader.service';
 import { SharingService } from '../sharing.service';
 import { TextService } from '../text.service';
-import { ToastService } from '../toast.service';
 import { UtilityService } from '../utility.service';
 
 /** How to share. Of several flags `byFile` goes first, then `byLink`. */
@@ -26,9 +26,9 @@ export interface ContentShareRequest {
 export class ContentShareHandlerService {
   private readonly contentService = inject(CONTENT_SERVICE);
   private readonly deviceInfo = inject(DEVICE_INFO);
+  private readonly fullStorage = inject(FullStorageService);
   private readonly loaders = inject(LoaderService);
   private readonly texts = inject(TextService);
-  private readonly toasts = inject(ToastService);
   private readonly sharing = inject(SharingService);
   private readonly utility = inject(UtilityService);
   private readonly telemetry = screenTelemetry(PageId.CONTENT_DETAIL, Environment.HOME);
@@ -66,7 +66,7 @@ export class ContentShareHandlerService {
       }
     } catch (error) {
       console.error('The content was not shared', error);
-      this.toasts.showToast('SHARE_CONTENT_FAILED');
+      this.fullStorage.explain(error, 'SHARE_CONTENT_FAILED');
     }
   }
 

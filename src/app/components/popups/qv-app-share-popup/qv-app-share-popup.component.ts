@@ -1,11 +1,11 @@
 import { ChangeDetectionStrategy, Component, inject, input, type OnInit, signal } from '@angular/core';
 import { appName } from '@platform/app-version';
 import { Environment, ID, InteractSubtype, InteractType, PageId, ShareItemType } from '@src/app/constants';
+import { FullStorageService } from '@src/app/start-up/full-storage.service';
 import { ContentShareHandlerService } from '@src/services/content/content-share-handler.service';
 import { LoaderService, UNTIL_DONE } from '@src/services/loader.service';
 import { SharingService } from '@src/services/sharing.service';
 import { TextService } from '@src/services/text.service';
-import { ToastService } from '@src/services/toast.service';
 import { UtilityService } from '@src/services/utility.service';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { ownPopover } from '../own-popover';
@@ -31,7 +31,7 @@ import { type ShareOption, ShareOptionsComponent } from '../share-options/share-
 export class QvAppSharePopupComponent implements OnInit {
   private readonly loaders = inject(LoaderService);
   private readonly texts = inject(TextService);
-  private readonly toasts = inject(ToastService);
+  private readonly fullStorage = inject(FullStorageService);
   private readonly handler = inject(ContentShareHandlerService);
   private readonly sharing = inject(SharingService);
   private readonly utility = inject(UtilityService);
@@ -63,7 +63,7 @@ export class QvAppSharePopupComponent implements OnInit {
       else await this.sharing.save(await this.exportApk());
     } catch (error) {
       console.error('The app was not shared', error);
-      this.toasts.showToast('SHARE_CONTENT_FAILED');
+      this.fullStorage.explain(error, 'SHARE_CONTENT_FAILED');
     }
   }
 

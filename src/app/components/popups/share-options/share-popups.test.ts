@@ -1,10 +1,11 @@
 import { files } from '@platform/files';
+import { qvutility } from '@platform/utility';
 import type { Content } from '@sdk';
 import { book } from '@sdk/content-package/testing';
 import { PageId, RouterLinks, ShareItemType } from '@src/app/constants';
 import { importPackage } from '@src/app/download-manager/testing';
 import { getContentUtm } from '@src/services/content/content-share-handler.service';
-import { button, openScreen, radio, see, server, type TestApp } from '@src/testing';
+import { button, control, openScreen, radio, see, server, type TestApp } from '@src/testing';
 import { fileSizeText } from '@src/util/file-size';
 import { firstValueFrom } from 'rxjs';
 import { afterEach, expect, it, vi } from 'vitest';
@@ -93,6 +94,16 @@ it.each(['its files are damaged', 'its book is unknown'])('says that nothing was
   await files.remove(`${basePath}manifest.json`);
   await save();
   await app.expectToast(FAILED);
+  expect(downloads).toEqual([]);
+});
+
+it('says that a full phone has no room for the file', async () => {
+  const app = await open();
+  const downloads = watchDownloads();
+  vi.spyOn(qvutility, 'getAvailableInternalMemorySize').mockResolvedValue(1000);
+  await share(app, 'maths');
+  await save();
+  await see(control('dialog', 'Not enough space'));
   expect(downloads).toEqual([]);
 });
 
