@@ -1,5 +1,6 @@
 // The page of a lesson that brings plugins of its own. Here it plays the part of the app for the built player, whose
 // renderer and public names the plugins find as they know them. It speaks with the player that frames it.
+import { WAITING } from '@platform/content-origin/types';
 import type { NativeBridge, PlayerHost, PlayerUser, PlayerWindow } from '@platform/player/types';
 import type { Bus } from './core/event-bus';
 import type { StateWord } from './core/events';
@@ -137,7 +138,9 @@ function createHost(tell: (message: FromGuest) => void, user: PlayerUser): Playe
 
 /** All that fails on this page is the lesson's. Of what nobody catches only taps count: a timer may just be late. */
 function watchFaults(bus: Bus): void {
-  const report = (error: unknown) => page.Renderer?.theme?.reportFault(error);
+  const report = (error: unknown) => {
+    if ((error as Partial<Error> | undefined)?.name !== WAITING) page.Renderer?.theme?.reportFault(error);
+  };
   let isAnswering = false;
   const answer = () => {
     isAnswering = true;

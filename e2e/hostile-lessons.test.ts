@@ -225,6 +225,30 @@ test('links of a lesson are opened by the app, and only on a tap', async ({ phon
   await expect(lesson.getByText('The second page')).toBeVisible();
 });
 
+test('no link leads a window to a page of the lesson, where it would outlive its play', async ({ phone }) => {
+  const context = phone.page.context();
+  // Clear of the player's own buttons.
+  const links = `<p style="height: 40vh"></p><a href="${ELSEWHERE}">Round about</a>`;
+  const lesson = await play(phone, LESSON, { ...page("say('Ready')", links), 'own.html': 'A window of its own' });
+  await expect(lesson.getByText('Ready')).toBeVisible();
+  const own = await lesson.locator('body').evaluate(() => new URL('own.html', location.href).href);
+  await context.route(ELSEWHERE, (route) => route.fulfill({ status: 302, headers: { location: own } }));
+  const opened = context.waitForEvent('page');
+  await lesson.getByText('Round about').click();
+  const led = await opened;
+  await led.waitForURL(own);
+  await expect(led.locator('body')).toBeEmpty();
+  await lesson.locator('button').evaluate((button: HTMLElement, own) => {
+    const bare = document.body.appendChild(document.createElement('iframe')).contentWindow!;
+    const player = Object.getOwnPropertyDescriptor(bare, 'parent')!.get!.call(window);
+    button.onclick = () => player.postMessage({ link: own }, '*');
+  }, own);
+  await lesson.locator('button').click();
+  // It is shown as a film, which it isn't.
+  await expect(phone.player.frame.getByRole('alert')).toBeVisible();
+  expect(context.pages()).toHaveLength(2);
+});
+
 test('a lesson that fills the history, goes back in it and leads its frame to the app leads the app nowhere', async ({
   phone,
 }) => {

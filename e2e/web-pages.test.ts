@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises';
 import { expect, test, type FrameLocator, type Page } from '@playwright/test';
 import { lookup } from 'mrmime';
 import { lessons } from '../sample-platform/content/library';
@@ -283,18 +284,127 @@ test('a page that was exported for a learning platform shows without one', async
   await expect(lesson.getByText('By myself')).toBeVisible();
 });
 
-test('an old quiz says by a dialog whether an answer was right', async ({ page }) => {
+test('an old quiz asks by dialogs, and says by them whether an answer was right', async ({ page }) => {
   await openApp(page, HTML);
-  const answer = `alert('Right!'); alert('Two more to go.'); this.textContent = 'Answered'`;
-  await store(page, 'quiz', { 'index.html': `<p style="height: 40vh"></p><button onclick="${answer}">Rain</button>` });
+  const again = `alert('One is left.'); if (confirm('Again?')) this.textContent += '!'; else this.textContent += '?'`;
+  await store(page, 'quiz', {
+    'index.html': `<p style="height: 30vh"></p><h1></h1>
+      <script>document.querySelector('h1').textContent = prompt('Your name?', 'Asha') + ' of ' + prompt('Your class?')</script>
+      <button onclick="${again}">Rain</button><a href="index.html" onclick="return confirm('Stop?')">Stop</a>
+      <form action="end.html" onsubmit="return confirm('Hand in?')">
+        <button onclick="alert('Right!'); location.href = 'end.html'">Answer</button><button>Hand in</button>
+      </form>`,
+    'end.html': 'The end',
+  });
   const { lesson } = await playStored(page, 'quiz');
-  await lesson.getByRole('button', { name: 'Rain' }).click();
-  for (const said of ['Right!', 'Two more to go.']) {
-    await expect(lesson.getByRole('dialog')).toContainText(said);
-    await lesson.getByRole('dialog').getByRole('button').click();
+  const dialog = lesson.getByRole('dialog');
+  const answer = async (text: string, button = 'OK', typed?: string) => {
+    await expect(dialog).toContainText(text);
+    if (typed) await dialog.getByRole('textbox').fill(typed);
+    await dialog.getByRole('button', { name: button }).click();
+  };
+  await answer('Your name?');
+  await answer('Your class?', 'OK', '7 B');
+  await expect(lesson.getByText('Asha of 7 B')).toBeVisible();
+  for (const [button, shown] of [
+    ['OK', 'Rain!'],
+    ['Cancel', 'Rain!?'],
+  ]) {
+    await lesson.getByRole('button', { name: 'Rain' }).click();
+    await answer('One is left.');
+    await answer('Again?', button);
+    await expect(lesson.getByRole('button', { name: shown, exact: true })).toBeVisible();
+    await expect(dialog).toHaveCount(0);
   }
-  await expect(lesson.getByRole('dialog')).toHaveCount(0);
-  await expect(lesson.getByRole('button', { name: 'Answered' })).toBeVisible();
+  await lesson.getByText('Stop').click();
+  await answer('Stop?', 'Cancel');
+  await lesson.getByRole('button', { name: 'Hand in' }).click();
+  await answer('Hand in?');
+  await expect(lesson.getByText('The end')).toBeVisible();
+
+  await playStored(page, 'quiz');
+  await answer('Your name?', 'Cancel');
+  await answer('Your class?', 'Cancel');
+  await expect(lesson.getByText('null of null')).toBeVisible();
+  await lesson.getByRole('button', { name: 'Answer' }).click();
+  // The next page is there before it was read.
+  await expect(lesson.getByText('The end')).toBeVisible();
+  await answer('Right!');
+});
+
+test('a page that waits for its files, as old ones do, gets them', async ({ page }) => {
+  await openApp(page, HTML);
+  await store(page, 'old', {
+    'index.html': `<body style="padding-top: 30vh"><button onclick="add('late')">Go on</button><script>
+      const read = (address) => {
+        const request = new XMLHttpRequest();
+        request.open('GET', address + '?' + Math.random(), false);
+        request.send();
+        return request;
+      };
+      const add = (name) => document.body.append(read(name + '.txt').responseText);
+      const words = read('words.xml').responseXML.querySelectorAll('word');
+      document.body.append([...words].map((word) => word.textContent).join(), read('gone.txt').status);
+      add('more');
+    </script>`,
+    'words.xml': '<words><word>वर्षा</word><word>बादल</word></words>',
+    'more.txt': ' and more',
+    'late.txt': ', and late',
+  });
+  const { lesson } = await playStored(page, 'old');
+  await expect(lesson.getByText('वर्षा,बादल404 and more')).toBeVisible();
+  await lesson.getByRole('button').click();
+  await expect(lesson.getByText('and more, and late')).toBeVisible();
+});
+
+test('links work in a page that a script has written into a frame', async ({ page }) => {
+  await openApp(page, HTML);
+  const links = '<a target=_blank href=https://rain.example/>Out</a> <a href=photo.png>Photo</a>';
+  await store(page, 'written', {
+    'index.html': `<body style="padding-top: 30vh"><iframe></iframe><script>
+      const page = document.querySelector('iframe').contentDocument;
+      page.open();
+      page.write('${links}');
+      page.close();
+    </script>`,
+    'photo.png': await readFile('content-player/assets/icons/star_active.png'),
+  });
+  const { app, frame, lesson } = await playStored(page, 'written');
+  const written = lesson.frameLocator('iframe');
+  await written.getByText('Out').click();
+  await expect.poll(() => app.evaluate((app) => app.opened)).toEqual(['https://rain.example/']);
+  await written.getByText('Photo').click();
+  await expect(frame.getByRole('dialog', { name: 'photo.png' }).locator('img')).toBeVisible();
+});
+
+test('files to which a page links open above it', async ({ page }) => {
+  await openApp(page, HTML);
+  const files = { 'पाठ 1.pdf': 'leaves.pdf', 'film.mp4': 'drip.mp4', 'broken.mp4': 'leaves.pdf' };
+  const links = Object.keys(files).map((name) => `<a href="${name}" target="_blank">${name}</a>`);
+  await store(page, 'files', {
+    'index.html': `<body style="padding-top: 30vh">${links.join(' ')}<iframe src="पाठ 1.pdf"></iframe>`,
+    ...Object.fromEntries(
+      await Promise.all(
+        Object.entries(files).map(async ([name, file]) => [name, await readFile(`sample-platform/files/${file}`)]),
+      ),
+    ),
+  });
+  const { app, frame, lesson } = await playStored(page, 'files');
+  const shown = frame.getByRole('dialog');
+  for (const [link, part] of [
+    [lesson.getByText('पाठ 1.pdf'), 'canvas'],
+    // No browser shows it there.
+    [lesson.frameLocator('iframe').getByText('पाठ 1.pdf'), 'canvas'],
+    [lesson.getByText('film.mp4'), 'video'],
+  ] as const) {
+    await link.click();
+    await expect(shown.locator(part)).toBeVisible();
+    expect(await app.evaluate((app) => app.back())).toBe(true);
+    await expect(shown).toHaveCount(0);
+  }
+  await lesson.getByText('broken.mp4').click();
+  await expect(frame.getByRole('alert')).toContainText('Something went wrong');
+  await expect(shown).toHaveCount(0);
 });
 
 test('a menu in one frame leads the text in another', async ({ page }) => {

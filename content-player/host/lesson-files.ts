@@ -40,10 +40,15 @@ export interface ServedFiles {
   fetchWhole?: (address: string) => Promise<Response>;
 }
 
+/** Where the file that a foreign page asks for really is, when it lies below `play`. */
+export function findFile({ folders }: ServedFiles, play: string, path: unknown): string | undefined {
+  return folders.flatMap(([name, root]) => addressInside(play + name, path, root) ?? [])[0];
+}
+
 /** Answers the requests that come in on `port` for what lies below `play`. The other side is foreign code. */
 export function serveFiles(files: ServedFiles, play: string, port: MessagePort): void {
   port.onmessage = async ({ data, ports: [reply] }: MessageEvent<FileRequest>) => {
-    const [address] = files.folders.flatMap(([name, root]) => addressInside(play + name, data.path, root) ?? []);
+    const address = findFile(files, play, data.path);
     const lost = () => (data.isPage ? lostPage() : NOT_FOUND);
     const answer = address ? await read(address, data, files).catch(lost) : NOT_FOUND;
     reply?.postMessage(answer, answer.body ? [answer.body] : []);
@@ -55,6 +60,7 @@ async function read(
   { range, isPage }: FileRequest,
   { headers: more = [], fetchWhole = fetchFile }: ServedFiles,
 ): Promise<FileAnswer> {
+  if (isPage && /\.pdf$/i.test(address)) return documentPage(address);
   const fetchIt = isPage ? fetchPage : range ? fetchFile : fetchWhole;
   const { status, headers, body } = await fetchIt(address, range);
   // The text of a failure names places on the device.
@@ -120,11 +126,23 @@ function lostPage(): FileAnswer {
   const text = Object.assign(document.createElement('p'), { textContent: AppLables.noInternet });
   const button = Object.assign(document.createElement('button'), { textContent: AppLables.tryAgain });
   button.setAttribute('onclick', 'location.reload()');
+  return ownPage(503, text.outerHTML + button.outerHTML);
+}
+
+/** Stands in for a document in a frame of the lesson, where no browser shows one. A tap opens it. */
+function documentPage(address: string): FileAnswer {
+  const name = pathInAddress(address.slice(address.lastIndexOf('/') + 1));
+  const link = Object.assign(document.createElement('a'), { textContent: name });
+  link.setAttribute('href', '');
+  return ownPage(200, SCRIPT + link.outerHTML);
+}
+
+function ownPage(status: number, content: string): FileAnswer {
   const page = `<!doctype html><meta charset="utf-8"><meta name="viewport" content="width=device-width">
     <style>
       body { display: grid; place-content: center; min-height: 90vh; font: 16px/1.4 system-ui, sans-serif; text-align: center }
       button { justify-self: center; min-height: 44px; padding: 0 24px; border: 0; border-radius: 4px; background: #168e64; color: #fff; font: inherit }
     </style>
-    <body dir="auto">${text.outerHTML}${button.outerHTML}`;
-  return { status: 503, headers: [['content-type', 'text/html']], body: new Response(page).body };
+    <body dir="auto">${content}`;
+  return { status, headers: [['content-type', 'text/html']], body: new Response(page).body };
 }

@@ -4,7 +4,7 @@ import { TURN, type LinkMessage } from '@platform/content-origin/types';
 import { EventBus } from '../core/event-bus';
 import { AppLables } from '../core/texts';
 import { openInBrowser } from './app-window';
-import { serveFiles, type ServedFiles } from './lesson-files';
+import { findFile, serveFiles, type ServedFiles } from './lesson-files';
 import { appWindow } from './page';
 import { isSeen, onSeen } from './seen';
 
@@ -12,6 +12,8 @@ import { isSeen, onSeen } from './seen';
 export interface ForeignLesson extends ServedFiles {
   /** The path of its first page, with a query if it needs one. */
   page: string;
+  /** Shows one of its files to which it links, such as a document, until `turn` aborts. */
+  openFile?: (address: string, turn: AbortSignal) => void;
   /** Who finds again what it has stored. Without an owner it begins and ends with nothing. */
   owner?: StorageOwner;
 }
@@ -38,7 +40,10 @@ export async function playOnSecondOrigin(
       turn.addEventListener('abort', () => port1.close());
       const home = await (appWindow?.contentStage ?? contentStage).begin(port2, lesson.owner);
       turn.throwIfAborted();
-      openLinks(new URL(home).origin, turn);
+      openLinks(new URL(home).origin, turn, (link) => {
+        const address = findFile(lesson, folder, new URL(link).pathname.replace(new URL(home).pathname, '/'));
+        if (address) lesson.openFile?.(address, turn);
+      });
       const frame = createFrame(home + folder.slice(1) + lesson.page);
       turn.addEventListener('abort', () => frame.remove());
       show(frame, turn);
@@ -83,11 +88,15 @@ async function untilSeen(play: AbortSignal): Promise<void> {
   stop();
 }
 
-/** Opens what the lesson's pages ask for, but only when the user has just tapped. */
-function openLinks(origin: string, turn: AbortSignal): void {
+/**
+ * Opens what the lesson's pages ask for, but only when the user has just tapped. What lies on their own origin is `openFile`'s:
+ * in a window of its own, a page would outlive the play.
+ */
+function openLinks(origin: string, turn: AbortSignal, openFile: (link: string) => void): void {
   const hear = (message: MessageEvent<Partial<LinkMessage> | undefined>) => {
     const link = message.origin === origin && message.data?.link;
     if (typeof link !== 'string' || !navigator.userActivation.isActive) return;
+    if (URL.canParse(link) && new URL(link).origin === origin) return openFile(link);
     openInBrowser(link).catch((error) => {
       console.error(error);
       EventBus.dispatch('renderer:toast:show', undefined, { type: 'error', message: AppLables.somethingWrong });

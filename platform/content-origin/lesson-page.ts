@@ -1,12 +1,20 @@
 // Runs first on each page of a lesson. A lesson opens no windows: what leads out of it is opened by the app. This helps honest
 // lessons along; what holds the others is the sandbox of their frame, and the content policy.
+import './awaited-files';
+import { dialogsOf } from './dialogs';
 import { versionOf, type LinkMessage } from './types';
+
+/** With a mark on those pages that have run this script. */
+type LessonWindow = Window & { isPrepared?: boolean };
 
 const { open, Worker } = window;
 
 const { get: getParent } = Object.getOwnPropertyDescriptor(window, 'parent')!;
 /** For any page of the lesson, whatever it has in place of its own `parent`. */
 const parentOf = (page: Window): Window => getParent!.call(page);
+
+/** What no page shows, or none from which there is a way back. */
+const FILE = /\.(pdf|avif|gif|jpe?g|png|svg|webp|m4v|mp4|ogv|webm|m4a|mp3|ogg|wav)$/i;
 
 /** The lesson's first page, and the player that frames it. */
 let [first, player] = [window as Window, parentOf(window)];
@@ -28,18 +36,18 @@ function findFrame(name: string, page = first.document): HTMLIFrameElement | und
  * Goes where a link leads, in a frame of the lesson or through the app. False leaves it to the browser. In the sandbox a page
  * may lead no frame but its own, so each one is led by the page that holds it, or by itself.
  */
-function follow(address: string, target: string): boolean {
-  const { href, origin, protocol } = Object.assign(document.createElement('a'), { href: address });
+function follow(page: Window, address: string, target: string): boolean {
+  const { href, origin, pathname, protocol } = Object.assign(page.document.createElement('a'), { href: address });
   const isWeb = /^https?:$/.test(protocol);
   const frame = isWeb && target && findFrame(target);
   if (frame) {
     frame.src = href;
     return true;
   }
-  if (origin === location.origin) {
+  if (origin === location.origin && !FILE.test(pathname)) {
     if (/^(_self|)$/i.test(target)) return false;
-    const page = { _parent: window.parent, _top: first }[target.toLowerCase()] ?? window;
-    Object.assign(page.document.createElement('a'), { href }).click();
+    const led = { _parent: page.parent, _top: first }[target.toLowerCase()] ?? page;
+    Object.assign(led.document.createElement('a'), { href }).click();
     return true;
   }
   if (!isWeb && !/^(mailto|tel):$/.test(protocol)) return false;
@@ -47,51 +55,37 @@ function follow(address: string, target: string): boolean {
   return true;
 }
 
-addEventListener('click', (event) => {
-  const link = event
-    .composedPath()
-    .find((node): node is Element => node instanceof Element && node.matches('a[href], area[href]'));
-  if (!link || event.defaultPrevented || link.hasAttribute('download')) return;
-  const [target = ''] = [link, document.querySelector('base[target]')].flatMap(
+function followLink(event: MouseEvent): void {
+  const page = event.currentTarget as Window;
+  const isLink = (node: Partial<Element>) => node.matches?.('a[href], area[href]');
+  const link = event.composedPath().find((node): node is Element => !!isLink(node as Element));
+  if (!link || event.defaultPrevented) return;
+  const [target = ''] = [link, page.document.querySelector('base[target]')].flatMap(
     (element) => element?.getAttribute('target') ?? [],
   );
-  if (follow(link.getAttribute('href')!, target)) event.preventDefault();
-});
-
-window.open = (address = '', target = '_blank') =>
-  address && follow(String(address), target)
-    ? (findFrame(target)?.contentWindow ?? null)
-    : open.call(window, address, target);
-
-/** What was said last, once the learner has read it. */
-let read = Promise.resolve();
-
-/**
- * The sandbox opens no dialogs, by which old quizzes say whether an answer was right. This one doesn't stop the page, so
- * several wait for each other.
- */
-window.alert = (text: unknown = '') => {
-  read = read.then(() => new Promise((closed) => showNotice(String(text), closed)));
-};
-
-/** Out of reach of the page's own styles. */
-function showNotice(text: string, onClose: () => void): void {
-  const holder = document.createElement('div');
-  const dialog = Object.assign(document.createElement('dialog'), { dir: 'auto' });
-  dialog.style.cssText = 'max-width: 80vw; border: 0; border-radius: 8px; font: 16px/1.4 system-ui, sans-serif';
-  const words = Object.assign(document.createElement('p'), { textContent: text });
-  words.style.cssText = 'margin: 0 0 16px; white-space: pre-wrap; overflow-wrap: anywhere';
-  const button = Object.assign(document.createElement('button'), { textContent: 'OK', onclick: () => dialog.close() });
-  button.style.cssText = 'min-width: 88px; min-height: 44px; font: inherit';
-  dialog.append(words, button);
-  dialog.onclose = () => {
-    holder.remove();
-    onClose();
-  };
-  holder.attachShadow({ mode: 'open' }).append(dialog);
-  document.documentElement.append(holder);
-  dialog.showModal();
+  const address = link.getAttribute('href')!;
+  const isSaved = link.hasAttribute('download') && !FILE.test(address);
+  if (!isSaved && follow(page, address, target)) event.preventDefault();
 }
+
+/** Authoring tools have scripts write a page into a frame, which then comes without this script. */
+function prepareFrame({ target }: Event): void {
+  const page = (target as Partial<HTMLIFrameElement>).contentDocument?.defaultView as LessonWindow | undefined;
+  if (page && !page.isPrepared) prepare(page);
+}
+
+function prepare(page: Window): void {
+  page.addEventListener('click', followLink);
+  page.document.addEventListener('load', prepareFrame, true);
+  page.open = (address = '', target = '_blank') =>
+    address && follow(page, String(address), target)
+      ? (findFrame(target)?.contentWindow ?? null)
+      : open.call(page, address, target);
+  Object.assign(page, dialogsOf(page));
+}
+
+prepare(window);
+(window as LessonWindow).isPrepared = true;
 
 /** Only files can become workers here. Code that a lesson has made itself is loaded by one. */
 window.Worker = class extends Worker {

@@ -19,8 +19,9 @@ self.addEventListener('fetch', (event) => {
   const url = new URL(event.request.url);
   if (url.origin !== self.location.origin) return;
   const pathname = url.pathname.replace(VERSION, '/');
-  // It would outlive its page, and read what the next lesson stores.
-  if (event.request.destination === 'sharedworker') event.respondWith(answer(null, { status: 404 }));
+  // These would outlive the play, and read what the next lesson stores. A link can lead a window here by way of another site.
+  if (['sharedworker', 'document'].includes(event.request.destination))
+    event.respondWith(answer(null, { status: 404 }));
   else if (Object.hasOwn(__FILES__, pathname)) event.respondWith(ownFile(pathname));
   else if (PLAY.test(pathname)) event.respondWith(relay(pathname, event.request));
   else if (pathname.endsWith(`/${EMPTY_PAGE}`)) event.respondWith(answer('', HTML));

@@ -58,7 +58,10 @@ export interface FileAnswer {
   body: ReadableStream<Uint8Array> | null;
 }
 
-/** A lesson's page asks the player to open what lies outside it. */
+/** The name of errors by which scripts are only stopped until something is there. */
+export const WAITING = 'Waiting';
+
+/** A lesson's page asks the player to open what lies outside it, or one of its files that is no page. */
 export interface LinkMessage {
   link: string;
 }

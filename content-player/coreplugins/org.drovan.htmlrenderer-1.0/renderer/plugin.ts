@@ -7,6 +7,7 @@ import { onSeen } from '../../../host/seen';
 import { BaseLauncher } from '../../../player/base-launcher';
 import { lineIsBack } from '../../media/lost-line';
 import { fetchWhole, patientFetch, untilItComes } from '../../media/patient-fetch';
+import { showLinkedFile } from '../../media/linked-file';
 import { showPlainOverlay } from '../../plain-overlay';
 import manifest from '../manifest.json';
 
@@ -61,6 +62,7 @@ export default class HtmlLauncher extends BaseLauncher {
       page: `index.html${page.search}`,
       folders: [['', new URL('.', page).href]],
       fetchWhole: isStreamingContent() ? (address) => fetchWhole(address, signal) : undefined,
+      openFile: showLinkedFile,
       owner: { content: content.value.identifier, user: GlobalContext.user.uid ?? '', source: content.value.source },
     };
     await playOnSecondOrigin(lesson, signal, (frame, turn) => {

@@ -4,6 +4,7 @@ import {
   AnnotationMode,
   getDocument,
   GlobalWorkerOptions,
+  PasswordException,
   PDFWorker,
   type PDFDocumentLoadingTask,
   type PDFDocumentProxy,
@@ -37,10 +38,17 @@ interface Drawn {
 }
 
 /** The document doesn't bring the letters of its script, and they can't be fetched now. */
-export class MissingLettersError extends Error {}
+class MissingLettersError extends Error {}
 
 /** The library's own files are not on the phone, and can't be fetched now. */
-export class MissingPartError extends Error {}
+class MissingPartError extends Error {}
+
+/** What the reader is told of an error that keeps a document from opening. */
+export function messageOf(cause: unknown): string {
+  if (cause instanceof PasswordException) return AppLables.lockedDocument;
+  if (cause instanceof MissingLettersError) return AppLables.missingLetters;
+  return cause instanceof MissingPartError ? AppLables.missingPart : 'Missing PDF';
+}
 
 /** The pages of one document, drawn one below the other into the first child of a scrolling container. */
 export class PdfPages {

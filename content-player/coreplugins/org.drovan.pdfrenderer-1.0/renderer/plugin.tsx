@@ -1,31 +1,25 @@
 import { signal } from '@preact/signals';
-import { PasswordException } from 'pdfjs-dist/legacy/build/pdf.mjs';
 import { render } from 'preact';
 import { EventBus } from '../../../core/event-bus';
 import { GlobalContext } from '../../../core/global-context';
 import { content, nowInSeconds, PLAYER_STAGE_START_TIME } from '../../../core/state';
 import { openInBrowser } from '../../../host/app-window';
 import { isInApp } from '../../../host/page';
-import { AppLables } from '../../../core/texts';
 import { BaseLauncher } from '../../../player/base-launcher';
 import { addStyles } from '../../../player/view';
 import { TelemetryService } from '../../../telemetry/telemetry-service';
 import { contentAddress } from '../../media/content-address';
 import manifest from '../manifest.json';
-import { MissingLettersError, MissingPartError, PdfPages } from './pdf-pages';
+import { messageOf, PdfPages } from './pdf-pages';
 import { PdfView } from './pdf-view';
 import css from './pdf.css?inline';
 import { watchPinch, zoomedIn, zoomedOut } from './zoom';
 
+export { showDocument } from './show-document';
+
 /** The page id of those events that belong to no single page. */
 const NO_PAGE = '0';
 const SCROLL_REST = 50;
-
-function messageOf(cause: unknown): string {
-  if (cause instanceof PasswordException) return AppLables.lockedDocument;
-  if (cause instanceof MissingLettersError) return AppLables.missingLetters;
-  return cause instanceof MissingPartError ? AppLables.missingPart : 'Missing PDF';
-}
 
 const inMegabytes = (bytes: number) => (bytes / 1e6).toFixed(1);
 
