@@ -176,3 +176,20 @@ test('a phone with downloads and no free space at all still starts the app', asy
   await app.downloads.open(BOOK.name);
   await app.textbook.shown();
 });
+
+test('in the largest letters, titles and sizes of downloads can be read', async ({ app, page }) => {
+  await page.setViewportSize({ width: 320, height: 568 });
+  await app.enlargeLetters();
+  const { downloads, activeDownloads } = await app.startAs({ downloaded: ['letter'] });
+  await downloads.visit();
+  const card = downloads.cards.first();
+  const size = (await card.locator('.info').boundingBox())!;
+  const button = (await card.getByRole('button', { name: app.text('DELETE') }).boundingBox())!;
+  expect(size.y + size.height).toBeLessThanOrEqual(button.y);
+
+  await order(app, { drip: 200 });
+  await app.start('/active-downloads');
+  await activeDownloads.shown();
+  const details = activeDownloads.rows.first().locator('.qv-card-details');
+  expect((await details.boundingBox())!.width).toBeGreaterThan(160);
+});

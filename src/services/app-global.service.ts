@@ -1,6 +1,13 @@
 import { inject, Injectable, signal } from '@angular/core';
 import { appName } from '@platform/app-version';
-import { type EnrolledCourse, type FrameworkCategory, type OAuthSession, type Profile, ProfileType } from '@sdk';
+import {
+  type CategoryTerm,
+  type EnrolledCourse,
+  type FrameworkCategory,
+  type OAuthSession,
+  type Profile,
+  ProfileType,
+} from '@sdk';
 import {
   Environment,
   EventTopics,
@@ -164,6 +171,12 @@ export class AppGlobalService {
   /** The name of a term (by its code) in the active profile's framework. */
   getNameForCodeInFramework(category: string, code: string): string | undefined {
     return this.frameworkData()[category]?.terms?.find((term) => term.code === code)?.name;
+  }
+
+  /** The term with this name, in capitals or not, in the active profile's framework. */
+  findTermInFramework(category: string, name: string): CategoryTerm | undefined {
+    const wanted = name.toLowerCase();
+    return this.frameworkData()[category]?.terms?.find((term) => term.name.toLowerCase() === wanted);
   }
 
   /** For guests only. */

@@ -16,6 +16,7 @@ let preferences: MemoryPreferences;
 let isProfileComplete: boolean;
 const getDeviceProfile = vi.fn();
 const open = vi.fn(async () => true);
+const atHome = vi.fn();
 
 beforeEach(() => {
   preferences = new MemoryPreferences();
@@ -31,7 +32,7 @@ beforeEach(() => {
         provide: AppGlobalService,
         useValue: { getProfileSettingsStatus: async () => isProfileComplete, isUserLoggedIn: () => false },
       },
-      { provide: NavigationService, useValue: { open, isInFront: () => false, settled: vi.fn(), atHome: vi.fn() } },
+      { provide: NavigationService, useValue: { open, isInFront: () => false, settled: vi.fn(), atHome } },
       { provide: SplashScreenService, useValue: { handleQuorvelSplashScreenActions: vi.fn() } },
     ],
   });
@@ -75,4 +76,11 @@ it.each([
   if (known) preferences.values.set(DECLARED, '{}');
   await TestBed.inject(DeviceLocationService).checkDeviceLocation();
   expect(open.mock.calls).toEqual(opened);
+});
+
+it('does not ask a guest again who has said it on the way to the library', async () => {
+  isProfileComplete = true;
+  atHome.mockImplementationOnce(async () => preferences.values.set(DECLARED, '{}'));
+  await TestBed.inject(DeviceLocationService).checkDeviceLocation();
+  expect(open).not.toHaveBeenCalled();
 });

@@ -45,7 +45,8 @@ export class DeviceLocationService {
       // Its answer leads to the library: what a link has opened comes first.
       await this.navigation.settled();
       await this.navigation.atHome();
-      if (this.appGlobal.isUserLoggedIn()) return;
+      // On a slow phone she may still have been in the first start, which has asked her since.
+      if (this.appGlobal.isUserLoggedIn() || (await this.declaredLocation.isDeviceLocationAvailable())) return;
       await this.navigation.open(route, { isShowBackButton: false });
     }
     await this.splashScreen.handleQuorvelSplashScreenActions();

@@ -1,7 +1,8 @@
-import { ChangeDetectionStrategy, Component, input, linkedSignal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, inject, input, linkedSignal } from '@angular/core';
 import type { ContentSearchFilter } from '@sdk';
 import { Environment, InteractSubtype, PageId } from '@src/app/constants';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
+import { TermNamesService } from '@src/services/term-names.service';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { ownPopover } from '../popups/own-popover';
 import { PopoverSheetComponent } from '../popups/popover-sheet/popover-sheet.component';
@@ -21,6 +22,7 @@ export class FilteroptionComponent {
   readonly overlay = ownPopover();
 
   private readonly telemetry = screenTelemetry(PageId.LIBRARY_SEARCH_FILTER, Environment.HOME);
+  protected readonly names = inject(TermNamesService);
   protected readonly values = linkedSignal(() => this.facet().values);
 
   constructor() {

@@ -10,7 +10,7 @@ import type { TextKey } from '@src/texts';
   template: `
     @for (item of list(); track item) {
       @let text = item | translate;
-      <button type="button" class="ellipsis" (click)="open(text, item)">{{ text }}</button>
+      <button type="button" (click)="open(text, item)">{{ text }}</button>
     }
   `,
   styleUrl: './overflow-menu.component.scss',

@@ -1,10 +1,11 @@
-import { ChangeDetectionStrategy, Component, computed, input, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, input, signal } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { ownPopover } from '@src/app/components/popups/own-popover';
 import { SelectFieldComponent } from '@src/app/components/select-field/select-field.component';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
+import { TermNamesService } from '@src/services/term-names.service';
 import { addIcons } from 'ionicons';
 import { close } from 'ionicons/icons';
 
@@ -34,6 +35,8 @@ const FIELDS = [
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ExploreBooksSortComponent {
+  private readonly names = inject(TermNamesService);
+
   readonly searchForm = input.required<SortForm>();
   readonly boardList = input.required<Choices>();
   readonly mediumList = input.required<Choices>();
@@ -65,7 +68,9 @@ export class ExploreBooksSortComponent {
     const chosen = this.chosen()?.[category] ?? this.searchForm()[category] ?? [];
     const value = chosen.map((wanted) => names.find((name) => isSame(name, wanted)) ?? wanted);
     const strangers = value.filter((name) => !names.includes(name));
-    return { value, options: [...strangers, ...names].map((name) => ({ code: name, name })) };
+    const facet = category === 'grade' ? 'gradeLevel' : category;
+    const options = [...strangers, ...names].map((name) => ({ code: name, name: this.names.translate(facet, name) }));
+    return { value, options };
   }
 }
 

@@ -39,7 +39,14 @@ beforeEach(() => {
       provideHttpClient(),
       provideHttpClientTesting(),
       provideTranslateService({ lang: 'hi' }),
-      { provide: AppGlobalService, useValue: { isUserLoggedIn: () => false, getGuestUserType: () => 'student' } },
+      {
+        provide: AppGlobalService,
+        useValue: {
+          isUserLoggedIn: () => false,
+          getGuestUserType: () => 'student',
+          findTermInFramework: () => undefined,
+        },
+      },
       { provide: AppHeaderService, useValue: { headerEventEmitted$: NEVER, showHeaderWithHomeButton: vi.fn() } },
       {
         provide: NetworkService,

@@ -29,6 +29,7 @@ import { NetworkService } from '@src/services/network.service';
 import { NotificationService } from '@src/services/notification.service';
 import { PopoverService } from '@src/services/popover.service';
 import { LinksService } from '@src/services/quorvel-splashscreen/links.service';
+import { TermNamesService } from '@src/services/term-names.service';
 import { ToastService } from '@src/services/toast.service';
 import { detailsRouteOf } from '@src/util/details-route';
 import { oneAtATime } from '@src/util/one-at-a-time';
@@ -84,6 +85,7 @@ export class ExploreBooksPage {
   private readonly toasts = inject(ToastService);
   private readonly links = inject(LinksService);
   private readonly notifications = inject(NotificationService);
+  private readonly names = inject(TermNamesService);
   private readonly partner = inject(CvutilService);
   private readonly popovers = inject(PopoverService);
   private readonly navigation = inject(NavigationService);
@@ -115,7 +117,9 @@ export class ExploreBooksPage {
   /** The boards, mediums and classes that the search is narrowed to. */
   protected readonly narrowing = computed(() => {
     const { board, medium = [], grade = [] } = this.searchForm();
-    return [...board, ...medium, ...grade].join(', ');
+    const named = (category: string, names: readonly string[]) =>
+      names.map((name) => this.names.translate(category, name));
+    return [...named('board', board), ...named('medium', medium), ...named('gradeLevel', grade)].join(', ');
   });
   /** The text of the search field; absent until something was typed. */
   private typed?: string;

@@ -1,6 +1,8 @@
-import { RouterLinks } from '@src/app/constants';
-import { button, control, see, seeNo, select, server, type TestApp } from '@src/testing';
-import { expect, it } from 'vitest';
+import { FilteroptionComponent } from '@src/app/components/filteroption/filteroption.component';
+import { PreferenceKey, RouterLinks } from '@src/app/constants';
+import { ExploreBooksSortComponent } from '@src/app/resources/explore-books-sort/explore-books-sort.component';
+import { button, control, openScreen, see, seeNo, select, server, type TestApp } from '@src/testing';
+import { expect, it, vi } from 'vitest';
 import { find, FROM_LIBRARY, hits, input, openSearch, SEARCH } from '../testing';
 
 const box = (name: string) => control('checkbox', name);
@@ -100,4 +102,20 @@ it('filters the corrected word, and only on the page that has opened it', async 
   await apply(app);
   await see('Results for “magnets”: 1');
   expect(filterSearches().map(({ body }) => body.request.query)).toEqual(['magnets']);
+});
+
+it('offers classes and mediums in the language of the app, as far as the platform has told their names', async () => {
+  const preferences = { [PreferenceKey.SELECTED_LANGUAGE_CODE]: 'ur' };
+  const app = await openScreen(RouterLinks.SETTINGS, { preferences });
+  const onChange = vi.fn();
+  const facet = { name: 'gradeLevel', values: [{ name: 'class 6' }, { name: 'Any class' }] };
+  const { dismiss } = await app.popups.showPopover(FilteroptionComponent, { facet, onChange });
+  await see(box('Any class'));
+  await box('جماعت 6').click();
+  expect(onChange).toHaveBeenLastCalledWith({ ...facet, values: [{ name: 'class 6', apply: true }, facet.values[1]] });
+  await dismiss();
+
+  const lists = { boardList: [], mediumList: [{ name: 'hindi' }] };
+  await app.popups.showModal(ExploreBooksSortComponent, { searchForm: { medium: ['hindi'] }, ...lists });
+  await see(button(/ہندی/));
 });
