@@ -152,11 +152,13 @@ async function run(target) {
   }
   checkSettings(file);
 
+  const settings = readSettings(file);
+  // The build writes it into the app's pages.
+  process.env.APP_NAME = settings.APP_NAME ?? '';
   ensurePackages();
   const { APP } = await import('../tools/app-parts.mjs');
   const { ensureBuilt } = await import('../tools/server.mjs');
   const { CONTENT_ORIGIN } = await import('../tools/content-origin.mjs');
-  const settings = readSettings(file);
   console.log(`Reading the channel ${settings.CHANNEL_ID} of ${settings.BASE_URL} …`);
   const { files, notes } = await readData(settings, target);
   const build = ensureBuilt();

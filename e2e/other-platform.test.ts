@@ -36,6 +36,8 @@ const test = base.extend<Sites>({
       BASE_URL: platform.url,
       MERGE_ACCOUNT_BASE_URL: platform.url,
       CHANNEL_ID: 'hill-channel',
+      APP_NAME: 'Valley Books',
+      STATE_NAME: 'Valleyland',
     });
     await use(folder);
     rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
@@ -104,6 +106,14 @@ test('the app offers what the platform of its build values has, and each of its 
   const forwarded = requests.filter((request) => request.includes('/middleware'));
   expect(forwarded.length).toBeGreaterThan(1);
   for (const request of forwarded) expect(request).toContain(`"url":"${platform.url}/api/`);
+});
+
+test("an edition bears its own name, and its state's", async ({ app, page }) => {
+  await app.startAs({});
+  await expect(page).toHaveTitle(/Valley Books$/);
+  await app.start('/rq-about');
+  await expect(page.getByRole('heading', { name: 'Kelmira Valleyland Self Learning App' })).toBeVisible();
+  await expect(page.getByText('Department of School Education, Valleyland')).toBeVisible();
 });
 
 test('who has not fetched the data gets the boards of the channel all the same', async ({ app }) => {

@@ -2,6 +2,7 @@
 import { createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import esbuild from 'esbuild';
+import { nameInMarkup } from './app-name.mjs';
 import { TARGET } from './target.mjs';
 import { dictionary, LANGUAGES } from './texts.mjs';
 
@@ -32,7 +33,7 @@ export function returnPage() {
   <meta name="viewport" content="width=device-width, initial-scale=1" />
   <meta name="referrer" content="no-referrer" />
   <link rel="icon" href="data:," />
-  <title>Quorvel</title>
+  <title>${nameInMarkup}</title>
   <body style="max-width: 20rem; margin: 30vh auto 0; padding: 0 1rem; font: 1rem/1.5 system-ui; text-align: center">
   ${logo}
   <p></p>

@@ -1,6 +1,7 @@
 // What the app is built from.
 import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync, statSync } from 'node:fs';
+import { APP_NAME } from './app-name.mjs';
 
 const SOURCES = [
   'src',
@@ -19,7 +20,7 @@ const filesIn = (path) =>
 
 /** Another one for each state of the sources. Their times don't tell: an archive of a former version brings old ones. */
 export function digestOfSources() {
-  const hash = createHash('sha256');
+  const hash = createHash('sha256').update(APP_NAME);
   for (const file of SOURCES.flatMap(filesIn).sort()) hash.update(file).update(readFileSync(file));
   return hash.digest('hex').slice(0, 8);
 }

@@ -2,7 +2,17 @@ import { qvutility } from '../utility';
 
 const PACKAGE = 'org.quorvel.app';
 
-export const appName = (): Promise<string> => Promise.resolve('Quorvel');
+/** The values on the phone may be those of a former version, which knew no names. */
+const nameOr = (usual: string, key: string) =>
+  qvutility.getBuildConfigValue(PACKAGE, key).then(
+    (name) => name || usual,
+    () => usual,
+  );
+
+export const appName = (): Promise<string> => nameOr('Quorvel', 'APP_NAME');
+
+/** The state whose edition of the app this is. */
+export const stateName = (): Promise<string> => nameOr('Tevrani', 'STATE_NAME');
 
 export const versionCode = (): Promise<string> => qvutility.getBuildConfigValue(PACKAGE, 'VERSION_CODE');
 

@@ -27,7 +27,7 @@ function readOnce(address: string): Promise<string> {
 /**
  * The app's build values: one JSON text. They lie beside the app, so that one build runs against any platform; "${origin}"
  * stands for the server that the app comes from. That may have the next version already, so the program itself says which one
- * it is.
+ * it is. The file names the last version that looked there, and doesn't start without: phones may have it for long.
  */
 export async function readBuildValues(): Promise<string> {
   const values = JSON.parse((await readOnce(BUILD_VALUES)).replaceAll('${origin}', location.origin));

@@ -9,6 +9,11 @@ test('build values name the server that the app comes from', async () => {
   await expect(qvutility.getBuildConfigValue('org.quorvel.app', 'toString')).rejects.toThrow('toString');
 });
 
+test('a former version of the app, which gets the newer build values, finds its number among them', async () => {
+  const values = await (await fetch('/build-config.json')).json();
+  expect(values).toMatchObject({ REAL_VERSION_NAME: '1.0.0', VERSION_CODE: '10' });
+});
+
 test('files shipped with the app are read by both forms of their path, and no others', async () => {
   const faq = await qvutility.readFromAssets('www/assets/data/faq/faq-en.json');
   expect(JSON.parse(faq).faqs).not.toEqual([]);

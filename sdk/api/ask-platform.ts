@@ -48,6 +48,13 @@ export async function askForAnswer<Result extends object>(api: ApiService, reque
 export const askForResult = async <Result extends object>(api: ApiService, request: Request): Promise<Result> =>
   (await askForAnswer<Result>(api, request)).result;
 
+/** The same for one record in the result. An empty one is no answer either: what the phone has is better. */
+export async function askForRecord<T extends object>(api: ApiService, request: Request, name: string): Promise<T> {
+  const record = (await askForResult<Record<string, T | undefined>>(api, request))[name];
+  if (!record || !Object.keys(record).length) throw notThePlatform(request);
+  return record;
+}
+
 /**
  * The same for what counts here, or is deleted, once the platform has taken it: any other text and the JSON of a gateway
  * fail too, and so does an answer by which the platform says no. Answers nothing where the reply is empty.

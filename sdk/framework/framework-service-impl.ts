@@ -1,5 +1,5 @@
 import { defer, firstValueFrom, type Observable } from 'rxjs';
-import { appRequest, askForResult } from '../api/ask-platform';
+import { appRequest, askForRecord, askForResult } from '../api/ask-platform';
 import { type ApiService, HttpRequestType } from '../api/types';
 import type { SdkConfig } from '../config';
 import type { FileService } from '../file/types';
@@ -113,7 +113,7 @@ export class FrameworkServiceImpl implements FrameworkService {
       itemKey: CHANNEL_LOCAL_KEY,
       fromServer: async () => {
         const path = `${this.config.channelApiPath}/read/${encodeURIComponent(channelId)}`;
-        return (await this.fetch<{ channel: Channel }>(path)).channel;
+        return this.fetch<Channel>('channel', path);
       },
       fromFile: async () => {
         const file = `${this.config.channelConfigDirPath}/channel-${channelId}.json`;
@@ -135,16 +135,17 @@ export class FrameworkServiceImpl implements FrameworkService {
       itemKey: FRAMEWORK_LOCAL_KEY,
       fromServer: async () => {
         const path = `${this.config.frameworkApiPath}/read/${encodeURIComponent(frameworkId)}`;
-        return prepare(await this.fetch(path, { categories: request.requiredCategories.join(',') }));
+        const categories = request.requiredCategories.join(',');
+        return prepare({ framework: await this.fetch('framework', path, { categories }) });
       },
       fromFile: async () =>
         prepare(await this.readFile(`${this.config.frameworkConfigDirPath}/framework-${frameworkId}.json`)),
     });
   }
 
-  private fetch<Result extends object>(path: string, parameters: Record<string, string> = {}): Promise<Result> {
+  private fetch<T extends object>(name: string, path: string, parameters: Record<string, string> = {}): Promise<T> {
     const request = appRequest(HttpRequestType.GET, path).withParameters(parameters).build();
-    return askForResult(this.api, request);
+    return askForRecord(this.api, request, name);
   }
 
   /** The shipped files hold what the server would have answered. */

@@ -108,8 +108,9 @@ describe('the terms of a category', () => {
     expect(await boards({ from: SERVER })).toEqual(['served']);
     expect(asked).toEqual(['/channel/read/configured', '/framework/read/state?board,medium']);
 
-    server = undefined;
-    expect(await boards({ from: SERVER })).toEqual(['served']);
+    // Without a connection, and when the platform's answers have nothing in them.
+    for (server of [undefined, { '/channel/read/configured': {}, '/framework/read/state': { framework: {} } }])
+      expect(await boards({ from: SERVER })).toEqual(['served']);
 
     server = { '/framework/read/state': { framework: framework('newer') } };
     asked = [];

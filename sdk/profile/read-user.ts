@@ -9,13 +9,16 @@ export function readUser(written: ServerProfile): ServerProfile {
   return {
     ...user,
     userId: user.userId ?? id,
-    // Who has chosen nothing yet can choose.
-    framework: user.framework ?? {},
+    framework: readFramework(user.framework),
     rootOrgId,
     rootOrgName: user.rootOrgName ?? rootOrg?.orgName,
     rootOrg: rootOrg && { ...rootOrg, rootOrgId },
   };
 }
+
+/** Who has chosen nothing yet can choose. Some platforms write a single board or class without a list around it. */
+const readFramework = (framework: ServerProfile['framework'] = {}): ServerProfile['framework'] =>
+  Object.fromEntries(Object.entries(framework).map(([name, chosen]) => [name, [chosen].flat()]));
 
 /** The platform sends `null` for what a user has left empty, which no reader expects. */
 function withoutNulls<T>(record: T): T {

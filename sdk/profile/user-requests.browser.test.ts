@@ -47,6 +47,9 @@ it('reads a user from the cache first, from the server on demand, and offline al
 
   const network = vi.spyOn(window, 'fetch').mockRejectedValue(new TypeError('offline'));
   expect(await nameFrom(SERVER)).toBe('Mira');
+  network.mockResolvedValue(Response.json({ result: {} }));
+  expect(await nameFrom(SERVER)).toBe('Mira');
+  network.mockRejectedValue(new TypeError('offline'));
   const stranger = { userId: 'nobody', requiredFields: [], from: SERVER };
   await expect(users.getServerProfilesDetails(stranger)).rejects.toThrow(NetworkError);
   expect(network).toHaveBeenCalled();

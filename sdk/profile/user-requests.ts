@@ -1,5 +1,5 @@
 import { firstValueFrom } from 'rxjs';
-import { appRequest, askForResult, askPlatform } from '../api/ask-platform';
+import { appRequest, askForRecord, askForResult, askPlatform } from '../api/ask-platform';
 import { type ApiService, HttpRequestType, Request } from '../api/types';
 import { leaveLoginSite } from '../auth/login-site';
 import type { AuthService } from '../auth/types';
@@ -68,7 +68,7 @@ export class UserRequests {
     const path = `${this.config.profileApiPath_V2}/read/${encodeURIComponent(userId)}`;
     const read = async () => {
       const request = this.asUser(HttpRequestType.GET, path).withParameters({ fields });
-      return (await askForResult<{ response: ServerProfile }>(this.api, request.build())).response;
+      return askForRecord<ServerProfile>(this.api, request.build(), 'response');
     };
     const record = await this.cachedItems.getFrom(from, {
       id: userId,

@@ -1,7 +1,7 @@
+import { appName } from '@platform/app-version';
 import { rememberFocus } from '@src/util/hold-focus';
 import { SHOWN } from './close-overlays';
 
-const APP = 'Quorvel';
 const OVERLAYS = ['Alert', 'Popover', 'Modal', 'ActionSheet', 'Loading'];
 /** The bar of tabs is none: the tab that is shown tells by itself. */
 const PAGE = 'ion-router-outlet > :not(:has(ion-router-outlet))';
@@ -22,6 +22,8 @@ export function followPages(app: HTMLElement): void {
   /** What still has the focus from the page before. */
   let left: Element | undefined;
   let isNew = true;
+  let name = '';
+  void appName().then((known) => (name = known));
 
   const takeFocus = () => {
     const { activeElement: active, body } = document;
@@ -39,7 +41,7 @@ export function followPages(app: HTMLElement): void {
   const readHeading = () => {
     const headings = [page!, header()].flatMap((place) => [...place.querySelectorAll('h1')]);
     const found = headings.find((each) => each.checkVisibility() && each.textContent.trim());
-    document.title = found ? `${found.textContent.trim()} – ${APP}` : APP;
+    document.title = found ? `${found.textContent.trim()} – ${name}` : name;
     if (!found || found === heading) return;
     heading = found;
     takeFocus();

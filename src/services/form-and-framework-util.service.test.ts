@@ -90,6 +90,17 @@ it.each([
   expect(await service().getWebviewConfig()).toBe(version);
 });
 
+it('demands no upgrade that the platform has taken back, whatever the phone remembers', async () => {
+  const forced = {
+    range: [{ minVersionCode: 1, maxVersionCode: 999, type: 'forced' }],
+    upgradeTypes: [{ type: 'forced' }],
+  };
+  readForm.mockImplementationOnce(async ({ from }) => ({
+    form: { data: { fields: from === 'server' ? [] : [{ language: 'en', ...forced }] } },
+  }));
+  expect(await service().checkNewAppVersion()).toBeUndefined();
+});
+
 describe("a signed-in user's categories", () => {
   const stored = {
     uid: 'user-1',

@@ -101,10 +101,15 @@ export class FormAndFrameworkUtilService {
     return filter?.values as string[] | undefined;
   }
 
-  /** The upgrade that this version of the app needs or may have. */
+  /** The upgrade that this version of the app needs or may have. One that was taken back must keep nobody out any more. */
   async checkNewAppVersion(): Promise<UpgradeInfo | undefined> {
     const language = await firstValueFrom(this.preferences.getString(PreferenceKey.SELECTED_LANGUAGE_CODE));
-    const fields = await this.read<UpgradeFormField>({ type: 'app', subType: 'install', action: 'upgrade' });
+    const fields = await this.read<UpgradeFormField>({
+      type: 'app',
+      subType: 'install',
+      action: 'upgrade',
+      from: CachedItemRequestSourceFrom.SERVER,
+    });
     return dueUpgrade(fields, language || 'en', Number(await versionCode()));
   }
 

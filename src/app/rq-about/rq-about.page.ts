@@ -1,6 +1,7 @@
 import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { AppHeaderService } from '@src/services/app-header.service';
+import { stateNameSignal } from '@src/util/app-name-signal';
 import { RqFooterComponent } from '../components/rq-footer/rq-footer.component';
 
 /** Introduces the state's edition of the app, in English whatever the app's language. */
@@ -10,11 +11,11 @@ import { RqFooterComponent } from '../components/rq-footer/rq-footer.component';
   template: `
     <ion-content>
       <article lang="en" dir="ltr" tabindex="0">
-        <h1>Kelmira Tevrani Self Learning App</h1>
+        <h1>Kelmira {{ state() }} Self Learning App</h1>
         <p>
-          The Department of School Education of Tevrani has had this app made for everybody in the state who learns or
-          teaches. It offers short lessons, videos and exercises that go with the textbooks. Students and parents can
-          use all of them without signing in.
+          The Department of School Education of {{ state() }} has had this app made for everybody in the state who
+          learns or teaches. It offers short lessons, videos and exercises that go with the textbooks. Students and
+          parents can use all of them without signing in.
         </p>
         <app-rq-footer />
       </article>
@@ -47,6 +48,7 @@ import { RqFooterComponent } from '../components/rq-footer/rq-footer.component';
 })
 export class RqAboutPage {
   private readonly header = inject(AppHeaderService);
+  protected readonly state = stateNameSignal();
 
   ionViewWillEnter(): void {
     this.header.showHeaderWithBackButton();

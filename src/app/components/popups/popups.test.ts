@@ -3,7 +3,8 @@ import { PopoverController } from '@ionic/angular/popover-controller';
 import { provideTranslateService } from '@ngx-translate/core';
 import { backButton } from '@platform/back-button';
 import type { TelemetryInteractRequest } from '@sdk';
-import { TELEMETRY_SERVICE } from '@src/config/sdk-tokens';
+import { MemoryPreferences } from '@sdk/api/testing/memory-preferences';
+import { SHARED_PREFERENCES, TELEMETRY_SERVICE } from '@src/config/sdk-tokens';
 import { Events } from '@src/services/events.service';
 import { NetworkService } from '@src/services/network.service';
 import { ToastService } from '@src/services/toast.service';
@@ -27,6 +28,7 @@ beforeEach(() => {
       provideTranslateService(),
       { provide: ToastService, useValue: toasts },
       { provide: TELEMETRY_SERVICE, useValue: telemetry },
+      { provide: SHARED_PREFERENCES, useValue: new MemoryPreferences() },
       { provide: UtilityService, useValue: utility },
     ],
   });
