@@ -90,12 +90,16 @@ async function copy(source: string, target: string): Promise<void> {
 }
 
 async function moveFolder(source: string, target: string): Promise<void> {
+  await moveContent(source, target);
+  await removeEntry(source, true);
+}
+
+async function moveContent(source: string, target: string): Promise<void> {
   const [entries] = await Promise.all([list(source), makeFolder(target)]);
   await inLanes(entries, async ({ path, handle }) => {
-    if (handle.kind === 'file') await moveFile(handle, `${target}/${path}`);
-    else await moveFolder(`${source}/${path}`, `${target}/${path}`);
+    const place = `${target}/${path}`;
+    await (handle.kind === 'file' ? moveFile(handle, place) : moveContent(`${source}/${path}`, place));
   });
-  await removeEntry(source, true);
 }
 
 async function sizeOf(path: string): Promise<number> {
