@@ -13,7 +13,6 @@ import {
   EventTopics,
   GenericAppConfig,
   ImpressionSubtype,
-  ImpressionType,
   InteractSubtype,
   InteractType,
   PageId,
@@ -23,11 +22,11 @@ import { AUTH_SERVICE, FRAMEWORK_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } 
 import { activeProfile, isProfileComplete } from '@src/util/active-profile';
 import { readCategories } from '@src/util/framework-categories';
 import { newestOnly } from '@src/util/newest-only';
+import { screenTelemetry } from '@src/util/screen-telemetry';
 import { defer, firstValueFrom, type Observable } from 'rxjs';
 import type { PermissionAskedEnum } from './android-permissions.service';
 import { Events } from './events.service';
 import { PermissionsAskedService } from './permissions-asked.service';
-import { TelemetryGeneratorService } from './telemetry-generator.service';
 import type { UpgradeInfo } from './upgrade-info';
 import { UpgradePopupService } from './upgrade-popup.service';
 import { UtilityService } from './utility.service';
@@ -60,7 +59,7 @@ export class AppGlobalService {
   private readonly profileService = inject(PROFILE_SERVICE);
   private readonly frameworkService = inject(FRAMEWORK_SERVICE);
   private readonly utility = inject(UtilityService);
-  private readonly telemetry = inject(TelemetryGeneratorService);
+  private readonly telemetry = screenTelemetry(PageId.LIBRARY, Environment.HOME);
   private readonly permissionsAsked = inject(PermissionsAskedService);
   private readonly events = inject(Events);
   private readonly upgradePopup = inject(UpgradePopupService);
@@ -209,12 +208,7 @@ export class AppGlobalService {
     if (this.skipCoachScreenForDeeplink()) return this.skipCoachScreenForDeeplink.set(false);
     if (await firstValueFrom(this.preferences.getBoolean(PreferenceKey.COACH_MARK_SEEN))) return;
     this.events.publish(EventTopics.COACH_MARK_SEEN, { showWalkthroughBackDrop: true, appName: await appName() });
-    this.telemetry.generateImpressionTelemetry(
-      ImpressionType.VIEW,
-      ImpressionSubtype.QR_SCAN_WALKTHROUGH,
-      PageId.LIBRARY,
-      Environment.ONBOARDING,
-    );
+    this.telemetry.viewed({ subtype: ImpressionSubtype.QR_SCAN_WALKTHROUGH, env: Environment.ONBOARDING });
     await firstValueFrom(this.preferences.putBoolean(PreferenceKey.COACH_MARK_SEEN, true));
   }
 
@@ -226,17 +220,11 @@ export class AppGlobalService {
   /** Tells with which settings a guest sees a tab. */
   generateConfigInteractEvent(pageId: PageId, isOnBoardingCompleted?: boolean): void {
     if (!this.isGuestUser()) return;
-    this.telemetry.generateInteractTelemetry(
-      InteractType.OTHER,
-      InteractSubtype.INITIAL_CONFIG,
-      Environment.HOME,
-      pageId,
-      undefined,
-      {
-        ...(pageId !== PageId.PROFILE && { isProfileSettingsCompleted: isOnBoardingCompleted }),
-        isSignInCardConfigEnabled: this.showsSignInCard(pageId),
-      },
-    );
+    const values = {
+      ...(pageId !== PageId.PROFILE && { isProfileSettingsCompleted: isOnBoardingCompleted }),
+      isSignInCardConfigEnabled: this.showsSignInCard(pageId),
+    };
+    this.telemetry.interact(InteractType.OTHER, InteractSubtype.INITIAL_CONFIG, { pageId, values });
   }
 
   generateAttributeChangeTelemetry(
@@ -246,9 +234,8 @@ export class AppGlobalService {
     env: Environment = Environment.USER,
   ): void {
     if (!this.TRACK_USER_TELEMETRY()) return;
-    const subtype = InteractSubtype.PROFILE_ATTRIBUTE_CHANGED;
     const values = { oldValue, newValue };
-    this.telemetry.generateInteractTelemetry(InteractType.TOUCH, subtype, env, pageId, undefined, values);
+    this.telemetry.touched(InteractSubtype.PROFILE_ATTRIBUTE_CHANGED, { env, pageId, values });
   }
 
   /** `validation` is "passed" or "failed". */
@@ -259,9 +246,8 @@ export class AppGlobalService {
     interactSubtype: InteractSubtype,
   ): void {
     if (!this.TRACK_USER_TELEMETRY()) return;
-    const env = Environment.USER;
     const values = { profile, validation };
-    this.telemetry.generateInteractTelemetry(InteractType.TOUCH, interactSubtype, env, pageId, undefined, values);
+    this.telemetry.touched(interactSubtype, { env: Environment.USER, pageId, values });
   }
 
   /** Nothing for screens that never show the card. */

@@ -72,8 +72,8 @@ export class ExternalIdVerificationService {
       await import('@src/app/components/popups/teacher-id-verification-popup/teacher-id-verification-popup.component');
     const options = { backdropDismiss: false, cssClass: 'popover-alert popoverPosition' };
     await this.popovers.openUnasked(async () => {
-      if ((await signedInUserId(this.auth)) !== userId) return;
-      await this.popovers.showPopover(TeacherIdVerificationComponent, { userFeed, tenantMessages }, options);
+      if ((await signedInUserId(this.auth)) !== userId) return undefined;
+      return this.popovers.showPopover(TeacherIdVerificationComponent, { userFeed, tenantMessages }, options);
     });
   }
 

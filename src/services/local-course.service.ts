@@ -128,12 +128,8 @@ export class LocalCourseService {
       if (refusalOf(error) !== ALREADY_ENROLLED) throw error;
       await this.loaders.withLoader(this.getEnrolledCourses(true));
     }
-    const { batchId, courseId } = this.prepareEnrollCourseRequest(
-      enrolment.userId,
-      enrolment.batch,
-      enrolment.courseId,
-    );
-    this.events.publish(EventTopics.ENROL_COURSE_SUCCESS, { batchId, courseId });
+    const { batch, courseId = '' } = enrolment;
+    this.events.publish(EventTopics.ENROL_COURSE_SUCCESS, { batchId: batch.id, courseId: batch.courseId || courseId });
   }
 
   prepareEnrollCourseRequest(userId: string, batch: EnrollCourse['batch'], courseId = ''): EnrollCourseRequest {
@@ -205,7 +201,7 @@ export class LocalCourseService {
 
   /** Until when a course that is under way has to be finished. */
   getEnrolledCourseSectionHTMLData({ batch, completionPercentage }: EnrolledCourse): string {
-    const isUnderWay = !!completionPercentage && Number(completionPercentage) !== 100;
+    const isUnderWay = !!completionPercentage && completionPercentage !== 100;
     if (isUnderWay && this.clock.wasClosedEarly(batch))
       return this.courseSectionHtml(this.texts.translateMessage('BATCH_HAS_ENDED'), 'card-section-danger');
     return this.note(isUnderWay ? batch?.endDate : undefined, (day, isPast) =>

@@ -2,7 +2,7 @@ import { Component } from '@angular/core';
 import { closeOverlays } from '@src/app/close-overlays';
 import { QvPopoverComponent } from '@src/app/components/popups/qv-popover/qv-popover.component';
 import { RouterLinks } from '@src/app/constants';
-import { control, heading, openScreen, see, seeNo, type TestApp } from '@src/testing';
+import { button, control, heading, openScreen, see, seeNo, type TestApp } from '@src/testing';
 import { expect, test } from 'vitest';
 import { QuestionService } from './question.service';
 
@@ -56,17 +56,20 @@ test.each<[string, 'showPopover' | 'showModal', (app: TestApp) => unknown]>([
   await seeNo(loader);
 });
 
+const goOnAsItRises = (app: TestApp) =>
+  new Promise((resolve, reject) =>
+    new MutationObserver((_, observer) => {
+      if (!document.querySelector('ion-popover, ion-modal')) return;
+      observer.disconnect();
+      app.openPage(RouterLinks.STORAGE_SETTINGS).then(resolve, reject);
+    }).observe(document, { childList: true, subtree: true }),
+  );
+
 test.each(['showPopover', 'showModal'] as const)(
   'whoever goes on when it is ready is spared it too (%s)',
   async (kind) => {
     const { app, arrive, popup } = await openSlowly(kind);
-    const left = new Promise((resolve, reject) =>
-      new MutationObserver((_, observer) => {
-        if (!document.querySelector('ion-popover, ion-modal')) return;
-        observer.disconnect();
-        app.openPage(RouterLinks.STORAGE_SETTINGS).then(resolve, reject);
-      }).observe(document, { childList: true, subtree: true }),
-    );
+    const left = goOnAsItRises(app);
     arrive();
     await left;
     const { closed } = await popup;
@@ -74,6 +77,17 @@ test.each(['showPopover', 'showModal'] as const)(
     expect(await closed).toBeUndefined();
   },
 );
+
+test('what nobody has tapped for is no less due on the next page', async () => {
+  const app = await openScreen(RouterLinks.SETTINGS);
+  const left = goOnAsItRises(app);
+  const ask = () => app.inject(QuestionService).show({ heading: 'CONFIRM', yes: 'OKAY' });
+  const opening = app.popups.openUnasked(ask);
+  await left;
+  await see(heading('Confirm'));
+  await button('OK').click();
+  expect(await (await opening).closed).toBe(true);
+});
 
 @Component({ selector: 'app-broken', template: '' })
 class BrokenComponent {

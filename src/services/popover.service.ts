@@ -9,6 +9,7 @@ import {
 } from '@angular/core';
 import type { ModalOptions, PopoverOptions } from '@ionic/angular';
 import { untilSilent } from '@platform/http/silence';
+import { serialQueue } from '@sdk/util/concurrency';
 import { overlaysAnswered } from '@src/app/close-overlays';
 import type { OwnPopover } from '@src/app/components/popups/own-popover';
 import { firstValueFrom, merge, Subject } from 'rxjs';
@@ -33,6 +34,8 @@ export interface Shown<Result> {
   readonly closed: Promise<Result>;
   /** Harmless when it is gone already. */
   dismiss(): Promise<void>;
+  /** The user had turned to something else before it was ready, and has never seen it. */
+  readonly isMissed?: boolean;
 }
 
 type Options<IonicOptions> = Omit<IonicOptions, 'component' | 'componentProps'>;
@@ -60,7 +63,7 @@ export class PopoverService {
   private readonly loaders = inject(LoaderService);
   private readonly navigation = inject(NavigationService);
   private readonly newer$ = new Subject<void>();
-  private lastUnasked: Promise<unknown> = Promise.resolve();
+  private readonly inTurn = serialQueue();
 
   /** Answers what the popover has closed with. Without a `cssClass` it is the app's standard sheet. */
   async openPopover<C>(
@@ -91,13 +94,18 @@ export class PopoverService {
 
   /**
    * For what no tap of the user has asked for: `open` is called when she has answered what is open, and one after the other.
-   * It settles when its popup is shown.
+   * It settles when its popup is shown. One that she has missed is opened again.
    */
-  openUnasked<T>(open: () => Promise<T>): Promise<T> {
-    const isTurn = this.lastUnasked.then(() => this.prepare()).then(() => overlaysAnswered(this.document));
-    const opening = isTurn.then(open);
-    this.lastUnasked = opening.catch(() => undefined);
-    return opening;
+  openUnasked<T extends Shown<unknown> | undefined>(open: () => Promise<T>): Promise<T> {
+    return this.inTurn(async () => {
+      await this.prepare();
+      let shown: T;
+      do {
+        await overlaysAnswered(this.document);
+        shown = await open();
+      } while (shown?.isMissed);
+      return shown;
+    });
   }
 
   /** Settles as soon as the modal is shown. */
@@ -125,7 +133,7 @@ export class PopoverService {
     const overlay = await this.loaders.untilBack(Promise.race([creating, turningAway]));
     if (overlay && isWanted) return show(overlay);
     creating.then((late) => late.remove()).catch(() => undefined);
-    return NOT_SHOWN;
+    return { ...NOT_SHOWN, isMissed: !isWanted };
   }
 }
 

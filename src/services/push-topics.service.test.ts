@@ -61,3 +61,23 @@ it('keeps the stored topics when the new ones are refused', async () => {
   expect(calls).toHaveLength(3);
   expect(preferences.values.get(PreferenceKey.SUBSCRIBE_TOPICS)).toBe('["b2"]');
 });
+
+it('leaves what a change that is still under way has subscribed to', async () => {
+  record('unsubscribe');
+  let arrive!: () => void;
+  const slow = new Promise<void>((resolve) => (arrive = resolve));
+  record('subscribe').mockImplementationOnce((names) => {
+    calls.push(`subscribe ${names}`);
+    return slow;
+  });
+  const service = TestBed.inject(PushTopicsService);
+  service.follow();
+  await vi.waitFor(() => expect(calls).toHaveLength(1));
+  preferences.values.set(PreferenceKey.DEVICE_LOCATION, '{"state": "Other"}');
+  service.follow();
+  arrive();
+  const others = ['b1', 'english', 'telugu', 'Other'];
+  await vi.waitFor(() =>
+    expect(calls).toEqual([`subscribe ${topics}`, `unsubscribe ${topics}`, `subscribe ${others}`]),
+  );
+});

@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { pushMessaging } from '@platform/push';
 import type { DeviceLocation, Profile } from '@sdk';
+import { serialQueue } from '@sdk/util/concurrency';
 import { parseRecord } from '@sdk/util/parse-record';
 import { PreferenceKey } from '@src/app/constants';
 import { PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
@@ -13,9 +14,14 @@ export class PushTopicsService {
   private readonly preferences = inject(SHARED_PREFERENCES);
   private readonly profileService = inject(PROFILE_SERVICE);
 
+  /** Each change leaves the topics of the one before. */
+  private readonly inTurn = serialQueue();
+
   /** Called when any of these has changed. Settles at once: nobody waits for it, and the next change tries again. */
   follow(): void {
-    this.change().catch((error) => console.error('The topics of push messages were not changed', error));
+    this.inTurn(() => this.change()).catch((error) =>
+      console.error('The topics of push messages were not changed', error),
+    );
   }
 
   private async change(): Promise<void> {

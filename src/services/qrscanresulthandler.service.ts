@@ -1,6 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { openBrowser } from '@platform/browser';
-import { HttpServerError, NetworkError, TelemetryObject } from '@sdk';
+import { TelemetryObject } from '@sdk';
 import {
   CorReleationDataType,
   Environment,
@@ -99,13 +99,9 @@ export class QRScannerResultHandler {
       await this.navigation.open(detailsRouteOf(content), { content, ...scanState(source, text, content.identifier) });
     } catch (error) {
       console.warn('A scanned link leads to no content', error);
-      if (!this.isOnline()) return this.toasts.showToast('ERROR_NO_INTERNET_MESSAGE');
-      // The line or the server has failed, not the code.
-      if (error instanceof NetworkError || error instanceof HttpServerError) {
-        return this.toasts.showToast('ERROR_FETCHING_DATA');
-      }
-      this.toasts.showToast('UNKNOWN_QR');
-      this.telemetry.viewed({ subtype: ImpressionSubtype.INVALID_QR_CODE, object });
+      const reason = this.network.readFailure(error, 'ERROR_NO_INTERNET_MESSAGE', 'UNKNOWN_QR');
+      this.toasts.showToast(reason);
+      if (reason === 'UNKNOWN_QR') this.telemetry.viewed({ subtype: ImpressionSubtype.INVALID_QR_CODE, object });
     }
   }
 

@@ -72,12 +72,12 @@ export class QuestionService {
       handler: (tapped: string) => void (isAgreed = tapped === yes.btntext),
     };
     const overlay = { ...options, cssClass: `qv-popover ${tone} ${cssClass}`.trim() };
-    const { closed, dismiss } = await this.popovers.showPopover(QvPopoverComponent, inputs, overlay);
-    const answer = closed.then((result): Answer => {
+    const shown = await this.popovers.showPopover(QvPopoverComponent, inputs, overlay);
+    const closed = shown.closed.then((result): Answer => {
       if (result?.canDelete) return isAgreed;
       return result && !no ? false : undefined;
     });
-    return { closed: answer, dismiss };
+    return { ...shown, closed };
   }
 
   private refusal(key: TextKey, isBesidePicture: boolean) {

@@ -2,5 +2,6 @@
 export { openScreen, type Situation, type TestApp } from './app';
 export { addClass, type SampleClass } from './class';
 export * from './controls';
+export { failLater } from './fail-later';
 export { organiser } from './organiser';
 export { server } from './server';

@@ -1,9 +1,8 @@
 import { computed, inject, Injectable } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { connectionType } from '@platform/network';
-import { ContentEventType, type ContentImportedEvent, ContentImportStatus, EventNamespace } from '@sdk';
+import { ContentImportStatus } from '@sdk';
 import { InteractSubtype } from '@src/app/constants';
-import { EVENTS_BUS_SERVICE } from '@src/config/sdk-tokens';
 import { DownloadQuestionService } from '@src/services/content/download-question.service';
 import { DownloadWatchService } from '@src/services/content/download-watch.service';
 import { ImportRequestService } from '@src/services/content/import-request.service';
@@ -51,12 +50,7 @@ export class ContentDetailsDownload {
   readonly isUpdating = computed(() => this.loader.contentDownloadable() && this.downloadProgress() === 100);
 
   /** The package has been taken in: the device has a new record of the lesson. */
-  readonly imported$ = inject(EVENTS_BUS_SERVICE)
-    .events<ContentImportedEvent>(EventNamespace.CONTENT)
-    .pipe(
-      filter(({ type }) => type === ContentEventType.IMPORT_COMPLETED),
-      filter(({ payload }) => payload?.contentId === this.loader.identifier()),
-    );
+  readonly imported$ = this.watch.imported$.pipe(filter((identifier) => identifier === this.loader.identifier()));
 
   /** What becomes of the last order is of no interest any more. */
   private isCancelled = false;

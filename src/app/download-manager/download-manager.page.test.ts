@@ -6,6 +6,7 @@ import { button, control, heading, openScreen, see, seeNo, type Situation } from
 import { firstValueFrom, throwError } from 'rxjs';
 import { expect, it, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { DownloadsDeletionService } from './downloads-deletion.service';
 import { holdCalls, importPackage, lessons, reportFree } from './testing';
 
 const open = (arrange: Situation['arrange'] = lessons({ a: 1, b: 3, c: 2 })) =>
@@ -187,6 +188,16 @@ it('counts the deleted, and a cancel spares those whose turn has not come', asyn
   await expectList('b', 'c', 'd');
   deletions.passAll();
   await expectList('c', 'd');
+});
+
+it('deletes what was confirmed, though the user goes on to another page at once', async () => {
+  const app = await open(lessons({ a: 2, b: 1 }));
+  const selectedContents = ['a', 'b'].map((contentId) => ({ contentId, isChildContent: false }));
+  const selectedContentsInfo = { count: 2, totalSize: 3 };
+  const deleting = app.inject(DownloadsDeletionService).deleteContents({ selectedContents, selectedContentsInfo });
+  await app.openPage(RouterLinks.STORAGE_SETTINGS);
+  await deleting;
+  expect(await firstValueFrom(app.sdk.contentService.getContents({}))).toEqual([]);
 });
 
 it.each([

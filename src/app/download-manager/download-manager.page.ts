@@ -1,6 +1,6 @@
 import { ChangeDetectionStrategy, Component, ElementRef, inject, signal, viewChild } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
-import { type Content, ContentEventType, EventNamespace, SortOrder } from '@sdk';
+import { type Content, SortOrder } from '@sdk';
 import { QvInsufficientStoragePopupComponent } from '@src/app/components/popups/qv-insufficient-storage-popup/qv-insufficient-storage-popup.component';
 import { RqFooterComponent } from '@src/app/components/rq-footer/rq-footer.component';
 import {
@@ -12,9 +12,10 @@ import {
   PageId,
   RouterLinks,
 } from '@src/app/constants';
-import { CONTENT_SERVICE, DEVICE_INFO, EVENTS_BUS_SERVICE } from '@src/config/sdk-tokens';
+import { CONTENT_SERVICE, DEVICE_INFO } from '@src/config/sdk-tokens';
 import { HideHeaderFooterDirective } from '@src/directives/hide-header-footer.directive';
 import { AppGlobalService } from '@src/services/app-global.service';
+import { DownloadWatchService } from '@src/services/content/download-watch.service';
 import { FormAndFrameworkUtilService } from '@src/services/form-and-framework-util.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { NetworkService } from '@src/services/network.service';
@@ -27,7 +28,7 @@ import { newestOnly } from '@src/util/newest-only';
 import { pageDrawn } from '@src/util/next-paint';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { type Visit, whileShown } from '@src/util/while-shown';
-import { auditTime, filter, firstValueFrom, merge } from 'rxjs';
+import { auditTime, firstValueFrom, merge } from 'rxjs';
 import { DownloadsDeletionService } from './downloads-deletion.service';
 import {
   DownloadsHeaderComponent,
@@ -62,13 +63,13 @@ export class DownloadManagerPage {
   private readonly page = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly contents = inject(CONTENT_SERVICE);
   private readonly deviceInfo = inject(DEVICE_INFO);
-  private readonly eventsBus = inject(EVENTS_BUS_SERVICE);
   private readonly appGlobal = inject(AppGlobalService);
   private readonly network = inject(NetworkService);
   private readonly forms = inject(FormAndFrameworkUtilService);
   private readonly lowSpace = inject(LowSpaceService);
   private readonly navigation = inject(NavigationService);
   private readonly popovers = inject(PopoverService);
+  private readonly watch = inject(DownloadWatchService);
   private readonly telemetryGenerator = inject(TelemetryGeneratorService);
   private readonly telemetry = screenTelemetry(PageId.DOWNLOADS, Environment.DOWNLOADS);
   private readonly downloadsTab = viewChild(DownloadsTabComponent);
@@ -99,10 +100,7 @@ export class DownloadManagerPage {
     visit.onHeader(({ name }) => this.handleHeaderEvents(name));
     visit.onTopic(EventTopics.HAMBURGER_MENU_CLICKED, () => this.downloadsTab()?.unSelectAllContents());
     visit.onTopic('savedResources:update', ({ update }) => update && this.refresh());
-    const imports = this.eventsBus
-      .events(EventNamespace.CONTENT)
-      .pipe(filter(({ type }) => type === ContentEventType.IMPORT_COMPLETED));
-    const changes = merge(imports, this.contents.getSizeUpdates()).pipe(auditTime(IMPORT_PAUSE));
+    const changes = merge(this.watch.imported$, this.contents.getSizeUpdates()).pipe(auditTime(IMPORT_PAUSE));
     visit.add(changes.subscribe(() => void this.refresh()));
     void this.refresh();
     void this.warnOfLowSpace(visit);

@@ -71,7 +71,7 @@ export class DownloadsDeletionService {
         .pipe(
           map((queue) => queue.filter(({ contentId }) => own.has(contentId)).length),
           takeWhile((count) => count > 0, true),
-          takeUntil(merge(cancelled, progress.closed)),
+          takeUntil(progress.isMissed ? cancelled : merge(cancelled, progress.closed)),
         )
         .forEach((count) => left.next(count));
       if (left.value) await this.cancel();

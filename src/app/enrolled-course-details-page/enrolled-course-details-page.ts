@@ -2,7 +2,7 @@ import { DatePipe, formatDate, NgTemplateOutlet } from '@angular/common';
 import { ChangeDetectionStrategy, Component, computed, inject, linkedSignal, signal } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { type Content, ContentEventType, type ContentImportedEvent, EventNamespace } from '@sdk';
+import { type Content, ContentEventType, EventNamespace } from '@sdk';
 import { TextbookTocService } from '@src/app/collection-detail-qrx/textbook-toc-service';
 import { CollectionChildComponent } from '@src/app/components/collection-child/collection-child.component';
 import { FailureNoticeComponent } from '@src/app/components/failure-notice/failure-notice.component';
@@ -18,6 +18,7 @@ import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { AppHeaderService, type HeaderEvent } from '@src/services/app-header.service';
 import { CollectionDownload } from '@src/services/content/collection-download';
+import { DownloadWatchService } from '@src/services/content/download-watch.service';
 import { Events } from '@src/services/events.service';
 import { LandingService } from '@src/services/landing.service';
 import { LocalCourseService } from '@src/services/local-course.service';
@@ -81,6 +82,7 @@ const WAIT_FOR_ENROLMENT = 1000;
 })
 export class EnrolledCourseDetailsPage {
   private readonly sdkEvents = inject(EVENTS_BUS_SERVICE);
+  private readonly watch = inject(DownloadWatchService);
   private readonly appGlobal = inject(AppGlobalService);
   private readonly texts = inject(TextService);
   private readonly toasts = inject(ToastService);
@@ -206,13 +208,7 @@ export class EnrolledCourseDetailsPage {
     const counted = contentEvents.pipe(filter(({ type }) => type === ContentEventType.COURSE_STATE_UPDATED));
     visit.add(counted.subscribe(() => void Promise.all([this.lookForNews(false), this.followProgress()])));
     // A new version comes by itself when the list of courses names it.
-    const renewed = this.sdkEvents
-      .events<ContentImportedEvent>(EventNamespace.CONTENT)
-      .pipe(
-        filter(
-          ({ type, payload }) => type === ContentEventType.IMPORT_COMPLETED && payload?.contentId === this.identifier,
-        ),
-      );
+    const renewed = this.watch.imported$.pipe(filter((identifier) => identifier === this.identifier));
     visit.add(renewed.subscribe(() => void this.loader.setChildContents().then(() => this.showTree(), console.error)));
     this.localCourses.onReturn(visit, () => Promise.all([this.lookForNews(), this.followEnrolment()]));
 

@@ -138,4 +138,4 @@ export class ProfileData {
 
 /** The device counts lessons by itself, but only the platform closes a course and issues its certificate. */
 const isJustFinished = ({ completionPercentage, status }: EnrolledCourse) =>
-  Number(completionPercentage) === 100 && status !== LearningStatus.COMPLETED;
+  completionPercentage === 100 && status !== LearningStatus.COMPLETED;

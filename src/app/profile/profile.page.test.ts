@@ -2,7 +2,18 @@ import { CourseRequests } from '@sdk/course/course-requests';
 import { RouterLinks } from '@src/app/constants';
 import { AppHeaderService } from '@src/services/app-header.service';
 import { Events } from '@src/services/events.service';
-import { button, control, heading, openScreen, organiser, see, seeNo, server, type TestApp } from '@src/testing';
+import {
+  button,
+  control,
+  failLater,
+  heading,
+  openScreen,
+  organiser,
+  see,
+  seeNo,
+  server,
+  type TestApp,
+} from '@src/testing';
 import { firstValueFrom } from 'rxjs';
 import { describe, expect, test } from 'vitest';
 
@@ -114,6 +125,19 @@ describe('a course that was finished is among the trainings, with its certificat
     await see('Teaching about Water');
     await see(button('Download'));
   });
+});
+
+test('a pull that fails after the user has gone on to another tab is not told there', async () => {
+  const app = await openScreen(PROFILE_TAB, { user });
+  await see(heading('Anita Rao'));
+  const fail = failLater(app.sdk.profileService, 'getServerProfilesDetails');
+  document.querySelector('app-profile ion-refresher')!.dispatchEvent(new CustomEvent('ionRefresh'));
+  await control('tab', 'Library').click();
+  await seeNo(heading('Anita Rao'));
+  fail();
+  await control('tab', 'Profile').click();
+  await see(heading('Anita Rao'));
+  expect(app.toasts).toEqual([]);
 });
 
 test("a certificate that can't be had says so", async () => {

@@ -96,6 +96,12 @@ export class ProfilePage {
   protected readonly refresh = signal(false);
   protected readonly tooltip = signal<TextKey | undefined>(undefined);
   private tooltipTimer?: ReturnType<typeof setTimeout>;
+  private readonly isShown = whileShown((visit) => {
+    visit.keepHeader((header) => header.showHeaderWithHomeButton());
+    visit.onHeader(({ name }) => name === 'download' && this.redirectToActiveDownloads());
+    void this.data.refreshTrainings();
+    this.localCourses.onReturn(visit, () => this.data.refreshTrainings());
+  });
 
   /** The platform's picture can't be had without a connection. */
   protected readonly imageUri = computed(
@@ -129,12 +135,6 @@ export class ProfilePage {
   });
 
   constructor() {
-    whileShown((visit) => {
-      visit.keepHeader((header) => header.showHeaderWithHomeButton());
-      visit.onHeader(({ name }) => name === 'download' && this.redirectToActiveDownloads());
-      void this.data.refreshTrainings();
-      this.localCourses.onReturn(visit, () => this.data.refreshTrainings());
-    });
     onTopic('loggedInProfile:update', (saved) => this.data.takeEdit('userId' in saved ? undefined : saved));
     onTopic('user-profile-changed', () => {
       this.data.forget();
@@ -148,7 +148,7 @@ export class ProfilePage {
     this.telemetry.touched(InteractSubtype.PULL_TO_REFRESH);
     void target.complete();
     this.refresh.set(true);
-    if (!(await this.data.doRefresh())) this.toasts.showToast('ERROR_FETCHING_DATA');
+    if (!(await this.data.doRefresh()) && this.isShown()) this.toasts.showToast('ERROR_FETCHING_DATA');
     this.refresh.set(false);
   }
 

@@ -6,17 +6,17 @@ import { PageBarComponent } from '@src/app/components/page-bar/page-bar.componen
 import { SegmentsComponent } from '@src/app/components/segments/segments.component';
 import { UserRowComponent } from '@src/app/components/user-row/user-row.component';
 import { Environment, InteractSubtype, ObjectType, PageId } from '@src/app/constants';
-import { GROUP_SERVICE, PROFILE_SERVICE } from '@src/config/sdk-tokens';
+import { PROFILE_SERVICE } from '@src/config/sdk-tokens';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppHeaderService } from '@src/services/app-header.service';
 import { NavigationService } from '@src/services/navigation.service';
+import { LocalUsersService } from '@src/services/user-groups/local-users.service';
 import { activeProfile } from '@src/util/active-profile';
 import { onBack } from '@src/util/on-back';
 import { onTopic } from '@src/util/on-topic';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { whileShown } from '@src/util/while-shown';
-import { firstValueFrom } from 'rxjs';
 import type { ReportsNavState } from './nav-state';
 import { ReportsService } from './reports.service';
 
@@ -37,8 +37,8 @@ interface People {
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ReportsPage {
-  private readonly groupService = inject(GROUP_SERVICE);
   private readonly header = inject(AppHeaderService);
+  private readonly localUsers = inject(LocalUsersService);
   private readonly navigation = inject(NavigationService);
   private readonly profileService = inject(PROFILE_SERVICE);
   private readonly reports = inject(ReportsService);
@@ -90,9 +90,9 @@ export class ReportsPage {
 
   private async readPeople(): Promise<People> {
     const [localUsers, active, groups] = await Promise.all([
-      firstValueFrom(this.profileService.getAllProfiles({ local: true })),
+      this.localUsers.users(),
       activeProfile(this.profileService),
-      firstValueFrom(this.groupService.getAllGroups()),
+      this.localUsers.groups(),
     ]);
     const { id, firstName } = this.profileDetails ?? {};
     return {

@@ -1,9 +1,10 @@
 import { inject, Injectable } from '@angular/core';
 import { saveTextToDownloads } from '@platform/sharing';
-import { DEVICE_INFO, PROFILE_SERVICE } from '@src/config/sdk-tokens';
+import { DEVICE_INFO } from '@src/config/sdk-tokens';
 import { LoaderService } from '@src/services/loader.service';
 import { TextService } from '@src/services/text.service';
 import { ToastService } from '@src/services/toast.service';
+import { LocalUsersService } from '@src/services/user-groups/local-users.service';
 import { doubleTapOver } from '@src/util/one-at-a-time';
 import { firstValueFrom, isObservable, type Observable } from 'rxjs';
 import type { GroupMembers } from './nav-state';
@@ -19,7 +20,7 @@ export class ReportsService {
   private readonly texts = inject(TextService);
   private readonly toasts = inject(ToastService);
   private readonly deviceInfo = inject(DEVICE_INFO);
-  private readonly profiles = inject(PROFILE_SERVICE);
+  private readonly localUsers = inject(LocalUsersService);
 
   /** Waits under a loader. Answers nothing when it has failed. */
   async load<T>(work: Observable<T> | Promise<T>): Promise<T | undefined> {
@@ -33,7 +34,7 @@ export class ReportsService {
 
   /** As they are now: a file may bring new ones while a report is open. */
   async membersOf(group: GroupMembers['group']): Promise<GroupMembers> {
-    const members = await firstValueFrom(this.profiles.getAllProfiles({ local: true, groupId: group.gid }));
+    const members = await this.localUsers.users(group.gid);
     const users = Object.fromEntries(members.map(({ uid, handle }) => [uid, handle]));
     return { group, uids: members.map(({ uid }) => uid), users };
   }

@@ -1,7 +1,7 @@
 import { keepLink } from '@platform/splash';
 import { ContentAccessStatus, MarkerType, type QuorvelSdk } from '@sdk';
 import { PreferenceKey, RouterLinks } from '@src/app/constants';
-import { button, heading, openScreen, see, seeNo, server, type Situation } from '@src/testing';
+import { button, failLater, heading, openScreen, see, seeNo, server, type Situation } from '@src/testing';
 import { firstValueFrom } from 'rxjs';
 import { expect, test } from 'vitest';
 
@@ -112,6 +112,18 @@ test('a server that fails is not taken for a class without books, and the next v
   await see(card('My World Around Me'));
   await seeNo(button('Try again'));
   expect(lastFilters()).toMatchObject({ gradeLevel: ['Class 3'] });
+});
+
+test('books that fail to come after the user has gone on are told when she is back', async () => {
+  const app = await openHome();
+  await see(card('Exploring Science'));
+  const fail = failLater(app.sdk.contentService, 'searchContentGroupedByPageSection');
+  await button('Class 5').click();
+  await app.openPage(RouterLinks.SETTINGS);
+  fail();
+  await app.goBack();
+  await see(button('Try again'));
+  expect(app.toasts).toEqual([]);
 });
 
 test('who was offline at first is told that books are missing, not that there are none', async () => {

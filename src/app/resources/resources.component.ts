@@ -14,7 +14,7 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { connectionType } from '@platform/network';
-import { type Content, ContentEventType, type ContentRequest, EventNamespace, TelemetryObject } from '@sdk';
+import { type Content, type ContentRequest, TelemetryObject } from '@sdk';
 import { FailureNoticeComponent } from '@src/app/components/failure-notice/failure-notice.component';
 import { SkeletonItemComponent } from '@src/app/components/skeleton-item/skeleton-item.component';
 import {
@@ -31,12 +31,13 @@ import {
   RouterLinks,
   ViewMore,
 } from '@src/app/constants';
-import { CONTENT_SERVICE, EVENTS_BUS_SERVICE } from '@src/config/sdk-tokens';
+import { CONTENT_SERVICE } from '@src/config/sdk-tokens';
 import { HideHeaderFooterDirective } from '@src/directives/hide-header-footer.directive';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { ContainerService, SCANNER_TAB } from '@src/services/container.service';
 import { CardPictureService } from '@src/services/content/card-picture.service';
+import { DownloadWatchService } from '@src/services/content/download-watch.service';
 import { FormAndFrameworkUtilService } from '@src/services/form-and-framework-util.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { NetworkService } from '@src/services/network.service';
@@ -86,7 +87,6 @@ const RECENTLY_VIEWED_LIMIT = 20;
 })
 export class ResourcesComponent {
   private readonly contents = inject(CONTENT_SERVICE);
-  private readonly sdkEvents = inject(EVENTS_BUS_SERVICE);
   private readonly appGlobal = inject(AppGlobalService);
   private readonly network = inject(NetworkService);
   private readonly toasts = inject(ToastService);
@@ -95,6 +95,7 @@ export class ResourcesComponent {
   private readonly links = inject(LinksService);
   private readonly navigation = inject(NavigationService);
   private readonly scanner = inject(QuorvelQRScanner);
+  private readonly watch = inject(DownloadWatchService);
   private readonly telemetry = screenTelemetry(PageId.LIBRARY, Environment.HOME);
   protected readonly pictures = inject(CardPictureService);
   protected readonly shelves = inject(TextbookShelves);
@@ -194,11 +195,7 @@ export class ResourcesComponent {
   private enter(visit: Visit): void {
     visit.keepHeader((header) => header.showHeaderWithHomeButton(['search', 'download', 'notification']));
     visit.onHeader(({ name }) => this.handleHeaderEvents(name));
-    visit.add(
-      this.sdkEvents.events(EventNamespace.CONTENT).subscribe(({ type }) => {
-        if (type === ContentEventType.IMPORT_COMPLETED) void this.readDevice();
-      }),
-    );
+    visit.add(this.watch.imported$.subscribe(() => this.readDevice()));
     // It points at the scanner's tab, and makes no sense without one.
     if (this.tabs.getAllTabs().includes(SCANNER_TAB)) {
       visit.add(timer(COACH_MARK_DELAY).subscribe(() => void this.appGlobal.showCouchMarkScreen()));
@@ -258,16 +255,10 @@ export class ResourcesComponent {
     const common = { uid: this.appGlobal.getCurrentUser()?.uid, contentTypes: [] };
     const read = (request: ContentRequest) =>
       firstValueFrom(this.contents.getContents({ ...common, ...request })).catch(() => []);
-    const [recent, local] = await Promise.all([
-      read({ recentlyViewed: true, limit: RECENTLY_VIEWED_LIMIT }),
-      read({ recentlyViewed: false }),
-    ]);
+    const [recent, local] = await Promise.all([read({ recentlyViewed: true, limit: RECENTLY_VIEWED_LIMIT }), read({})]);
     if (isOutdated()) return;
     this.recentlyViewedResources.set(recent);
-    const identifiers = local
-      .filter(({ isAvailableLocally }) => isAvailableLocally)
-      .map(({ identifier }) => identifier);
-    this.shelves.locallyDownloadResources.set(new Set(identifiers));
+    this.shelves.locallyDownloadResources.set(new Set(local.map(({ identifier }) => identifier)));
   }
 
   private handleHeaderEvents(button: string): void {

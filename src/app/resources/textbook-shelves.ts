@@ -20,6 +20,7 @@ import { applyProfileFilter } from '@src/util/filter-util';
 import { readTerms } from '@src/util/framework-categories';
 import { newestOnly } from '@src/util/newest-only';
 import { screenTelemetry } from '@src/util/screen-telemetry';
+import { whileShown } from '@src/util/while-shown';
 import { firstValueFrom } from 'rxjs';
 
 export type Textbook = ContentData & { isAvailableLocally: boolean; cardImg: string };
@@ -41,6 +42,7 @@ export class TextbookShelves {
   private readonly pictures = inject(CardPictureService);
   private readonly language = inject(TranslateService).currentLang;
   private readonly telemetry = screenTelemetry(PageId.LIBRARY, Environment.HOME);
+  private readonly isShown = whileShown();
 
   /** The names by which the server knows them, whatever language the pills are in. */
   readonly currentMedium = signal<string | undefined>(undefined);
@@ -215,7 +217,7 @@ export class TextbookShelves {
   }
 
   private reportFailure(isAfterLanguageChange: boolean): void {
-    if (this.isOnline() && !isAfterLanguageChange) this.toasts.showToast('ERROR_FETCHING_DATA');
+    if (this.isOnline() && !isAfterLanguageChange && this.isShown()) this.toasts.showToast('ERROR_FETCHING_DATA');
     const values = { isNetworkAvailable: this.isOnline() ? 'Y' : 'N' };
     this.telemetry.interact(InteractType.OTHER, InteractSubtype.RESOURCE_PAGE_ERROR, { values });
   }

@@ -30,7 +30,7 @@ import { whileShown } from '@src/util/while-shown';
 import { CardGroupDirective, InGroupsPipe } from '@widgets/layouts/card-groups';
 import { addIcons } from 'ionicons';
 import { arrowBack } from 'ionicons/icons';
-import { finalize, type Observable, type Subscription, timer } from 'rxjs';
+import { filter, finalize, type Observable, type Subscription, take, timer } from 'rxjs';
 import { CodeResultsComponent } from './code/code-results.component';
 import { facetsToShow, isAnyApplied } from './filters/facets';
 import type { SearchNavState } from './nav-state';
@@ -77,6 +77,7 @@ export class SearchPage {
   private readonly suggestions = inject(Suggestions);
   private readonly telemetry = inject(SearchTelemetry);
   private readonly isShown = inject(SearchVisit).isShown;
+  private readonly shown$ = toObservable(this.isShown).pipe(filter(Boolean));
 
   private readonly searchBar = viewChild<ElementRef<HTMLInputElement>>('searchInput');
   private readonly contentView = viewChild.required(IonContent);
@@ -209,8 +210,11 @@ export class SearchPage {
       },
       error: (error) => {
         logFailure('The search failed', error);
-        const { isNetworkAvailable } = this.network.networkInfo();
-        this.toasts.showToast(isNetworkAvailable ? 'SOMETHING_WENT_WRONG' : 'ERROR_OFFLINE_MODE');
+        // The user may still be on the way back from the filters, or have opened a result.
+        this.running = this.shown$.pipe(take(1)).subscribe(() => {
+          const { isNetworkAvailable } = this.network.networkInfo();
+          this.toasts.showToast(isNetworkAvailable ? 'SOMETHING_WENT_WRONG' : 'ERROR_OFFLINE_MODE');
+        });
       },
     });
   }

@@ -126,15 +126,15 @@ export class AccountMergeService {
   }
 
   private async tellOfSuccess(): Promise<void> {
-    // The user may be on any page by now.
-    await this.popovers.prepare();
-    await this.popovers.showPopover(QvPopoverComponent, {
+    const inputs = {
       qvPopoverHeading: this.texts.translateMessage('ACCOUNT_MERGE_SUCCESS_POPOVER_HEADING'),
       qvPopoverContent: this.texts.translateMessage('ACCOUNT_MERGE_SUCCESS_POPOVER_CONTENT'),
       actionsButtons: [
         { btntext: this.texts.translateMessage('OKAY'), btnClass: 'qv-btn qv-btn-sm  qv-btn-outline-info' },
       ],
-    });
+    };
+    // The user may be on any page by now.
+    await this.popovers.openUnasked(() => this.popovers.showPopover(QvPopoverComponent, inputs));
   }
 
   private explain(error: unknown): void {

@@ -26,8 +26,8 @@ const SYNC_INTERVAL = 30_000;
 /** Records what happens to the app as a whole, and keeps the upload going. Each watch lasts as long as the app runs. */
 @Injectable({ providedIn: 'root' })
 export class RunTelemetryService {
-  private readonly telemetry = inject(TelemetryGeneratorService);
-  private readonly tabs = screenTelemetry(PageId.HOME, Environment.HOME);
+  private readonly generator = inject(TelemetryGeneratorService);
+  private readonly telemetry = screenTelemetry(PageId.HOME, Environment.HOME);
   private readonly telemetryAutoSync = inject(TELEMETRY_SERVICE).autoSync;
   private readonly preferences = inject(SHARED_PREFERENCES);
   private readonly utility = inject(UtilityService);
@@ -39,21 +39,17 @@ export class RunTelemetryService {
   watchNetwork(): void {
     this.network.networkAvailability$.subscribe((isAvailable) => {
       const subtype = isAvailable ? InteractSubtype.INTERNET_CONNECTED : InteractSubtype.INTERNET_DISCONNECTED;
-      const pageId = this.activePage.currentPageId();
-      this.telemetry.generateInteractTelemetry(InteractType.OTHER, subtype, Environment.HOME, pageId);
+      this.telemetry.interact(InteractType.OTHER, subtype, { pageId: this.activePage.currentPageId() });
     });
   }
 
   async reportStart(): Promise<void> {
-    this.telemetry.genererateAppStartTelemetry(await this.utility.getDeviceSpec());
+    this.generator.genererateAppStartTelemetry(await this.utility.getDeviceSpec());
   }
 
   reportNetworkType(): void {
-    const { SPLASH_SCREEN } = PageId;
-    const values = { 'network-type': connectionType() };
-    const subtype = InteractSubtype.NETWORK_STATUS;
-    const { OTHER } = InteractType;
-    this.telemetry.generateInteractTelemetry(OTHER, subtype, Environment.HOME, SPLASH_SCREEN, undefined, values);
+    const details = { pageId: PageId.SPLASH_SCREEN, values: { 'network-type': connectionType() } };
+    this.telemetry.interact(InteractType.OTHER, InteractSubtype.NETWORK_STATUS, details);
   }
 
   /** Uploads rest while nobody looks at the app. */
@@ -65,11 +61,9 @@ export class RunTelemetryService {
 
   watchTabs(): void {
     this.events.subscribe(EventTopics.TAB_CHANGE, (name) => {
-      const { TOUCH } = InteractType;
       // Analyses know the tabs by their own names, also those that are no page id.
       const tab = name.toLowerCase() as PageId | '';
-      const clicked = tab || PageId.QRCodeScanner;
-      this.telemetry.generateInteractTelemetry(TOUCH, InteractSubtype.TAB_CLICKED, Environment.HOME, clicked);
+      this.telemetry.touched(InteractSubtype.TAB_CLICKED, { pageId: tab || PageId.QRCodeScanner });
       void this.reportTab(tab || PageId.HOME);
     });
   }
@@ -78,7 +72,7 @@ export class RunTelemetryService {
     const correlation = await this.correlationOf(pageId);
     if (!correlation) return;
     const env = pageId === PageId.PROFILE ? Environment.USER : Environment.HOME;
-    this.tabs.viewed({ pageId, env, correlation });
+    this.telemetry.viewed({ pageId, env, correlation });
   }
 
   /** What decides which content a tab shows. Nothing for the library while there is no profile. */

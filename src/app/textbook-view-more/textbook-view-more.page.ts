@@ -1,13 +1,13 @@
 import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { ContentEventType, EventNamespace } from '@sdk';
 import { TextBookCardComponent } from '@src/app/components/text-book-card/text-book-card.component';
 import { ContentType, Environment, InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
 import type { Textbook } from '@src/app/resources/textbook-shelves';
-import { CONTENT_SERVICE, EVENTS_BUS_SERVICE } from '@src/config/sdk-tokens';
+import { CONTENT_SERVICE } from '@src/config/sdk-tokens';
 import { AppHeaderService } from '@src/services/app-header.service';
 import { CardPictureService } from '@src/services/content/card-picture.service';
+import { DownloadWatchService } from '@src/services/content/download-watch.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { ToastService } from '@src/services/toast.service';
 import { newestOnly } from '@src/util/newest-only';
@@ -16,7 +16,7 @@ import { tappedObject } from '@src/util/tapped-object';
 import { whileShown } from '@src/util/while-shown';
 import { addIcons } from 'ionicons';
 import { albums } from 'ionicons/icons';
-import { filter, firstValueFrom } from 'rxjs';
+import { firstValueFrom } from 'rxjs';
 import type { TextbookViewMoreNavState } from './nav-state';
 
 addIcons({ albums });
@@ -59,7 +59,7 @@ export class TextbookViewMorePage {
   private readonly pictures = inject(CardPictureService);
   private readonly telemetry = screenTelemetry(PageId.LIBRARY, Environment.HOME);
   private readonly contents = inject(CONTENT_SERVICE);
-  private readonly sdkEvents = inject(EVENTS_BUS_SERVICE);
+  private readonly watch = inject(DownloadWatchService);
   protected readonly navParams = this.navigation.state<TextbookViewMoreNavState>();
 
   /** What is on the phone; until that is read, the list knows how it was when it was made. */
@@ -77,10 +77,7 @@ export class TextbookViewMorePage {
     whileShown((visit) => {
       this.header.showHeaderWithBackButton();
       visit.onTopic('savedResources:update', () => this.readPhone());
-      const imported = this.sdkEvents
-        .events(EventNamespace.CONTENT)
-        .pipe(filter(({ type }) => type === ContentEventType.IMPORT_COMPLETED));
-      visit.add(imported.subscribe(() => this.readPhone()));
+      visit.add(this.watch.imported$.subscribe(() => this.readPhone()));
       void this.readPhone();
     });
   }

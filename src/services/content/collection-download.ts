@@ -3,16 +3,13 @@ import { takeUntilDestroyed, toObservable } from '@angular/core/rxjs-interop';
 import {
   type Content,
   type ContentData,
-  ContentEventType,
-  type ContentImportedEvent,
   ContentImportStatus,
   type CorrelationData,
-  EventNamespace,
   type Rollup,
   TelemetryErrorCode,
 } from '@sdk';
 import { Environment, ErrorType, type PageId } from '@src/app/constants';
-import { CONTENT_SERVICE, EVENTS_BUS_SERVICE } from '@src/config/sdk-tokens';
+import { CONTENT_SERVICE } from '@src/config/sdk-tokens';
 import { allNodes, isUnit } from '@src/util/content-tree';
 import { ContentUtil } from '@src/util/content-util';
 import type { EventContext } from '@src/util/screen-telemetry';
@@ -99,19 +96,16 @@ export class CollectionDownload {
     toObservable(this.isDownloadStarted)
       .pipe(startWith(false), distinctUntilChanged(), skip(1), filter(isShown))
       .subscribe((isStarted) => this.events.publish(isStarted ? 'header:decreasezIndex' : 'header:setzIndexToNormal'));
-    const progress$ = toObservable(this.progress);
     // What has arrived can be played without a connection before the rest is there, whoever has ordered it.
-    inject(EVENTS_BUS_SERVICE)
-      .events<ContentImportedEvent>(EventNamespace.CONTENT)
+    this.watch.imported$
       .pipe(
-        filter(({ type }) => type === ContentEventType.IMPORT_COMPLETED),
-        filter(({ payload }) => this.downloadIdentifiers().has(payload?.contentId ?? '')),
+        filter((identifier) => this.downloadIdentifiers().has(identifier)),
         throttleTime(RELOAD_EVERY, undefined, { leading: true, trailing: true }),
         concatMap(() => this.host.reload().catch(() => undefined)),
         takeUntilDestroyed(),
       )
       .subscribe();
-    progress$
+    toObservable(this.progress)
       .pipe(
         pairwise(),
         filter(([before, now]) => before.remaining.length > 0 && !now.remaining.length),

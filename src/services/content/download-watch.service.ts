@@ -62,6 +62,13 @@ export class DownloadWatchService {
       filter(({ type }) => type === DownloadEventType.PROGRESS),
       map(({ payload }) => payload!),
     );
+  /** The identifier of each content whose package has been taken in. */
+  readonly imported$ = inject(EVENTS_BUS_SERVICE)
+    .events<ContentImportedEvent>(EventNamespace.CONTENT)
+    .pipe(
+      filter(({ type }) => type === ContentEventType.IMPORT_COMPLETED),
+      map(({ payload }) => payload?.contentId ?? ''),
+    );
 
   private readonly queue = signal<readonly DownloadRequest[]>([]);
   /** What was last heard of each download, until it is on the device or has left the queue. */

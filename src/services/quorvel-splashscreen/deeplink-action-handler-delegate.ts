@@ -153,7 +153,7 @@ export class SplaschreenDeeplinkActionHandlerDelegate {
       needsInternet: 'NEED_INTERNET_FOR_DEEPLINK_CONTENT',
     } as const;
     // It belongs to the link, and not to the page of the first start that is in front.
-    this.loginPopup = this.popovers.prepare().then(() => this.questions.show(question));
+    this.loginPopup = this.popovers.openUnasked(() => this.questions.show(question));
     if (!(await (await this.loginPopup).closed)) return;
     this.appGlobal.limitedShareQuizContent.set(quizId);
     void this.loginHandler.signIn({ keepPending: 'quiz' });

@@ -3,6 +3,7 @@ import { webStorage } from '@platform/preferences';
 import { splashScreen } from '@platform/splash';
 import { type Profile, ProfileSource, ProfileType, QuorvelSdk } from '@sdk';
 import { freeGuestName, isGuestName } from '@sdk/profile/guest-name';
+import { serialQueue } from '@sdk/util/concurrency';
 import { PreferenceKey, UserPreferenceKey } from '@src/app/constants';
 import { AUTH_SERVICE, GROUP_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { isProfileComplete, signedInUserId } from '@src/util/active-profile';
@@ -30,17 +31,12 @@ export class PhoneUserService {
 
   /** At this start, somebody was signed in whose session is gone. */
   readonly hasLostSession = signal(false);
-  private lastTurn: Promise<unknown> = Promise.resolve();
 
   /**
    * One change of hands after the other. Of two that overlap, the phone would get a user of the one and the session of the
    * other; and `settle` would take a sign-in that has only stored its session yet for one that was cut short.
    */
-  inTurn<T>(change: () => Promise<T>): Promise<T> {
-    const turn = this.lastTurn.then(change);
-    this.lastTurn = turn.catch(() => undefined);
-    return turn;
-  }
+  readonly inTurn = serialQueue();
 
   /** Call it in turn. When it fails, the user and the group of before are active. */
   async become({ uid, source, profileType }: Profile, { gid, keepSignIn }: Activation = {}): Promise<void> {

@@ -1,7 +1,7 @@
 import { FilteroptionComponent } from '@src/app/components/filteroption/filteroption.component';
 import { PreferenceKey, RouterLinks } from '@src/app/constants';
 import { ExploreBooksSortComponent } from '@src/app/resources/explore-books-sort/explore-books-sort.component';
-import { button, control, openScreen, see, seeNo, select, server, type TestApp } from '@src/testing';
+import { button, control, failLater, openScreen, see, seeNo, select, server, type TestApp } from '@src/testing';
 import { expect, it, vi } from 'vitest';
 import { find, FROM_LIBRARY, hits, input, openSearch, SEARCH } from '../testing';
 
@@ -118,4 +118,20 @@ it('offers classes and mediums in the language of the app, as far as the platfor
   const lists = { boardList: [], mediumList: [{ name: 'hindi' }] };
   await app.popups.showModal(ExploreBooksSortComponent, { searchForm: { medium: ['hindi'] }, ...lists });
   await see(button(/ہندی/));
+});
+
+it('tells of a filter that failed only when the user is back from the result that she has opened meanwhile', async () => {
+  const app = await openSearch();
+  await find('class');
+  await openFilters(app);
+  const fail = failLater(app.sdk.contentService, 'searchContent');
+  await button('Apply filter').click();
+  await app.expectRoute(RouterLinks.SEARCH);
+  await button(/A Year of Water/).click();
+  await app.expectRoute(RouterLinks.COLLECTION_DETAIL_QRX);
+  fail();
+  await see(control('heading', 'A Year of Water'));
+  expect(app.toasts).toEqual([]);
+  await app.goBack();
+  await app.expectToast('Something went wrong. Please try again.');
 });

@@ -1,5 +1,5 @@
 import { files } from '@platform/files';
-import { button, control, openScreen, radio, see, seeNo, server } from '@src/testing';
+import { button, control, failLater, openScreen, radio, see, seeNo, server } from '@src/testing';
 import { dayAndTime } from '@src/util/dates';
 import { throwError } from 'rxjs';
 import { afterEach, expect, test, vi } from 'vitest';
@@ -25,13 +25,17 @@ test('is always on until the user chooses another mode', async () => {
   await app.expectTelemetry({ subtype: 'data-sync-type-clicked', values: { dataSyncType: 'OVER_WIFI' } });
 });
 
-test('a mode that was not stored does not stay chosen', async () => {
-  const app = await openWithModeOff();
-  vi.spyOn(app.sdk.telemetryService.autoSync, 'setSyncMode').mockReturnValue(throwError(() => new Error('Closed')));
-  await radio('Always on').click();
-  await app.expectToast('Something went wrong. Please try again.');
-  await expect.element(radio('Off')).toBeChecked();
-});
+test.each([[['Always on']], [['Always on', 'Over Wi-Fi']]])(
+  'what was not stored does not stay chosen: %s',
+  async (modes) => {
+    const app = await openWithModeOff();
+    const fail = failLater(app.sdk.telemetryService.autoSync, 'setSyncMode');
+    for (const mode of modes) await radio(mode).click();
+    fail();
+    await expect.poll(() => app.toasts).toEqual(modes.map(() => 'Something went wrong. Please try again.'));
+    await expect.element(radio('Off')).toBeChecked();
+  },
+);
 
 test('"sync now" uploads whatever the mode, and only a success shows as the last sync', async () => {
   const app = await openWithModeOff();

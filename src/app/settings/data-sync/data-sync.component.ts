@@ -15,6 +15,7 @@ import { SharingService } from '@src/services/sharing.service';
 import { ToastService } from '@src/services/toast.service';
 import { backWithTelemetry } from '@src/util/back-with-telemetry';
 import { dayAndTime } from '@src/util/dates';
+import { newestOnly } from '@src/util/newest-only';
 import { nextPaint } from '@src/util/next-paint';
 import { oneAtATime } from '@src/util/one-at-a-time';
 import { screenTelemetry } from '@src/util/screen-telemetry';
@@ -40,6 +41,7 @@ export class DataSyncComponent {
   private readonly sharing = inject(SharingService);
   private readonly telemetry = screenTelemetry(PageId.SETTINGS_DATASYNC, Environment.SETTINGS);
   private readonly isShown = whileShown(() => this.header.showHeaderWithBackButton());
+  private readonly beginChoice = newestOnly();
 
   protected readonly OPTIONS = [
     { value: OFF, label: 'OFF' },
@@ -59,7 +61,7 @@ export class DataSyncComponent {
   }
 
   protected async onSelected(mode: string): Promise<void> {
-    const before = this.dataSyncType();
+    const isOutdated = this.beginChoice();
     this.dataSyncType.set(mode);
     this.telemetry.touched(InteractSubtype.DATA_SYNC_TYPE, { values: { dataSyncType: mode } });
     try {
@@ -67,10 +69,10 @@ export class DataSyncComponent {
     } catch (error) {
       // Who has chosen "off" must not go on paying for data unawares.
       console.error('The sync mode was not stored', error);
+      this.toasts.showToast('SOMETHING_WENT_WRONG');
       // A choice that is taken back before the next drawing is no change for the binding, but the browser shows it already.
       await nextPaint();
-      this.dataSyncType.set(before);
-      this.toasts.showToast('SOMETHING_WENT_WRONG');
+      if (!isOutdated()) await this.init().catch(console.error);
     }
   }
 
