@@ -190,7 +190,10 @@ export async function takeOut(
     return failures;
   } catch (error) {
     const { IMPORT_FAILED_DEVICE_MEMORY_FULL, IMPORT_FAILED_EXTRACT_VKAR } = ContentErrorCode;
-    throw new ContentPackageError(isOutOfRoom(error) ? IMPORT_FAILED_DEVICE_MEMORY_FULL : IMPORT_FAILED_EXTRACT_VKAR, error);
+    throw new ContentPackageError(
+      isOutOfRoom(error) ? IMPORT_FAILED_DEVICE_MEMORY_FULL : IMPORT_FAILED_EXTRACT_VKAR,
+      error,
+    );
   }
 }
 

@@ -62,7 +62,7 @@ test('"sync now" uploads whatever the mode, and only a success shows as the last
   expect(server.requests(UPLOAD)).toHaveLength(uploads);
 });
 
-test('shares what was not uploaded, and keeps only the last archive', async () => {
+test('shares what was not uploaded, and keeps no archive', async () => {
   await openWithModeOff();
   for (let turn = 0; turn < 2; turn++) {
     await button('Share usage data').click();
@@ -72,7 +72,7 @@ test('shares what was not uploaded, and keeps only the last archive', async () =
   expect(server.requests(UPLOAD)).toEqual([]);
   const names = async (folder: string) => (await files.readEntries(folder)).map(({ name }) => name).join();
   expect(await names(files.externalCacheDirectory)).not.toContain('.zip');
-  expect(await names(`${files.externalCacheDirectory}outbox`)).toMatch(/^[^,]+\.zip$/);
+  await expect.poll(() => names(`${files.externalCacheDirectory}outbox`).catch(() => 'gone')).toBe('gone');
 });
 
 test('tells an upload that has left nothing to share from a failure', async () => {
