@@ -91,7 +91,8 @@ test('at a standard OpenID Connect server a user is refused, signs in, stays sig
   const portal = await context.newPage();
   await portal.goto((await signInPage).url());
   await signIn(portal, await platform.newAccount('arjun.verma'));
-  await portal.waitForURL(/oauth2callback/, { waitUntil: 'commit' });
+  // Chromium may never close a page that is still loading.
+  await portal.waitForURL(/oauth2callback/);
   await portal.close();
   await app.settings.button('OKAY').click();
   await app.settings.button('BACK').click();
