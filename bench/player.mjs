@@ -112,10 +112,11 @@ async function memoryOfPaging(browser, url, player, pages) {
   await run(page, await script(player));
   const pressure = await browser.newCDPSession(page);
   const session = await browser.browser().newBrowserCDPSession();
-  const { processInfo } = await session.send('SystemInfo.getProcessInfo');
-  const renderers = processInfo.filter(({ type }) => type === 'renderer');
+  const readRenderers = async () =>
+    (await session.send('SystemInfo.getProcessInfo')).processInfo.filter(({ type }) => type === 'renderer');
+  const renderers = await readRenderers();
+  const peaks = new Map();
   const frame = page.frames()[1];
-  let peak = 0;
   for (let number = 2; number <= pages; number++) {
     await frame.evaluate(async (number) => {
       document.getElementById('nav-next').click();
@@ -124,10 +125,14 @@ async function memoryOfPaging(browser, url, player, pages) {
       while (!document.querySelector(drawn));
     }, number);
     await pressure.send('Memory.simulatePressureNotification', { level: 'critical' });
-    peak = Math.max(peak, ...renderers.map(({ id }) => memoryOf(id)));
+    for (const { id } of renderers) peaks.set(id, Math.max(peaks.get(id) ?? 0, memoryOf(id)));
   }
+  // Pages of other measurements may still have theirs, but only this one has worked.
+  const before = new Map(renderers.map(({ id, cpuTime }) => [id, cpuTime]));
+  const workOf = ({ id, cpuTime }) => cpuTime - before.get(id);
+  const [{ id }] = (await readRenderers()).filter(({ id }) => peaks.has(id)).sort((a, b) => workOf(b) - workOf(a));
   await page.close();
-  return peak;
+  return peaks.get(id);
 }
 
 /** Without the browser's own program, but with what is shared with its other processes: canvases lie there. */
