@@ -22,7 +22,9 @@ test('a guest signs in, out and in again, and meets the login form each time', a
 
   // The next user must not get where she has gone back from.
   await app.profile.edit('PROFILE_DETAILS_TITLE');
-  await app.profile.select('CLASS').waitFor();
+  await expect(app.profile.select('CLASS')).toBeEnabled();
+  // The key would only close it.
+  await expect(page.locator('ion-loading')).toHaveCount(0);
   await page.keyboard.press('Escape');
   await app.profile.shown();
 
