@@ -1,3 +1,4 @@
+import { pathInAddress } from '@platform/files/address';
 import { useEffect, useRef } from 'preact/hooks';
 import { muted } from '../../core/state';
 import { AppLables, tellError } from '../../core/texts';
@@ -24,7 +25,7 @@ interface Props {
 }
 
 function LinkedFile({ address, signal, onClose }: Props) {
-  const name = decodeURIComponent(address.slice(address.lastIndexOf('/') + 1));
+  const name = pathInAddress(address.slice(address.lastIndexOf('/') + 1));
   const fail = (message: string) => {
     onClose();
     showToaster('error', tellError(message));
