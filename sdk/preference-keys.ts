@@ -23,6 +23,7 @@ export const ContentKeys = {
   KEY_LAST_MODIFIED: 'last_modified',
   UPDATE_CONTENT_STATE: 'update_content_state',
   COURSE_CONTEXT: 'quorvelcontent_context',
+  KEY_ENDED_PLAYS: 'ended_plays',
 } as const;
 export const StorageKeys = {
   KEY_STORAGE_DESTINATION: 'storage_destination',

@@ -50,10 +50,9 @@ export function announceReady(): void {
   window.parent.postMessage('renderer:player:ready' satisfies PlayerReadyMessage, location.origin);
 }
 
-/** Delivered at once: a posted message would be lost with a frame that is closing. */
+/** Arrives when the events that were raised before it have. */
 export function announceScore(): void {
-  const data: SubmitScoreMessage = 'renderer:question:submitscore';
-  window.dispatchEvent(new MessageEvent('message', { data, source: window, origin: location.origin }));
+  window.postMessage('renderer:question:submitscore' satisfies SubmitScoreMessage, location.origin);
 }
 
 /** Tells when the app says that it goes to the background. */

@@ -144,13 +144,12 @@ describe('answers', () => {
     expect(app.page.org.drovan.service.content.getTelemetryEvents().assess).toMatchObject({
       q1: { edata: { score: 1 } },
     });
-    await expect.poll(() => app.messages).toEqual([SUBMIT]);
-    app.frame.remove();
-    expect(app.messages).toEqual([SUBMIT]);
+    app.window.postMessage('later');
+    await expect.poll(() => app.messages).toEqual([SUBMIT, 'later']);
   });
 
   it.each([
-    ['finished and left at once', true, true, [SUBMIT]],
+    ['finished', true, true, [SUBMIT]],
     ['broken off', true, false, []],
     ['finished without a question', false, true, []],
   ])('of a content that is %s', async (_, isAnswered, isFinished, messages) => {
@@ -158,8 +157,9 @@ describe('answers', () => {
     if (isAnswered) answer(app.page, 'q1', 1);
     if (isFinished) app.dispatch('renderer:content:end');
     app.page.exitApp();
-    app.frame.remove();
-    expect(app.messages).toEqual(messages);
+    app.window.postMessage('later');
+    await expect.poll(() => app.messages).toContain('later');
+    expect(app.messages).toEqual([...messages, 'later']);
   });
 });
 

@@ -1,13 +1,13 @@
 import type { Repeated, Statement } from './protocol';
 import { SqlStatements } from './statements';
 import type { Database, Transaction, VersionChange } from './types';
-import { ask } from './worker-client';
+import { ask, isWorking } from './worker-client';
 
 export * from './types';
 
 /** Lets one transaction run at a time: what others ask for meanwhile waits, and is then done in the order of asking. */
 class Turns {
-  private taken = false;
+  taken = false;
   private readonly waiting: (() => void)[] = [];
 
   run<T>(call: () => Promise<T>): Promise<T> {
@@ -73,6 +73,14 @@ class AppDatabase extends SqlStatements implements Database {
       }
       return new OpenTransaction(this.turns);
     });
+  }
+
+  async rest(): Promise<void> {
+    while (this.turns.taken || isWorking()) {
+      await this.execute('SELECT 1');
+      // Whoever was answered before may ask again.
+      await new Promise((resolve) => setTimeout(resolve));
+    }
   }
 
   copyDatabase(path: string): Promise<void> {

@@ -45,6 +45,8 @@ export interface Database extends Statements {
    */
   init(name: string, version: number, change: (event: VersionChange) => Promise<void>): Promise<void>;
   beginTransaction(): Promise<Transaction>;
+  /** Resolves when nothing is under way, nor a transaction open. */
+  rest(): Promise<void>;
   /** Writes a consistent copy of the whole database to a path of the device's files. */
   copyDatabase(path: string): Promise<void>;
   /**

@@ -21,6 +21,8 @@ export function ask<T>(call: Call): Promise<T> {
   });
 }
 
+export const isWorking = (): boolean => waiting.size > 0;
+
 function send() {
   if (!outbox.length) return;
   const requests = outbox;

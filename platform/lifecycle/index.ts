@@ -1,8 +1,11 @@
+import { database } from '../database';
 import { loadDevice } from '../device';
 import { hasBroughtAction } from '../splash';
 
 /** Set for the one load of the page that tells that the app was closed. */
 const CLOSED = 'app-closed';
+/** Whoever wants to go waits no longer for a busy database. */
+const TIME_TO_STORE = 30_000;
 
 /** Why this page has no app to show: another one has it, and may have got the link or file of this one too, or it was closed. */
 export type Absence = 'open elsewhere' | 'opened elsewhere' | 'closed';
@@ -79,13 +82,16 @@ export function onInstalled(listener: () => void): () => void {
   return () => window.removeEventListener('appinstalled', listener);
 }
 
-/** Closes the app a moment later, so that what was just said can still be stored. */
-export function exitApp(): void {
-  setTimeout(() => {
-    window.close();
-    if (window.closed) return;
-    // Browsers only close windows that a page has opened. Loading the page anew ends the app and frees its data.
-    sessionStorage.setItem(CLOSED, 'true');
-    location.replace(document.baseURI);
-  }, 200);
+const pause = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
+
+/** Closes the app when what was said before is stored, which can take long on a busy phone. */
+export async function exitApp(): Promise<void> {
+  // What was just said is still on its way to the database.
+  await pause(200);
+  await Promise.race([database.rest(), pause(TIME_TO_STORE)]).catch(() => undefined);
+  window.close();
+  if (window.closed) return;
+  // Browsers only close windows that a page has opened. Loading the page anew ends the app and frees its data.
+  sessionStorage.setItem(CLOSED, 'true');
+  location.replace(document.baseURI);
 }

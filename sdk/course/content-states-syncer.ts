@@ -21,6 +21,8 @@ const keyOf = ({ userId, courseId, contentId, batchId }: Update) =>
 /** The updates of content states that the server hasn't accepted yet. They are sent one request after the other. */
 export class ContentStatesSyncer {
   private readonly inTurn = serialQueue();
+  /** Not with the requests, which can take long. */
+  private readonly addInTurn = serialQueue();
 
   /** Sends what is waiting for the user who is signed in. Fails only when the queue can't be read. */
   readonly sendAll = singleFlight(() =>
@@ -47,9 +49,12 @@ export class ContentStatesSyncer {
   }
 
   /** Queues an update in the place of an earlier one of its content and batch, unless that one was further. */
-  async add(update: Update): Promise<void> {
-    const queued = await this.queued(update);
-    if ((queued?.status ?? 0) <= (update.status ?? 0)) await this.store.setValue(keyOf(update), JSON.stringify(update));
+  add(update: Update): Promise<void> {
+    return this.addInTurn(async () => {
+      const queued = await this.queued(update);
+      if ((queued?.status ?? 0) > (update.status ?? 0)) return;
+      await this.store.setValue(keyOf(update), JSON.stringify(update));
+    });
   }
 
   /** Tries to deliver one queued update. Answers whether it still waits, as what isn't accepted does. Never fails. */

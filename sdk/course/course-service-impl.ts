@@ -169,6 +169,8 @@ export class CourseServiceImpl implements CourseService {
 
   sendUnsent(userId: string): Observable<UnsentLesson[]> {
     return defer(async () => {
+      // The limit is for the line: a busy database answers first.
+      if (!(await this.unsentOf(userId)).length) return [];
       await soon(this.sendAndFollow(userId), TIME_TO_SEND);
       return this.unsentOf(userId);
     });

@@ -95,9 +95,10 @@ export class SyncAssessmentEventsHandler {
         return [JSON.stringify(event), event.ets, userId, contentId, courseId, batchId];
       }),
     );
+    // They may be here already: the app can be closed before it has noted that.
     await this.db.executeMany(
       `INSERT INTO ${table} (assessment_event, created_at, user_id, content_id, course_id, batch_id)
-        VALUES (?, ?, ?, ?, ?, ?)`,
+        SELECT ?1, ?2, ?3, ?4, ?5, ?6 WHERE NOT EXISTS (SELECT 1 FROM ${table} WHERE assessment_event = ?1)`,
       rows,
     );
     if (rows.length) this.backOff.endPause();

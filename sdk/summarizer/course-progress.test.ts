@@ -1,4 +1,4 @@
-import { type Observable, of, Subject, throwError } from 'rxjs';
+import { type Observable, of, throwError } from 'rxjs';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { MemoryPreferences } from '../api/testing/memory-preferences';
 import { MimeType } from '../content/types';
@@ -6,25 +6,33 @@ import type { CourseContext, UpdateContentStateRequest } from '../course/types';
 import { ContentKeys } from '../preference-keys';
 import type { QuorvelTelemetry } from '../telemetry/types';
 import { CourseProgress } from './course-progress';
+import { EndedPlays } from './ended-plays';
 
 const COURSE = { userId: 'u', courseId: 'c', batchId: 'b', batchStatus: 1 };
 const QUIZ = { mimeType: MimeType.VKML, contentType: 'SelfAssess' };
-const answer = { context: { cdata: [{ type: 'AttemptId' }] } } as QuorvelTelemetry.Telemetry;
-const ending = (summary: unknown) => ({ edata: { summary } }) as unknown as QuorvelTelemetry.Telemetry;
+const answer = (id: string) =>
+  ({
+    eid: 'ASSESS',
+    context: { cdata: [{ type: 'AttemptId' }] },
+    edata: { id },
+  }) as unknown as QuorvelTelemetry.Telemetry;
+const ending = (summary: unknown) => ({ eid: 'END', edata: { summary } }) as unknown as QuorvelTelemetry.Telemetry;
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => vi.useRealTimers());
 
 function setUp({ context = COURSE as CourseContext, status = 0, content = {} }) {
-  const [updates, captured, stopped$] = [[] as string[], [] as unknown[], new Subject<void>()];
+  const [updates, submitted] = [[] as string[], [] as unknown[]];
+  let captured: unknown[] = [];
   const preferences = new MemoryPreferences();
   preferences.putString(ContentKeys.COURSE_CONTEXT, JSON.stringify(context)).subscribe();
   const courses = {
     getContentState: () => of({ contentList: [{ contentId: 'a', status }] }),
     updateContentState: (u: UpdateContentStateRequest) => of(updates.push(`${u.contentId} ${u.status} ${u.progress}`)),
-    captureAssessmentEvent: (capture: unknown) => captured.push(capture),
-    hasCapturedAssessmentEvent: () => captured.length > 0,
-    resetCapturedAssessmentEvents: () => captured.splice(0),
+    getKnownContentState: () => of({ contentList: [{ contentId: 'a', status }] }),
+    captureAssessmentEvent: ({ event }: { event: QuorvelTelemetry.Telemetry }) => captured.push(event.edata['id']),
+    resetCapturedAssessmentEvents: () => (captured = []),
+    syncAssessmentEvents: () => of(submitted.push(...captured.splice(0))),
   };
   const contents = {
     getContentDetails: (): Observable<object> =>
@@ -35,7 +43,7 @@ function setUp({ context = COURSE as CourseContext, status = 0, content = {} }) 
     contents as never,
     preferences,
     { emit() {} } as never,
-    stopped$,
+    new EndedPlays(preferences),
   );
   let lastRead: string | undefined;
   const settle = async () => {
@@ -44,7 +52,7 @@ function setUp({ context = COURSE as CourseContext, status = 0, content = {} }) 
     await vi.runAllTimersAsync();
     return { updates, lastRead: lastRead || undefined };
   };
-  return { progress, captured, contents, stopped$, settle };
+  return { progress, courses, submitted, contents, settle };
 }
 
 test.each([
@@ -57,7 +65,7 @@ test.each([
   [MimeType.HTML, undefined, false],
 ])('the end of %s with the summary %j completes it: %s', async (mimeType, summary, isDone) => {
   const { progress, settle } = setUp({ content: { mimeType } });
-  void progress.end('a', ending(summary));
+  void progress.end('a', [ending(summary)]);
   expect((await settle()).updates).toEqual(isDone ? ['a 2 100'] : []);
 });
 
@@ -71,65 +79,42 @@ test.each([
 ])('playing %s', async (_, options, updates, lastRead) => {
   const { progress, settle } = setUp(options);
   await progress.start('a');
-  void progress.end('a', ending([{ progress: 100 }]));
+  void progress.end('a', [ending([{ progress: 100 }])]);
   expect(await settle()).toEqual({ updates, lastRead });
 });
 
 test.each([
-  { isSubmitted: true, goesOn: false },
-  { isSubmitted: false, goesOn: false },
-  { isSubmitted: true, goesOn: true },
-  { isSubmitted: false, goesOn: true },
-])('a quiz is complete once submitted, and the next one keeps its answers: %o', async ({ isSubmitted, goesOn }) => {
-  const { progress, captured, settle } = setUp({ status: 1, content: QUIZ });
+  ['finished', 100, ['q1', 'q2'], ['a 2 100', 'next 1 5']],
+  ['broken off', 99, [], ['next 1 5']],
+])('a quiz that was %s, with the next play at once', async (_, percent, answers, updates) => {
+  const { progress, courses, submitted, settle } = setUp({ status: 1, content: QUIZ });
   await progress.start('a');
-  await progress.answer('a', answer);
-  void progress.end('a', ending([{ progress: 100 }]));
-  await vi.advanceTimersByTimeAsync(1000);
-  if (isSubmitted) captured.splice(0);
-  if (goesOn) {
-    await progress.start('next');
-    await progress.answer('next', answer);
-  }
-  const { updates, lastRead } = await settle();
-  expect(updates.includes('a 2 100')).toBe(isSubmitted);
-  expect([captured.length, lastRead]).toEqual(goesOn ? [1, 'next'] : [0, 'a']);
+  void progress.end('a', [answer('q1'), answer('q2'), ending([{ progress: percent }])]);
+  void progress.start('next');
+  const { updates: sent, lastRead } = await settle();
+  expect([sent.sort(), lastRead]).toEqual([updates, 'next']);
+  expect(submitted).toEqual(answers);
+  // The player asks for it when the end page has come all the same, as after a stage that couldn't be shown.
+  courses.syncAssessmentEvents();
+  expect(submitted).toEqual(['q1', 'q2']);
 });
 
-test.each([
-  { other: 'above', isAbove: true },
-  { other: 'below', isAbove: false },
-])('a quiz keeps its answers when the lesson $other it is left', async ({ other, isAbove }) => {
-  const { progress, captured, settle } = setUp({ content: QUIZ });
-  if (!isAbove) await progress.start(other);
+test('what was broken off never goes with the answers of another play', async () => {
+  const { progress, submitted, settle } = setUp({ content: QUIZ });
   await progress.start('a');
-  await progress.answer('a', answer);
-  if (isAbove) await progress.start(other);
-  void progress.end(other, ending([{ progress: 50 }]));
+  await progress.start('above');
+  void progress.end('above', [answer('of above'), ending([{ progress: 50 }])]);
   await settle();
-  await progress.answer('a', answer);
-  void progress.end('a', ending([{ progress: 100 }]));
-  await vi.advanceTimersByTimeAsync(500);
-  expect(captured.splice(0)).toHaveLength(2);
+  void progress.end('a', [answer('q1'), ending([{ progress: 100 }])]);
   expect((await settle()).updates).toContain('a 2 100');
+  expect(submitted).toEqual(['q1']);
 });
 
 test('a film counts at once, also when the line went while it was played', async () => {
   const { progress, contents, settle } = setUp({ content: { mimeType: MimeType.VIDEO } });
   await progress.start('a');
   contents.getContentDetails = () => throwError(() => new Error('offline'));
-  await progress.end('a', ending([{ progress: 100 }]));
+  await progress.end('a', [ending([{ progress: 100 }])]);
   expect(vi.getTimerCount()).toBe(0);
   expect((await settle()).updates).toEqual(['a 1 5', 'a 2 100']);
-});
-
-test('a stopped SDK leaves no timer and completes nothing', async () => {
-  const { progress, stopped$, settle } = setUp({ content: QUIZ });
-  await progress.start('a');
-  await progress.answer('a', answer);
-  void progress.end('a', ending([{ progress: 100 }]));
-  await vi.advanceTimersByTimeAsync(1000);
-  stopped$.next();
-  expect(vi.getTimerCount()).toBe(0);
-  expect((await settle()).updates).toEqual(['a 1 5']);
 });

@@ -1,4 +1,4 @@
-import { defer, finalize, map, NEVER, type Observable, of, ReplaySubject, startWith } from 'rxjs';
+import { defer, map, NEVER, type Observable, of, startWith } from 'rxjs';
 import type { Statement } from '../content/get-contents-handler';
 import type { ContentService } from '../content/types';
 import type { CourseService } from '../course/types';
@@ -8,6 +8,7 @@ import type { SharedPreferences } from '../preferences/types';
 import type { ProfileService } from '../profile/types';
 import { type QuorvelTelemetry, TelemetryEventType } from '../telemetry/types';
 import { CourseProgress } from './course-progress';
+import { EndedPlays } from './ended-plays';
 import { LearnerResults } from './learner-results';
 import { Plays } from './plays';
 import { SummarizerHandler } from './summarizer-handler';
@@ -24,7 +25,6 @@ import type {
 } from './types';
 
 export class SummarizerServiceImpl implements SummarizerService {
-  private readonly stopped$ = new ReplaySubject<void>(1);
   private readonly plays: Plays;
   private readonly handler: SummaryTelemetryEventHandler;
 
@@ -36,19 +36,21 @@ export class SummarizerServiceImpl implements SummarizerService {
     preferences: SharedPreferences,
     profiles: ProfileService,
   ) {
-    const progress = new CourseProgress(courses, contents, preferences, eventsBus, this.stopped$);
+    const endedPlays = new EndedPlays(preferences);
+    const progress = new CourseProgress(courses, contents, preferences, eventsBus, endedPlays);
     this.plays = new Plays(db, (payload) => {
       const event = { type: ErrorEventType.RESULT_NOT_STORED, payload };
       eventsBus.emit({ namespace: EventNamespace.ERROR, event });
     });
-    this.handler = new SummaryTelemetryEventHandler(this.plays, progress, contents, profiles);
+    this.handler = new SummaryTelemetryEventHandler(this.plays, progress, endedPlays, contents, profiles);
   }
 
   onInit(): Observable<undefined> {
     return defer(() => {
       this.eventsBus.registerObserver({ namespace: EventNamespace.TELEMETRY, observer: this });
+      this.handler.finishLastSession().catch((error) => console.error('What was played last was not stored', error));
       return NEVER.pipe(startWith(undefined));
-    }).pipe(finalize(() => this.stopped$.next()));
+    });
   }
 
   onEvent({ type, payload }: EventsBusEvent): Observable<undefined> {

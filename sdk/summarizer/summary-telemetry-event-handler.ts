@@ -3,6 +3,7 @@ import { type ContentService, MarkerType } from '../content/types';
 import { ContentAccessStatus, type ProfileService } from '../profile/types';
 import type { ProducerData, QuorvelTelemetry } from '../telemetry/types';
 import type { CourseProgress } from './course-progress';
+import type { EndedPlays } from './ended-plays';
 import type { Plays } from './plays';
 
 type Telemetry = QuorvelTelemetry.Telemetry;
@@ -11,15 +12,21 @@ const CONTENT_PLAYER_PID = 'contentplayer';
 
 const isSame = (a: string, b: string) => a.toLowerCase() === b.toLowerCase();
 
+const learnerAndContent = ({ actor, object }: Telemetry) => [actor.id ?? '', object?.id ?? ''] as const;
+
 /** Nobody waits for the task, and its failure ends no other. */
 const startTask = (task: Promise<unknown>) =>
   void task.catch((error) => console.warn('An event of the player was not fully recorded', error));
 
 /** Turns the player's events into learning records: course progress, played contents and the reports' rows. */
 export class SummaryTelemetryEventHandler {
+  /** Those of each play that hasn't ended, by its content. */
+  private readonly answers = new Map<string, Telemetry[]>();
+
   constructor(
     private readonly plays: Plays,
     private readonly progress: CourseProgress,
+    private readonly endedPlays: EndedPlays,
     private readonly contents: ContentService,
     private readonly profiles: ProfileService,
   ) {}
@@ -45,21 +52,43 @@ export class SummaryTelemetryEventHandler {
     });
   }
 
+  /** Stores what the last session had no time for. */
+  async finishLastSession(): Promise<void> {
+    for (const { events, course } of await this.endedPlays.left()) {
+      const [uid, contentId] = learnerAndContent(events[0]);
+      if (course) {
+        startTask(this.progress.end(contentId, events, course));
+        continue;
+      }
+      this.plays.start(uid, contentId);
+      for (const answer of events.slice(0, -1)) startTask(this.plays.answer(uid, contentId, answer));
+      startTask(this.report(uid, contentId, events));
+    }
+  }
+
   private handlePlayerEvent(event: Telemetry): void {
-    const [uid, contentId] = [event.actor.id, event.object?.id];
+    const [uid, contentId] = learnerAndContent(event);
     if (!uid || !contentId) return;
+    const answers = this.answers.get(contentId) ?? [];
     switch (event.eid) {
       case 'START':
+        this.answers.set(contentId, []);
         this.plays.start(uid, contentId);
         startTask(this.progress.start(contentId));
         return startTask(this.markContentAsPlayed(uid, contentId));
       case 'ASSESS':
-        startTask(this.progress.answer(contentId, event));
+        this.answers.set(contentId, [...answers, event]);
         return startTask(this.plays.answer(uid, contentId, event));
       case 'END':
-        startTask(this.plays.end(uid, contentId, event));
-        return startTask(this.progress.end(contentId, event));
+        this.answers.delete(contentId);
+        startTask(this.report(uid, contentId, [...answers, event]));
+        return startTask(this.progress.end(contentId, [...answers, event]));
     }
+  }
+
+  /** `events`: the answers of a play and its end. */
+  private report(uid: string, contentId: string, events: Telemetry[]): Promise<void> {
+    return this.endedPlays.noteUntil(this.plays.end(uid, contentId, events.at(-1)!), { events });
   }
 
   private async markContentAsPlayed(uid: string, contentId: string): Promise<void> {

@@ -18,8 +18,6 @@ export class CanvasPlayerService {
   private readonly events = inject(Events);
   private readonly http = inject(HttpClient);
 
-  private readonly storing = new Set<Promise<unknown>>();
-
   private readonly actions: PlayerActions = {
     getCurrentUser: () => activeProfile(this.profiles),
     getAllUserProfile: (request) => firstValueFrom(this.profiles.getAllProfiles(request)),
@@ -49,11 +47,6 @@ export class CanvasPlayerService {
     Object.assign(window, { handleAction });
   }
 
-  /** Resolves when the SDK has taken in all the events that the player has sent so far. */
-  async whenTelemetryStored(): Promise<void> {
-    await Promise.all(this.storing);
-  }
-
   /** The lesson document in the markup file at an address. */
   async xmlToJSon(path: string): Promise<object> {
     try {
@@ -78,9 +71,8 @@ export class CanvasPlayerService {
   }
 
   private store(event: string): void {
-    const stored: Promise<unknown> = firstValueFrom(this.telemetry.saveTelemetry(event))
-      .catch((error) => console.error('An event of the player was not stored', error))
-      .finally(() => this.storing.delete(stored));
-    this.storing.add(stored);
+    firstValueFrom(this.telemetry.saveTelemetry(event)).catch((error) =>
+      console.error('An event of the player was not stored', error),
+    );
   }
 }

@@ -10,6 +10,7 @@ const telemetry = {
   generateBackClickedTelemetry: vi.fn(),
   generateEndTelemetry: vi.fn(),
 };
+const untilBack = (work: Promise<unknown>) => work;
 const ask = (isNavBack = false) => TestBed.inject(ExitPopupService).ask('library', 'home', isNavBack);
 const clicks = () => telemetry.generateInteractTelemetry.mock.calls.map(([, subtype]) => subtype);
 const shown = () =>
@@ -29,7 +30,7 @@ beforeEach(() => {
     providers: [
       provideTranslateService(),
       { provide: TelemetryGeneratorService, useValue: telemetry },
-      { provide: LoaderService, useValue: { untilBack: (work: Promise<unknown>) => work } },
+      { provide: LoaderService, useValue: { untilBack, withLoader: untilBack } },
     ],
   });
 });

@@ -3,6 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { exitApp } from '@platform/lifecycle';
 import { type Environment, InteractSubtype, InteractType, type PageId } from '@src/app/constants';
 import type { TextKey } from '@src/texts';
+import { LoaderService } from './loader.service';
 import { PopoverService, type Shown } from './popover.service';
 import { TelemetryGeneratorService } from './telemetry-generator.service';
 
@@ -11,6 +12,7 @@ type Answer = { isLeftButtonClicked: boolean | null } | undefined;
 /** Asks whether to leave the app. */
 @Injectable({ providedIn: 'root' })
 export class ExitPopupService {
+  private readonly loaders = inject(LoaderService);
   private readonly popovers = inject(PopoverService);
   private readonly translate = inject(TranslateService);
   private readonly telemetry = inject(TelemetryGeneratorService);
@@ -28,7 +30,7 @@ export class ExitPopupService {
     const subtype = answer?.isLeftButtonClicked ? InteractSubtype.YES_CLICKED : InteractSubtype.NO_CLICKED;
     this.telemetry.generateInteractTelemetry(InteractType.TOUCH, subtype, environment, pageId);
     if (answer?.isLeftButtonClicked) {
-      exitApp();
+      void this.loaders.withLoader(exitApp());
       this.telemetry.generateEndTelemetry('app', '', '', environment);
     }
     // A tap beside the question is no step back.

@@ -4,11 +4,13 @@ import { onKeyboardHeight } from '@platform/keyboard';
 import { exitApp } from '@platform/lifecycle';
 import type { NativeBridge } from '@platform/player/types';
 import { openRecording, removeRecording } from '@platform/recorder';
+import { LoaderService } from '@src/services/loader.service';
 import { ToastService } from '@src/services/toast.service';
 import { openLink } from '@src/util/open-address';
 
 /** What the player may use of the phone. Call it while the player screen is created. */
 export function createNativeBridge(): NativeBridge {
+  const loaders = inject(LoaderService);
   const toasts = inject(ToastService);
   return {
     showToast: (message) => toasts.showToast(message),
@@ -18,6 +20,6 @@ export function createNativeBridge(): NativeBridge {
     openRecording,
     removeFile: removeRecording,
     onKeyboardHeight,
-    exitApp,
+    exitApp: () => void loaders.withLoader(exitApp()),
   };
 }

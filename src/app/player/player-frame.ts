@@ -104,7 +104,6 @@ export class PlayerFrame {
   private start(): void {
     const { page, play } = this;
     if (!page) return;
-    // It stays until the page goes, which hands in a score that was still due.
     page.addEventListener('message', ({ data, source }) => source === page && data === SUBMIT_SCORE && play.onScore());
     page.nativeBridge = play.nativeBridge;
     page.initializePreview(play.config);

@@ -346,20 +346,14 @@ describe('a link that comes meanwhile', () => {
   });
 });
 
-it('sends a score once the last answer is stored, and only when the player itself says so', async () => {
+it('sends the answers when the player asks for it, and only the player itself', async () => {
   const app = await playing({ isCourse: true });
   const sync = vi.spyOn(app.sdk.courseService, 'syncAssessmentEvents').mockReturnValue(of(undefined));
   const player = frames()[0].contentWindow!;
-  const announce = async (source: Window) => {
+  const announce = (source: Window) =>
     player.dispatchEvent(new MessageEvent('message', { data: 'renderer:question:submitscore', source }));
-    await host.handleAction('getCurrentUser');
-  };
-  await announce(window);
-  const stored = new Subject<boolean>();
-  vi.spyOn(app.sdk.telemetryService, 'saveTelemetry').mockReturnValueOnce(stored);
-  host.handleAction('send', ['{"eid":"ASSESS"}']);
-  await announce(player);
+  announce(window);
   expect(sync).not.toHaveBeenCalled();
-  stored.next(true);
-  await expect.poll(() => sync).toHaveBeenCalledOnce();
+  announce(player);
+  expect(sync).toHaveBeenCalledOnce();
 });

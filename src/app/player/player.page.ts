@@ -175,7 +175,7 @@ export class PlayerPage {
       nativeBridge: this.nativeBridge,
       onStarted: () => this.isLoading.set(false),
       onFailed: () => this.giveUp(),
-      onScore: () => void this.submitScore(),
+      onScore: () => void firstValueFrom(this.courses.syncAssessmentEvents()),
     });
     this.play = { frame, visit, returnToCourse: this.courseContext.keep(), content: config.metadata };
   }
@@ -256,14 +256,6 @@ export class PlayerPage {
     const closing = setTimeout(() => void this.closeIframe(content), NEXT_CONTENT_DELAY);
     visit.add(() => clearTimeout(closing));
     this.events.publish(EventTopics.NEXT_CONTENT, { content, course: this.navParams.course });
-  }
-
-  private async submitScore(): Promise<void> {
-    // The last answer may still be on its way into the SDK.
-    await this.canvasPlayer.whenTelemetryStored();
-    await firstValueFrom(this.courses.syncAssessmentEvents()).catch((error) =>
-      console.error('The answers were not sent to the course', error),
-    );
   }
 }
 
