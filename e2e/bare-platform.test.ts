@@ -44,13 +44,10 @@ test.describe('a platform that leaves out what it may leave out', () => {
     await app.shell.openTab('Profile');
     await signInCard.signIn(await signInCard.newAccount('farida.khan'));
     await app.termsScreen.accept();
-    await profile.shown();
-    await expect(profile.button('ADD_PHONE')).toBeVisible();
-
-    await app.start();
     await districtScreen.chooseState('Moti Islands');
     await districtScreen.button('NOT_NOW').click();
     await profile.open();
+    await expect(profile.button('ADD_PHONE')).toBeVisible();
     await profile.edit('PROFILE_DETAILS_TITLE');
     await profile.choose('BOARD', 'Vasantpur State Board');
     await profile.choose('MEDIUM', 'English');

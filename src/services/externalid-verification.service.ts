@@ -41,8 +41,9 @@ export class ExternalIdVerificationService {
       this.appGlobal.isSignInOnboardingCompleted.set(true);
       if (await this.checkQuizContent()) return;
       if (!this.network.networkInfo().isNetworkAvailable) return;
-      await ask?.().catch((error) => logFailure('The teacher id was not asked for', error, 'warn'));
+      // First: its loader would lie over the question.
       await this.checkJoinTraining();
+      await ask?.().catch((error) => logFailure('The teacher id was not asked for', error, 'warn'));
     } catch (error) {
       console.error('What waited for the sign-in was not resumed', error);
     }

@@ -149,10 +149,8 @@ export class LocalCourseService {
     const batch = await this.read<CourseBatch>(PreferenceKey.BATCH_DETAIL_KEY);
     const course = await this.read<ContentData>(PreferenceKey.COURSE_DATA_KEY);
     if (!batch || !course) return;
-    if (session && course['createdBy'] !== session.userToken) {
-      void this.enrollBatchAfterlogin(session.userToken, batch, course);
-      return;
-    }
+    if (session && course['createdBy'] !== session.userToken)
+      return this.enrollBatchAfterlogin(session.userToken, batch, course);
     await this.forget(PreferenceKey.BATCH_DETAIL_KEY);
     this.events.publish('return_course');
   }

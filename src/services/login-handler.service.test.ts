@@ -198,8 +198,10 @@ describe('a sign-in', () => {
     await signIn(app, { keepPending: 'enrolment' });
     if (name === 'farida.khan') {
       await control('checkbox').click();
-      expect(enrolments).toEqual([]);
       await button('Continue').click();
+      await app.expectRoute(RouterLinks.DISTRICT_MAPPING);
+      expect(enrolments).toEqual([]);
+      await button('Submit').click();
     }
     await expect.poll(() => enrolments).toEqual([{ batchId: 'ganit-khel-now', courseId: 'ganit-khel' }]);
   });

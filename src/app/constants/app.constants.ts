@@ -285,7 +285,3 @@ export const appLanguages: readonly AppLanguage[] = [
   { label: 'తెలుగు', code: 'te', isApplied: false, name: 'Telugu' },
   { label: 'اردو', code: 'ur', isApplied: false, name: 'Urdu' },
 ];
-
-/** Phones have stored these names as earlier versions spelt them. */
-const RESPELT: Record<string, string> = { অসমিয়া: 'অসমীয়া' };
-export const languageName = (stored: string): string => RESPELT[stored] ?? stored;

@@ -144,6 +144,18 @@ describe('a new number or address', () => {
     await seeNo(control('dialog'));
   });
 
+  test('can be sent its password again until that has worked once', async () => {
+    const app = await askForOtp();
+    const resend = button('Send the OTP again');
+    const mend = server.fail('/api/otp/v1/generate');
+    await resend.click();
+    await app.expectToast(WENT_WRONG);
+    mend();
+    await resend.click();
+    await app.expectToast('The OTP has been sent again');
+    await expect.element(resend).toBeDisabled();
+  });
+
   test.each([
     [{ result: { response: 'FAILED' } }, 200],
     [{ params: { err: 'OTP_VERIFICATION_FAILED' }, result: { remainingAttempt: 0 } }, 400],

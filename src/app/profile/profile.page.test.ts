@@ -51,6 +51,15 @@ test('a teacher of the state sees her roles, school, badges, trainings and contr
   await app.expectTelemetry({ pageId: 'profile', subtype: 'active-downloads-clicked' });
 });
 
+test('nothing stands on the page until the record is there', async () => {
+  const release = server.hold('/api/user/v2/read');
+  await openScreen(PROFILE_TAB, { user });
+  await see(control('dialog', 'Loading'));
+  expect(document.querySelector('app-profile ion-content')!.textContent.trim()).toBe('');
+  release();
+  await see(heading('Anita Rao'));
+});
+
 test.each([
   ['Every Child Can Learn', RouterLinks.ENROLLED_COURSE_DETAILS, 'inclusive'],
   ['My World Around Me', RouterLinks.COLLECTION_DETAIL_QRX, 'evs3'],

@@ -11,6 +11,7 @@ import { LogoutHandlerService } from './logout-handler.service';
 import { TncUpdateHandlerService } from './tnc-update-handler.service';
 
 const ACCEPT = '/api/user/v1/tnc/accept';
+const ENROL = '/api/course/v1/enrol';
 const INVITATION = 'Are you a teacher of a state school?';
 const agreement = control('checkbox', 'I have read the terms of use and accept them');
 
@@ -44,6 +45,23 @@ describe('at a start', () => {
     await button('Submit').click();
     await see(INVITATION);
     await app.expectRoute(RouterLinks.TABS);
+  });
+
+  test('a waiting course is joined before the teacher id is asked for: its loader would lie over the question', async () => {
+    const preferences = {
+      batch_detail: JSON.stringify({ id: 'ganit-khel-now', courseId: 'ganit-khel', status: 1 }),
+      course_data: JSON.stringify({ identifier: 'ganit-khel' }),
+    };
+    const release = server.hold(ENROL);
+    const app = await openScreen(RouterLinks.TABS, { user: 'sunita.patil', preferences, arrange: pastTerms });
+    await button('Submit').click();
+    await expect.poll(() => server.requests(ENROL)).toHaveLength(1);
+    await see(control('dialog', 'Loading'));
+    await seeNo(INVITATION);
+    release();
+    await app.expectToast('You have joined the course');
+    await see(INVITATION);
+    await seeNo(control('dialog', 'Loading'));
   });
 
   test('nothing stands in the way without a connection', async () => {
@@ -87,6 +105,12 @@ describe('new terms', () => {
       { subtype: 'acceptance_checkbox_clicked', pageId, values: { isChecked: true } },
       { subtype: 'continue-clicked', pageId },
     );
+  });
+
+  test('lead a teacher without a class on to her district', async () => {
+    const app = await openScreen(RouterLinks.TABS, { user: 'farida.khan' });
+    await accept();
+    await app.expectRoute(RouterLinks.DISTRICT_MAPPING, { isShowBackButton: false });
   });
 
   test('can be accepted at their own address', async () => {

@@ -69,8 +69,8 @@ export class TncUpdateHandlerService {
 
   private async stepAfterTerms(userId: string): Promise<Step> {
     const user = await serverProfile(this.profiles, userId, CachedItemRequestSourceFrom.SERVER);
-    const hasCategories = await this.takeCategories(user, await activeProfile(this.profiles));
-    return hasCategories ? this.checkDistrictMapping(user) : 'nothing';
+    await this.takeCategories(user, await activeProfile(this.profiles));
+    return this.checkDistrictMapping(user);
   }
 
   private async takeCategories(user: ServerProfile, profile: Profile): Promise<boolean> {

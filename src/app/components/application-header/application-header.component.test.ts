@@ -166,12 +166,11 @@ describe('the side menu', () => {
   const heading = () => [all('.app-name')[0]!.textContent, all('.img-container')[0]!.getAttribute('src')];
 
   it('shows a guest the app, and a signed-in user the own state and the way out', async () => {
-    preferences.values.set(PreferenceKey.SELECTED_LANGUAGE, 'Hindi');
     preferences.values.set(PreferenceKey.APP_NAME, 'State');
     preferences.values.set(PreferenceKey.APP_LOGO, 'assets/logo.png');
     await create({});
     await vi.waitFor(() => expect(heading()).toEqual(['Quorvel', 'assets/imgs/ic_launcher.png']));
-    expect(entries()).toEqual(['LANGUAGE Hindi', 'ABOUT_US', 'SETTINGS', 'HELP']);
+    expect(entries()).toEqual(['LANGUAGE English', 'ABOUT_US', 'SETTINGS', 'HELP']);
     expect(all('.side-menu-footer')[0]!.textContent).toBe('VERSION REAL_VERSION_NAME.VERSION_CODE');
 
     isSignedIn = true;
@@ -215,20 +214,25 @@ describe('the side menu', () => {
   it('follows a change of the language', async () => {
     await create({});
     await vi.waitFor(() => expect(setupLocalNotification).toHaveBeenCalledOnce());
-    preferences.values.set(PreferenceKey.SELECTED_LANGUAGE, 'Tamil');
     preferences.values.set(PreferenceKey.SELECTED_LANGUAGE_CODE, 'ta');
+    TestBed.inject(TranslateService).use('ta');
     const changed = (selectedLanguage: string) =>
       TestBed.inject(Events).publish('onAfterLanguageChange:update', { selectedLanguage });
     changed('');
     changed('ta');
-    await vi.waitFor(() => expect(entries()[0]).toBe('LANGUAGE Tamil'));
+    await vi.waitFor(() => expect(entries()[0]).toBe('LANGUAGE தமிழ்'));
     expect(setupLocalNotification.mock.calls.slice(1)).toEqual([['ta']]);
   });
 
-  it('writes the language as it is spelt now, however an earlier version has stored it', async () => {
-    preferences.values.set(PreferenceKey.SELECTED_LANGUAGE, 'অসমিয়া');
-    await create({});
-    const { label } = appLanguages.find(({ code }) => code === 'as')!;
-    await vi.waitFor(() => expect(entries()[0]).toBe(`LANGUAGE ${label}`));
-  });
+  // As an earlier version has spelt it, in English, and not yet.
+  it.each(['অসমিয়া', 'Assamese', ''])(
+    'writes the language as it is spelt now, though "%s" is stored',
+    async (stored) => {
+      preferences.values.set(PreferenceKey.SELECTED_LANGUAGE, stored);
+      TestBed.inject(TranslateService).use('as');
+      await create({});
+      const { label } = appLanguages.find(({ code }) => code === 'as')!;
+      await vi.waitFor(() => expect(entries()[0]).toBe(`LANGUAGE ${label}`));
+    },
+  );
 });

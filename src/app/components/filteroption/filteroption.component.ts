@@ -27,6 +27,7 @@ export class FilteroptionComponent {
 
   constructor() {
     this.overlay.onBack(() => this.overlay.dismiss());
+    void this.names.readOthers();
   }
 
   protected tick(name: string, apply: boolean): void {

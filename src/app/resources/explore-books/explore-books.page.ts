@@ -8,6 +8,7 @@ import { hideKeyboard, onKeyboard } from '@platform/keyboard';
 import type { CorrelationData } from '@sdk';
 import { readRecords } from '@sdk/content/read-record';
 import { logFailure } from '@sdk/util/log-failure';
+import { soon } from '@sdk/util/soon';
 import { FailureNoticeComponent } from '@src/app/components/failure-notice/failure-notice.component';
 import { KindPillsComponent, type MimeTypePill } from '@src/app/components/kind-pills/kind-pills.component';
 import { TextBookCardComponent } from '@src/app/components/text-book-card/text-book-card.component';
@@ -190,7 +191,11 @@ export class ExploreBooksPage {
 
   protected readonly openSortOptionsModal = oneAtATime(async () => {
     const component = import('../explore-books-sort/explore-books-sort.component').then(
-      ({ ExploreBooksSortComponent }) => ExploreBooksSortComponent,
+      async ({ ExploreBooksSortComponent }) => {
+        // The list of a select stays as it was opened.
+        await soon(this.names.readOthers());
+        return ExploreBooksSortComponent;
+      },
     );
     const { gradeList = [], ...choices } = this.sortChoices() ?? { boardList: [], mediumList: [] };
     // Classes are for who came with one.

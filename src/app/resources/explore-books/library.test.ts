@@ -1,5 +1,5 @@
 import { signIn } from '@sdk/testing/situations';
-import { EventTopics, RouterLinks } from '@src/app/constants';
+import { EventTopics, PreferenceKey, RouterLinks } from '@src/app/constants';
 import { Events } from '@src/services/events.service';
 import {
   button,
@@ -76,6 +76,13 @@ test('a class and a medium that came along can be seen, changed and dropped, als
   await see(button('Narrow the search english, hindi, class 6'));
   await expect.poll(rows).not.toEqual([]);
   expect(lastSearch()).toMatchObject({ medium: ['english', 'hindi'], grade: ['class 6'] });
+});
+
+test('in Hindi, the boards to choose from have the names that the first start shows', async () => {
+  await openScreen(RouterLinks.TABS, { preferences: { [PreferenceKey.SELECTED_LANGUAGE_CODE]: 'hi' } });
+  await button('फ़िल्टर करें').click();
+  await openSelect('बोर्ड');
+  for (const state of ['वसंतपुर', 'सूर्यगढ़', 'नीलकोट']) await see(control('checkbox', `${state} राज्य बोर्ड\u200e`));
 });
 
 test('the narrowing opens once for a double tap, and can be closed without a change', async () => {

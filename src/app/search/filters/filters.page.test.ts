@@ -1,7 +1,10 @@
+import type { QuorvelSdk } from '@sdk';
 import { FilteroptionComponent } from '@src/app/components/filteroption/filteroption.component';
 import { PreferenceKey, RouterLinks } from '@src/app/constants';
 import { ExploreBooksSortComponent } from '@src/app/resources/explore-books-sort/explore-books-sort.component';
 import { button, control, failLater, openScreen, see, seeNo, select, server, type TestApp } from '@src/testing';
+import { activeProfile } from '@src/util/active-profile';
+import { firstValueFrom } from 'rxjs';
 import { expect, it, vi } from 'vitest';
 import { find, FROM_LIBRARY, hits, input, openSearch, SEARCH } from '../testing';
 
@@ -104,20 +107,31 @@ it('filters the corrected word, and only on the page that has opened it', async 
   expect(filterSearches().map(({ body }) => body.request.query)).toEqual(['magnets']);
 });
 
-it('offers classes and mediums in the language of the app, as far as the platform has told their names', async () => {
+it('offers boards, classes and mediums in the language of the app, also those that the user has not chosen from', async () => {
   const preferences = { [PreferenceKey.SELECTED_LANGUAGE_CODE]: 'ur' };
-  const app = await openScreen(RouterLinks.SETTINGS, { preferences });
+  // The schools of Neelkot have eight classes, and don't teach in English.
+  const arrange = async ({ profileService }: QuorvelSdk) => {
+    const profile = await activeProfile(profileService);
+    const own = { syllabus: ['neelkot-board'], board: ['neelkotstateboard'], medium: ['hindi'] };
+    await firstValueFrom(profileService.updateProfile({ ...profile, ...own }));
+  };
+  const app = await openScreen(RouterLinks.SETTINGS, { preferences, arrange });
   const onChange = vi.fn();
-  const facet = { name: 'gradeLevel', values: [{ name: 'class 6' }, { name: 'Any class' }] };
+  const facet = { name: 'gradeLevel', values: [{ name: 'class 6' }, { name: 'Any class' }, { name: 'class 10' }] };
   const { dismiss } = await app.popups.showPopover(FilteroptionComponent, { facet, onChange });
   await see(box('Any class'));
+  await see(box('جماعت 10'));
   await box('جماعت 6').click();
-  expect(onChange).toHaveBeenLastCalledWith({ ...facet, values: [{ name: 'class 6', apply: true }, facet.values[1]] });
+  expect(onChange).toHaveBeenLastCalledWith({
+    ...facet,
+    values: [{ name: 'class 6', apply: true }, ...facet.values.slice(1)],
+  });
   await dismiss();
 
-  const lists = { boardList: [], mediumList: [{ name: 'hindi' }] };
-  await app.popups.showModal(ExploreBooksSortComponent, { searchForm: { medium: ['hindi'] }, ...lists });
-  await see(button(/ہندی/));
+  const searchForm = { board: ['suryagarh state board'], medium: ['hindi', 'english'] };
+  await app.popups.showModal(ExploreBooksSortComponent, { searchForm, boardList: [], mediumList: [] });
+  await see(button(/سوریہ گڑھ ریاستی بورڈ/));
+  await see(button(/ہندی.*انگریزی/));
 });
 
 it('tells of a filter that failed only when the user is back from the result that she has opened meanwhile', async () => {

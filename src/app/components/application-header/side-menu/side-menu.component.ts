@@ -1,17 +1,17 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { ChangeDetectionStrategy, Component, inject, input, output, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, input, output, signal } from '@angular/core';
 import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
 import { IonMenu } from '@ionic/angular/ion-menu';
 import { MenuController } from '@ionic/angular/menu-controller';
 import { TranslateService } from '@ngx-translate/core';
 import { appName } from '@platform/app-version';
 import {
+  appLanguages,
   Environment,
   EventTopics,
   GenericAppConfig,
   InteractSubtype,
   InteractType,
-  languageName,
   PreferenceKey,
 } from '@src/app/constants';
 import { SHARED_PREFERENCES } from '@src/config/sdk-tokens';
@@ -70,7 +70,10 @@ export class SideMenuComponent {
   readonly isLoggedIn = signal(false);
   readonly appLogo = signal(LAUNCHER);
   readonly appName = signal('');
-  readonly selectedLanguage = signal('');
+  /** By its own name. What is stored may be its English one, or nothing yet. */
+  readonly selectedLanguage = computed(
+    () => appLanguages.find(({ code }) => code === this.translate.currentLang())?.label ?? '',
+  );
   readonly versionName = signal('');
   readonly versionCode = signal('');
 
@@ -78,9 +81,9 @@ export class SideMenuComponent {
   private giveFocusBack?: () => void;
 
   constructor() {
-    this.setLanguageValue();
+    this.setUpReminder();
     onTopic('onAfterLanguageChange:update', (change) => {
-      if (change?.selectedLanguage) this.setLanguageValue();
+      if (change?.selectedLanguage) this.setUpReminder();
     });
 
     const refresh = () => this.setAppLogo().catch((error) => console.error("The app's name was not read", error));
@@ -119,10 +122,7 @@ export class SideMenuComponent {
     this.giveFocusBack = undefined;
   }
 
-  private setLanguageValue(): void {
-    this.preferences
-      .getString(PreferenceKey.SELECTED_LANGUAGE)
-      .subscribe((language) => this.selectedLanguage.set(languageName(language ?? '')));
+  private setUpReminder(): void {
     this.preferences
       .getString(PreferenceKey.SELECTED_LANGUAGE_CODE)
       .subscribe((code) => this.notifications.setupLocalNotification(code));

@@ -64,6 +64,7 @@ export class EditContactVerifyPopupComponent {
     this.enableResend.set(false);
     const request = { userId: this.userId(), key: this.key(), type: this.type() };
     const isSent = await this.loaders.withLoader(sendOtp(this.profiles, this.toasts, request));
+    this.enableResend.set(!isSent);
     if (isSent) this.toasts.showToast('OTP_RESENT');
   }
 
