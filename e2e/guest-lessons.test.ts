@@ -1,8 +1,11 @@
 import { once } from 'node:events';
 import { readFileSync } from 'node:fs';
+import type { ServerResponse } from 'node:http';
 import { type AddressInfo, createServer } from 'node:net';
+import { setTimeout } from 'node:timers/promises';
 import { expect, test, type Page } from '@playwright/test';
-import { contentRecord, playInFrame } from './stand-in-app';
+import { serve } from './loopback';
+import { contentRecord, holdTime, playInFrame } from './stand-in-app';
 import { openApp, openAppOffline, REACHABLE_WINDOWS, store, storedAt } from './stored-content';
 
 const LESSON = 'application/vnd.drovan.vkml-archive';
@@ -94,9 +97,13 @@ async function stream(page: Page, files: Record<string, string>, settings = {}) 
     const headers = { 'Access-Control-Allow-Origin': '*' };
     return route.fulfill(name in files ? { body: files[name], contentType, headers } : { status: 404, headers });
   });
-  const contentData = { streamingUrl: server };
+  return playStream(page, server, settings);
+}
+
+function playStream(page: Page, streamingUrl: string, config = {}) {
+  const contentData = { streamingUrl };
   const content = contentRecord({ mimeType: LESSON, basePath: '', isAvailableLocally: false, contentData });
-  return playInFrame(page, { content, config: settings });
+  return playInFrame(page, { content, config });
 }
 
 test('a streamed lesson brings its plugins too', async ({ page }) => {
@@ -105,6 +112,53 @@ test('a streamed lesson brings its plugins too', async ({ page }) => {
   const picture = frame.frameLocator('#gameArea iframe').getByAltText('A drop');
   await picture.evaluate((picture: HTMLImageElement) => picture.decode());
 });
+
+/** Sends a file of the quiz, and leaves the end to the caller. */
+function answer(reply: ServerResponse, path: string): ServerResponse {
+  const file = Object.entries(quizFiles).find(([name]) => path === `/${name}`)?.[1];
+  reply.writeHead(file ? 200 : 404, { 'Access-Control-Allow-Origin': '*' }).write(file ?? '');
+  return reply;
+}
+
+for (const file of ['manifest.json', 'renderer/plugin.js']) {
+  const path = `/${ASK}/${file}`;
+
+  test(`a streamed lesson whose line says nothing of ${file} says so, and starts when it speaks`, async ({ page }) => {
+    const hurry = await holdTime(page);
+    let isSilent = true;
+    const { url, close } = await serve(({ url }, reply) => {
+      if (isSilent && url === path) void hurry(10);
+      else answer(reply, url!).end();
+    });
+    const { frame } = await playStream(page, url);
+    await expect(frame.getByRole('alert')).toContainText('Internet not available.');
+    isSilent = false;
+    await hurry(1);
+    await frame.getByRole('button', { name: 'Next', exact: true }).click();
+    await expect(frame.frameLocator('#gameArea iframe').getByText('what falls from a cloud?')).toBeVisible();
+    await expect(frame.getByRole('alert')).toBeHidden();
+    await close();
+  });
+
+  test(`a streamed lesson starts although ${file} comes in drops for more than a minute`, async ({ page }) => {
+    const hurry = await holdTime(page);
+    const { url, close } = await serve(async ({ url }, reply) => {
+      if (url !== path) return void answer(reply, url!).end();
+      await hurry(10);
+      answer(reply, url);
+      for (let drop = 0; drop < 55; drop++) {
+        await setTimeout(200);
+        reply.write(' ');
+      }
+      await hurry(1);
+      reply.end();
+    });
+    const { frame } = await playStream(page, url);
+    await frame.getByRole('button', { name: 'Next', exact: true }).click();
+    await expect(frame.frameLocator('#gameArea iframe').getByText('what falls from a cloud?')).toBeVisible();
+    await close();
+  });
+}
 
 const stage = { id: 's', x: 0, y: 0, w: 100, h: 100 };
 const themeOf = (plugins: [id: string, ver: string][], onStage: object) => ({

@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test';
-import { contentRecord, playInFrame } from './stand-in-app';
+import { contentRecord, holdTime, playInFrame } from './stand-in-app';
 
 const content = contentRecord({ mimeType: 'video/x-youtube', contentData: { artifactUrl: 'https://youtu.be/abc_1' } });
 
@@ -40,3 +40,20 @@ test('the embed page says when the video service is out of reach', async ({ page
   await expect(frame.frameLocator('iframe').getByRole('alert')).toContainText("can't be reached");
   await expect(frame.getByRole('button', { name: 'Menu' })).toBeVisible();
 });
+
+for (const [server, address] of [
+  ['the platform', '**/youtube.html?*'],
+  ['the video service', '**/iframe_api'],
+]) {
+  test(`a film of which ${server} says nothing says so, and plays when it speaks`, async ({ page }) => {
+    await page.route(address, () => undefined);
+    const hurry = await holdTime(page);
+    const { frame, events } = await playInFrame(page, { content });
+    await hurry(10);
+    await expect(frame.getByRole('alert')).toContainText('Internet not available.');
+    await expect(frame.getByRole('alert').getByRole('button', { name: 'Exit' })).toBeVisible();
+    await page.unroute(address);
+    await expect.poll(async () => (await events('INTERACT')).map(({ edata }) => edata['subtype'])).toContain('PLAY');
+    await expect(frame.getByRole('alert')).toBeHidden();
+  });
+}

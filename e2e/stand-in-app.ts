@@ -24,3 +24,33 @@ export async function playInFrame(page: Page, options: Omit<StandIn.PlayOptions,
     events: (eid?: string) => app.evaluate((app, eid) => app.events(eid), eid),
   };
 }
+
+/** Runs in the player's page before all else. */
+function holdClock(): void {
+  if (!location.pathname.startsWith('/content-player/')) return;
+  const { setInterval, setTimeout, clearInterval } = window;
+  const start = (isOnce: boolean, run: () => void, time: number) => {
+    let left = time;
+    const timer = setInterval(() => {
+      left -= 100 * Number(Reflect.get(window, 'speed') ?? 1);
+      if (left > 0) return;
+      if (isOnce) clearInterval(timer);
+      left = time;
+      run();
+    }, 100);
+    return timer;
+  };
+  Object.assign(window, {
+    setInterval: (run: () => void, time = 0) => (time < 1000 ? setInterval(run, time) : start(false, run, time)),
+    setTimeout: (run: () => void, time = 0) => (time < 1000 ? setTimeout(run, time) : start(true, run, time)),
+  });
+}
+
+/** For players that open from now on. Answers how to let their seconds pass faster. */
+export async function holdTime(page: Page): Promise<(speed: number) => Promise<unknown>> {
+  await page.addInitScript(holdClock);
+  return (speed) =>
+    page.locator('#contentPlayer').evaluate((player: HTMLIFrameElement, speed) => {
+      Reflect.set(player.contentWindow!, 'speed', speed);
+    }, speed);
+}

@@ -8,6 +8,7 @@ import { onKeyboard } from '../../host/keyboard';
 import { playOnSecondOrigin } from '../../host/second-origin';
 import { contentExitCall, exitApp } from '../../player/exit';
 import { splashScreen } from '../../player/splash';
+import { onStandstill } from '../../player/standstill';
 import { pageElement, removeHtmlElements } from '../../player/view';
 import { listOf, numberOf } from '../document/attributes';
 import type { ThemeRecord } from '../document/types';
@@ -35,8 +36,8 @@ const HEADERS: [string, string][] = [
 const WORDS: unknown[] = [undefined, 'on', 'off', 'enable', 'disable'] satisfies (StateWord | undefined)[];
 const MAX_TEXT = 2000;
 const MAX_MEMORY = 5_000_000;
-/** How long a guest may take to load, with its plugins and its first stage. */
-const PATIENCE = 60_000;
+/** Seconds in which nothing may come while a guest loads, with its plugins and its first stage. */
+const PATIENCE = 60;
 
 /** Else a plugin could lead its own frame to another server, and tell it who answers what. This page plays nothing else. */
 function framesOnlyFrom(origin: string): void {
@@ -63,12 +64,14 @@ export class GuestLesson implements LessonRenderer {
   private bookmark?: Bookmark;
   private port?: MessagePort;
   private stopTakingBack?: () => void;
-  private startLimit?: ReturnType<typeof setTimeout>;
+  private starting?: AbortController;
 
   constructor(
     document: ThemeRecord,
     private readonly folder: string,
     private readonly plugins: BroughtPlugin[],
+    /** Brings the lesson's files when they aren't on the phone. */
+    private readonly files: { fetchForGuest(address: string, signal: AbortSignal): Promise<Response> },
     /** Called when the lesson can't be played, at its start or later. */
     private readonly onFailure: (cause: unknown) => void,
   ) {
@@ -82,7 +85,10 @@ export class GuestLesson implements LessonRenderer {
   async play(): Promise<void> {
     const { signal } = this;
     try {
-      const lesson = { page: PAGE, folders: this.folders(), headers: HEADERS };
+      const fetchWhole = isStreamingContent()
+        ? (address: string) => this.files.fetchForGuest(address, signal)
+        : undefined;
+      const lesson = { page: PAGE, folders: this.folders(), headers: HEADERS, fetchWhole };
       await playOnSecondOrigin(lesson, signal, (frame, turn) => this.show(frame, turn));
     } catch (error) {
       if (!signal.aborted) this.onFailure(error);
@@ -138,7 +144,8 @@ export class GuestLesson implements LessonRenderer {
     fitGameArea(turn);
     // All of the window: its page keeps the lesson's shape by itself, and plugins may use the room around it.
     frame.style.cssText = 'position: fixed; inset: 0; width: 100%; height: 100%; border: 0';
-    this.startLimit = setTimeout(() => this.onFailure(new Error('The lesson did not start.')), PATIENCE);
+    const starting = (this.starting = new AbortController());
+    onStandstill(PATIENCE, () => this.onFailure(new Error('The lesson did not start.')), starting.signal);
     const { origin } = new URL(frame.src);
     const begin = () => {
       if (this.port) return;
@@ -151,7 +158,7 @@ export class GuestLesson implements LessonRenderer {
     };
     frame.addEventListener('load', begin, { signal: turn });
     turn.addEventListener('abort', () => {
-      clearTimeout(this.startLimit);
+      starting.abort();
       this.port?.close();
       this.port = undefined;
     });
@@ -211,7 +218,7 @@ export class GuestLesson implements LessonRenderer {
   private raise({ name, word, place }: FromGuest & { type: 'event' }): void {
     if (!GUEST_RAISES.includes(name) || !WORDS.includes(word) || !isRecord(place)) return;
     this.theme.moveTo(this.placeOf(place));
-    if (name === 'renderer:content:start') clearTimeout(this.startLimit);
+    if (name === 'renderer:content:start') this.starting?.abort();
     if (name === 'sceneEnter') EventBus.dispatch(name, this.theme._currentScene);
     else EventBus.dispatch(name, word as never);
   }

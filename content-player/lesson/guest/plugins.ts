@@ -1,6 +1,6 @@
 import { isRecord } from '../../core/config';
 import { folderVersion } from '../../player/plugins/plugin-manager';
-import { iRepo, manifestIn } from '../../player/plugins/repositories';
+import { iRepo, type PluginManifest } from '../../player/plugins/repositories';
 import { listOf, textOf } from '../document/attributes';
 import type { DocumentRecord, Many, ThemeRecord } from '../document/types';
 
@@ -85,9 +85,15 @@ export function pluginsOf(theme: ThemeRecord, isOwn: Names['isOwn']): LessonPlug
  * Those of a lesson's plugins that its page can't do without. Many are only there for its author: what such a one has left
  * on a stage isn't drawn, so nothing is missing.
  */
-export async function pluginsToPlay({ needed, named }: LessonPlugins, folder: string): Promise<string[]> {
+export async function pluginsToPlay(
+  { needed, named }: LessonPlugins,
+  folder: string,
+  fetchFile: (address: string) => Promise<Response>,
+): Promise<string[]> {
   const repo = Object.assign(new iRepo(), { basePath: `${folder}/content-plugins` });
-  const manifests = await Promise.all(named.map(({ id, ver }) => manifestIn(repo, id, folderVersion(ver))));
+  const read = async ({ id, ver }: BroughtPlugin): Promise<PluginManifest> =>
+    (await fetchFile(repo.resolveResource(id, folderVersion(ver), 'manifest.json'))).json();
+  const manifests = await Promise.all(named.map((plugin) => read(plugin).catch(() => undefined)));
   return [...new Set(named.map(({ id }) => id))].filter((id) => {
     const found = manifests.filter((manifest, index) => manifest && named[index].id === id);
     return found.length ? found.some((manifest) => manifest?.renderer) : needed.includes(id);

@@ -1,4 +1,8 @@
+import { fetchUntilSilent } from '@platform/http/silence';
 import { Class } from '../../core/class';
+
+/** How long a server may say nothing, as with all other files of a content, in milliseconds. */
+const PATIENCE = 30_000;
 
 export interface PluginManifest {
   id: string;
@@ -62,7 +66,7 @@ export async function fetchResource<T>(address: string, type: ResourceType): Pro
       document.head.append(element);
     });
   }
-  const response = await fetch(address, { signal: AbortSignal.timeout(10_000) });
+  const response = await fetchUntilSilent(address, { patience: PATIENCE });
   if (!response.ok) throw new Error(`"${address}" answered ${response.status}.`);
   return type === 'json' ? response.json() : (response.text() as T);
 }
@@ -93,7 +97,7 @@ export const resourceManager = {
 };
 
 /** What a repository says of a plugin; nothing when it doesn't have it. */
-export const manifestIn = (repo: iRepo, id: string, ver: string) =>
+const manifestIn = (repo: iRepo, id: string, ver: string) =>
   new Promise<PluginManifest | undefined>((resolve) =>
     repo.discoverManifest(id, ver, (_, found) => resolve(found?.manifest)),
   );

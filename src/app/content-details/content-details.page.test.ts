@@ -38,11 +38,11 @@ describe('opening', () => {
     );
   });
 
-  test('the mean of the ratings is rounded', async () => {
+  test('the mean of the ratings is shown as the platform has it', async () => {
     onTestFinished(server.hold(`${READ}well-depth`));
-    const content = { identifier: 'well-depth', name: WELL, owner: 'Our school', me_averageRating: 13 / 3 };
+    const content = { identifier: 'well-depth', name: WELL, owner: 'Our school', me_averageRating: 4.33 };
     await beginLesson('well-depth', { state: { content } });
-    await see(control('img', '4.3 of 5 stars'));
+    await see(control('img', '4.33 of 5 stars'));
   });
 
   test('the banner follows the connection, and asks for a download where there is no stream', async () => {

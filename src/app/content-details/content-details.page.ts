@@ -75,11 +75,6 @@ export class ContentDetailsPage {
   protected readonly play = inject(ContentDetailsPlay);
 
   protected readonly showMoreFlag = signal(false);
-  /** With one decimal: the mean of three ratings has sixteen. */
-  protected readonly averageRating = computed(() => {
-    const average = Number(this.loader.shown()?.contentData.me_averageRating);
-    return Math.round(average * 10) / 10;
-  });
   protected readonly mainControl = computed(() => {
     if (this.download.isUpdating()) return 'updating';
     const isOffline = !this.network.networkInfo().isNetworkAvailable;

@@ -75,6 +75,12 @@ test("a lesson of the server's outline streams, but not without a connection", a
   await app.expectTelemetry({ subtype: 'content-play', values: { isStreaming: true } }, { subtype: 'play-online' });
 });
 
+/** Whether the card shows a picture, be it not its own. */
+function hasPicture(name: string): boolean {
+  const picture = card(name).element().querySelector('img')!;
+  return picture.complete && picture.naturalWidth > 0;
+}
+
 test('an import leaves the list and its place alone; what has arrived is played from the device', async () => {
   const app = await open(CHAPTER);
   await see(card('Say It Aloud'));
@@ -85,6 +91,8 @@ test('an import leaves the list and its place alone; what has arrived is played 
   await download(app.sdk, 'drip');
   await see(inCard('Watering Drop by Drop', 'Play'));
   expect(topOf('Say It Aloud')).toBe(place);
+  // Those of the device follow later.
+  await expect.poll(() => hasPicture('Say It Aloud')).toBe(true);
   expect(app.routes.at(-1)?.path).toBe(RouterLinks.QRCODERESULT);
 });
 

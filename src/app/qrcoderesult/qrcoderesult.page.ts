@@ -14,12 +14,12 @@ import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import type { Content } from '@sdk';
+import { ContentIconComponent } from '@src/app/components/collection-child/content-icon.component';
 import { Environment, InteractSubtype, PageId, RouterLinks } from '@src/app/constants';
 import { FileSizePipe } from '@src/pipes/file-size.pipe';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { AppGlobalService } from '@src/services/app-global.service';
 import { AppHeaderService } from '@src/services/app-header.service';
-import { CardPictureService } from '@src/services/content/card-picture.service';
 import { NavigationService } from '@src/services/navigation.service';
 import { isCourse } from '@src/util/details-route';
 import { firstStartTelemetry } from '@src/util/first-start-telemetry';
@@ -50,6 +50,7 @@ const PORTION = 40;
   selector: 'app-qrcoderesult',
   imports: [
     CardGroupDirective,
+    ContentIconComponent,
     FileSizePipe,
     InGroupsPipe,
     IonContent,
@@ -68,7 +69,6 @@ export class QrcoderesultPage {
   private readonly injector = inject(Injector);
   private readonly navigation = inject(NavigationService);
   private readonly page = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
-  private readonly pictures = inject(CardPictureService);
   private readonly play = inject(ScannedPlay);
   private readonly selection = inject(TextbookTocService);
   private readonly telemetry = firstStartTelemetry(PageId.ZORV_CODE_SCAN_RESULT);
@@ -132,10 +132,6 @@ export class QrcoderesultPage {
 
   protected skipSteps(): Promise<void> {
     return this.leave(() => this.exit.skipSteps());
-  }
-
-  protected pictureOf(content: Content): string {
-    return this.pictures.ofContent(content);
   }
 
   protected onScroll({ detail }: CustomEvent<{ scrollTop: number }>): void {

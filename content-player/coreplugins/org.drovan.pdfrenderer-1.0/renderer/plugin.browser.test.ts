@@ -501,6 +501,12 @@ test('a document that has to come whole tells how much of it is there', async ()
   await until(() => isDrawn(app, 1)).toBe(true);
 });
 
+test('a small document has no figures, which would say nothing', async () => {
+  const { app } = await openBook(sheets('/MediaBox[0 0 400 225]'), Promise.resolve());
+  await until(() => isDrawn(app, 1)).toBe(true);
+  expect(app.document.getElementById('pdf-loader')!.textContent).not.toContain('MB');
+});
+
 /** From now on the server takes requests and says nothing. Answers what lets half a minute pass, and how it speaks again. */
 function silence({ window }: Play) {
   const { setTimeout, fetch } = window;

@@ -116,10 +116,11 @@ export default class PdfLauncher extends BaseLauncher {
     EventBus.dispatch('renderer:navigation:load', { tempName: 'navigationTop' });
 
     try {
-      const onProgress = (loaded: number, total?: number) =>
-        (this.progress.value = total
-          ? `${inMegabytes(loaded)} / ${inMegabytes(total)} MB`
-          : `${inMegabytes(loaded)} MB`);
+      const onProgress = (loaded: number, total?: number) => {
+        const figures = (total ? [loaded, total] : [loaded]).map(inMegabytes);
+        // Of a small document they would stay at "0.0" from the first byte to the last.
+        if (figures.at(-1) !== '0.0') this.progress.value = `${figures.join(' / ')} MB`;
+      };
       const onLost = (error: unknown) => signal.aborted || this.fail(error);
       const pages = (this.pages = new PdfPages(block, { signal, onProgress, onLost }));
       pages

@@ -11,8 +11,8 @@ import { declareFonts, loadFontsFor } from '../../../lesson/media/fonts';
 import { installRenderer, RunningLesson } from '../../../lesson/renderer';
 import { BaseLauncher, UNREADABLE } from '../../../player/base-launcher';
 import { pluginManager } from '../../../player/plugins/plugin-manager';
-import { fetchWhole } from '../../media/patient-fetch';
 import manifest from '../manifest.json';
+import { LessonFiles } from './lesson-files';
 
 /** Milliseconds after which a line counts as dead. */
 const MAX_READ_TIME = 60_000;
@@ -67,15 +67,17 @@ export default class LessonLauncher extends BaseLauncher {
 
   private async open(lesson: RunningLesson): Promise<void> {
     const folder = (globalConfig.value.basepath ?? '').replace(/\/+$/, '');
+    const source = new LessonFiles();
+    const fetchFile = (address: string) => source.fetchNeeded(address, lesson.signal);
     // START leaves on the next turn, and must come before the first IMPRESSION.
-    const [data] = await Promise.all([readDocument(folder, lesson.signal), pause(0)]);
+    const [data] = await Promise.all([readDocument(folder, fetchFile), pause(0)]);
     lesson.signal.throwIfAborted();
     const isHere = (id: string) => pluginManager.packaged.has(id) || pluginManager.isPluginDefined(id);
     const plugins = pluginsOf(data, isHere);
-    const toPlay = await pluginsToPlay(plugins, folder);
+    const toPlay = await pluginsToPlay(plugins, folder, fetchFile);
     lesson.signal.throwIfAborted();
     if (!isGuest && toPlay.length)
-      return this.playAsGuest(new GuestLesson(data, folder, plugins.named, (cause) => this.refuse(cause)));
+      return this.playAsGuest(new GuestLesson(data, folder, plugins.named, source, (cause) => this.refuse(cause)));
     // On a guest's page all plugins have been loaded that the package has.
     const missing = plugins.needed.filter((id) => toPlay.includes(id));
     if (missing.length) throw new Error(`No plugin has brought ${missing.join(', ')}.`);
@@ -101,10 +103,10 @@ export default class LessonLauncher extends BaseLauncher {
 }
 
 /** A preview is given the document. In the app it is read from the lesson's folder: what is handed over may be stale. */
-async function readDocument(folder: string, signal: AbortSignal): Promise<ThemeRecord> {
+async function readDocument(folder: string, fetchFile: (address: string) => Promise<Response>): Promise<ThemeRecord> {
   const { body } = content.value;
   if (!isInApp && body && Object.keys(body).length) return themeOf(structuredClone(body));
-  const read = async (name: string) => themeOf(await textIn(await fetchWhole(`${folder}/${name}`, signal)));
+  const read = async (name: string) => themeOf(await textIn(await fetchFile(`${folder}/${name}`)));
   // The app hands over a record only for a lesson without markup: asking for that would be a request that fails.
   const hasNoMarkup = !!body && typeof body === 'object' && Object.keys(body).length > 0;
   const [first, second] = hasNoMarkup ? ['index.json', 'index.vkml'] : ['index.vkml', 'index.json'];

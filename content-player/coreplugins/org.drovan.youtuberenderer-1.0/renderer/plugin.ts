@@ -2,7 +2,9 @@ import type { PauseMessage } from '@platform/player/types';
 import { EventBus } from '../../../core/event-bus';
 import { content, globalConfig } from '../../../core/state';
 import { isOnline } from '../../../host/page';
+import { onStandstill } from '../../../player/standstill';
 import { FilmLauncher } from '../../media/film-launcher';
+import { lineIsBack, tellLostLine } from '../../media/lost-line';
 import manifest from '../manifest.json';
 import { getYouTubeID } from './video-id';
 
@@ -18,6 +20,8 @@ interface Report {
 
 /** In ms. */
 const ASK_AGAIN = 200;
+/** Seconds that the first attempt has to bring the film's player. */
+const PATIENCE = 30;
 
 /** Plays a YouTube link in the platform's embed page, with which it talks by messages only. */
 export default class YoutubeLauncher extends FilmLauncher {
@@ -28,6 +32,7 @@ export default class YoutubeLauncher extends FilmLauncher {
   protected readonly stage = 'youtubestage';
 
   private frame?: HTMLIFrameElement;
+  private waiting?: AbortController;
   private totalDuration = 0;
   private asking?: number;
 
@@ -45,7 +50,11 @@ export default class YoutubeLauncher extends FilmLauncher {
     this.totalDuration = 0;
     EventBus.dispatch('renderer:splash:hide');
     if (!isOnline()) return this.reportNoInternet();
+    this.openFrame();
+  }
 
+  /** Nothing tells how far a film's player has come, so each attempt may take twice as long as the one before. */
+  private openFrame(patience = PATIENCE): void {
     const origin = globalConfig.value.context.origin || location.origin;
     const query = new URLSearchParams({ origin, id: getYouTubeID(content.value.artifactUrl ?? '') });
     this.frame = Object.assign(document.createElement('iframe'), {
@@ -56,11 +65,17 @@ export default class YoutubeLauncher extends FilmLauncher {
     });
     this.frame.style.cssText = 'border: 0; background: #000';
     this.addToGameArea(this.frame);
+    const tryAgain = () => {
+      tellLostLine();
+      this.openFrame(2 * patience);
+    };
+    onStandstill(patience, tryAgain, (this.waiting = new AbortController()).signal);
   }
 
   override cleanUp(): void {
     super.cleanUp();
     clearInterval(this.asking);
+    this.waiting?.abort();
     this.frame?.remove();
     this.frame = undefined;
   }
@@ -92,7 +107,10 @@ export default class YoutubeLauncher extends FilmLauncher {
   }
 
   private handle(report: Report | undefined): void {
-    switch (report?.eid) {
+    if (!report) return;
+    this.waiting?.abort();
+    lineIsBack();
+    switch (report.eid) {
       case 'paly':
         this.totalDuration = report.duration;
         return this.play(report.time);

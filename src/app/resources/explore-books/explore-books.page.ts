@@ -175,7 +175,9 @@ export class ExploreBooksPage {
   }
 
   protected submit(): void {
-    if (this.typed !== undefined) this.changeSearch({});
+    if (this.typed === undefined) return;
+    hideKeyboard();
+    this.changeSearch({});
   }
 
   protected tryAgain(): void {
@@ -288,7 +290,6 @@ export class ExploreBooksPage {
       }),
       tap(() => {
         this.showLoader.set(false);
-        hideKeyboard();
         this.reportSearch(InteractSubtype.SEARCH_COMPLETED, { searchResult: this.contentSearchResult()?.length });
       }),
       switchMap((answer) => (answer && !this.areChoicesRead ? this.readChoices(answer) : EMPTY)),

@@ -52,6 +52,19 @@ test('back from a lesson, the list is as it was left, also while it is searched 
   await expect.poll(place).toEqual(before);
 });
 
+test('who types while the first books come keeps the keyboard until the search is sent off', async () => {
+  const release = server.hold(SEARCH);
+  await openScreen(RouterLinks.TABS);
+  const field = control('searchbox');
+  await field.fill('mag');
+  release();
+  await expect.poll(rows).not.toEqual([]);
+  await expect.element(field).toHaveFocus();
+  await userEvent.keyboard('nets{Enter}');
+  await expect.element(field).not.toHaveFocus();
+  await expect.poll(() => lastSearch().query).toBe('magnets');
+});
+
 test('a screen reader hears what was found', async () => {
   await openScreen(RouterLinks.TABS);
   const heard = control('main').getByRole('status');
