@@ -123,18 +123,26 @@ export async function readData(settings, target) {
 
 /** What this version's site file says and the operator's doesn't, but for lines that hold names or places of his own. */
 export function missingInSite(site) {
-  const linesOf = (text) => text.split('\n').map((line) => line.trim());
+  // On another port than 443, that follows on each name.
+  const linesOf = (text) => text.split('\n').map((line) => line.trim().replaceAll(/(https:\/\/\$?[\w.-]+):\d+/g, '$1'));
   const there = new Set(linesOf(site));
   const isGeneral = (line) => line && !/^#|^listen|^root|example\.|192\.0\.2/.test(line);
   return linesOf(readFileSync(SITE, 'utf8')).filter((line) => isGeneral(line) && !there.has(line));
 }
 
 /** The site file that serves the app in this folder, if it is on this machine. */
-function findSite(target) {
-  const files = SITES.filter(existsSync).flatMap((folder) => readdirSync(folder).map((name) => join(folder, name)));
-  return files.find(
-    (file) => existsSync(file) && readFileSync(file, 'utf8').includes(`root ${resolve(target, 'app')};`),
-  );
+export function findSite(target, folders = SITES) {
+  const files = folders.filter(existsSync).flatMap((folder) => readdirSync(folder).map((name) => join(folder, name)));
+  return files.find((file) => textOf(file).includes(`root ${resolve(target, 'app')};`));
+}
+
+/** Nothing for a folder, a link to nowhere, and what may not be read. */
+function textOf(file) {
+  try {
+    return readFileSync(file, 'utf8');
+  } catch {
+    return '';
+  }
 }
 
 function fail(text) {

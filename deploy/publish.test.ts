@@ -1,8 +1,8 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { checkSettings, missingInSite, publish, readData } from './publish.mjs';
+import { checkSettings, findSite, missingInSite, publish, readData } from './publish.mjs';
 
 const example: Record<string, string> = JSON.parse(readFileSync('deploy/settings.example.json', 'utf8'));
 const settings = Object.fromEntries(
@@ -90,10 +90,24 @@ test('while the platform is down, a site goes on with the data that it has, unle
   await expect(readData({ ...down, CHANNEL_ID: 'another' }, folder)).rejects.toThrow('Nothing was changed');
 });
 
-test('a site file from before is noticed, and one with names of its own is not', () => {
+test('a site file from before is noticed, and one with names and a port of its own is not', () => {
   const site = readFileSync('deploy/quorvel.conf', 'utf8').replaceAll(/example\.(org|net)/g, 'school.test');
   expect(missingInSite(site)).toEqual([]);
+  // As the guide has it: wherever a name follows on "https://".
+  const elsewhere = site.replaceAll('listen 443', 'listen 8443').replaceAll(/https:\/\/\$?[\w.]+/g, '$&:8443');
+  expect(elsewhere).toContain('https://$host:8443$request_uri');
+  expect(missingInSite(elsewhere)).toEqual([]);
   expect(missingInSite(site.replace('proxy_ssl_verify on;', ''))).toEqual(['proxy_ssl_verify on;']);
+});
+
+test('the site file is found beside whatever else lies there', () => {
+  mkdirSync(join(folder, 'conf.d/a-folder'), { recursive: true });
+  symlinkSync(join(folder, 'gone'), join(folder, 'conf.d/b-link'));
+  write('conf.d/other.conf', 'root /srv/other;');
+  write('conf.d/quorvel.conf', `root ${folder}/app;`);
+  expect(findSite(folder, [join(folder, 'sites-enabled'), join(folder, 'conf.d')])).toBe(
+    join(folder, 'conf.d/quorvel.conf'),
+  );
 });
 
 test('a changed file never stands beside the compressed copy of the former one', () => {

@@ -116,17 +116,27 @@ test('an update under an open page leaves it all that it needs, and comes with t
   await phone.library.shown();
 });
 
-test("where the app comes from its own site, the button of an upgrade brings the site's version", async ({
+test("where the app comes from its own site, the button of an upgrade brings the site's version, whatever else is open", async ({
   site,
   phone,
 }) => {
-  await askForUpgrade(phone.page.context());
+  const context = phone.page.context();
+  await askForUpgrade(context);
   await phone.startAs({});
+  const second = new App(await context.newPage());
+  await second.start();
+  const notice = second.page.getByRole('alert');
+  await expect(notice).toContainText(second.text('APP_OPEN_ELSEWHERE'));
   await publishNext(site);
   await phone.page.getByRole('dialog').getByRole('button', { name: 'Update' }).click();
   // It is fetched whole first.
   await until(phone.page, () => document.documentElement.dataset['version'] === 'next');
   await phone.library.shown();
+  await expect(notice).toContainText(second.text('APP_OPEN_ELSEWHERE'));
+
+  await phone.page.close();
+  await second.library.shown();
+  await expect(nextVersion(second)).toBeAttached();
 });
 
 test('lessons that bring code play on the version that the phone has, whatever the site has, and on the next from its first start', async ({

@@ -30,7 +30,6 @@ export const StorageKeys = {
   KEY_TO_TRANSFER_LIST: 'to_transfer_list',
   KEY_MISSED_FOLDERS: 'missed_content_folders',
   KEY_MISSED_DOWNLOADS: 'missed_content_downloads',
-  KEY_PART_ORIGINS: 'content_part_origins',
   KEY_LISTED_PARTS: 'listed_content_parts',
 } as const;
 export const ErrorLogKeys = { KEY_ERROR_LOG_LAST_SYNCED_TIME_STAMP: 'error_log_last_synced_time_stamp' } as const;

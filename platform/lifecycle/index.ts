@@ -1,11 +1,14 @@
 import { database } from '../database';
 import { loadDevice } from '../device';
 import { hasBroughtAction } from '../splash';
+import { followVersion } from '../sw/register';
 
 /** Set for the one load of the page that tells that the app was closed. */
 const CLOSED = 'app-closed';
 /** Whoever wants to go waits no longer for a busy database. */
 const TIME_TO_STORE = 30_000;
+/** So long the page that has started another version of the app may take to come back, in milliseconds. */
+const RESTART = 10_000;
 
 /** Why this page has no app to show: another one has it, and may have got the link or file of this one too, or it was closed. */
 export type Absence = 'open elsewhere' | 'opened elsewhere' | 'closed';
@@ -42,14 +45,21 @@ async function start(tell: Tell) {
 
 async function claimData(tell: Tell) {
   let takeBack: (() => void) | undefined;
+  let notBefore = 0;
+  const workers = navigator.serviceWorker;
+  if (workers?.controller)
+    workers.addEventListener('controllerchange', () => (notBefore = performance.now() + RESTART));
   for (let attempt = 1; !(await claimed()); attempt++) {
     // A page that was just reloaded may still hold the data for a moment.
     if (attempt === 5) takeBack = tell(hasBroughtAction() ? 'opened elsewhere' : 'open elsewhere');
-    // A hidden tab waits, or it would take the data from one that is being reloaded.
+    // A hidden tab waits, or it would take the data from one that is being reloaded; after an update, each one does.
     do await new Promise((resolve) => setTimeout(resolve, 100));
-    while (takeBack && document.hidden);
+    while (takeBack && (document.hidden || performance.now() < notBefore));
   }
-  takeBack?.();
+  if (!takeBack) return;
+  // Meanwhile another version of the app may have gone to work.
+  await followVersion();
+  takeBack();
 }
 
 /** Takes the data for as long as this page lives, unless another page has it. */

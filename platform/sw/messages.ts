@@ -4,8 +4,8 @@ export interface Messages {
   isOwnPage: (script: string) => boolean;
   /** A page of the app has started; the app's addresses begin with these names. */
   started: (addresses: string[]) => void;
-  /** To a new version that waits: take over if no other page is open. Answers whether it does. */
-  takeOver: () => boolean;
+  /** To a new version that waits: take over if no other page is open, or if the user wants it. Answers whether it does. */
+  takeOver: (isWanted?: boolean) => boolean;
   /** To a new version that waits: fetch the groups that were asked for since it was installed. */
   catchUp: () => void;
   /** From now on this group belongs on the device. Answers the addresses of its files that aren't there yet. */

@@ -28,10 +28,10 @@ const TYPES: Record<string, string> = { js: 'text/javascript', json: 'applicatio
 
 const MAIN = `
   import { keepApp, keepAppFiles } from './platform/sw/app-files';
-  import { joinServiceWorker } from './platform/sw/register';
+  import { joinServiceWorker, update } from './platform/sw/register';
   const addresses = ['tabs', 'search', 'play'];
   await joinServiceWorker(addresses);
-  Object.assign(window, { keepAppFiles, kept: keepApp(addresses) });`;
+  Object.assign(window, { keepAppFiles, update, kept: keepApp(addresses) });`;
 
 async function buildApp(version: number): Promise<Map<string, string>> {
   const main = await esbuild.build({
@@ -211,6 +211,18 @@ test('an update waits until no other page needs the old files', async () => {
   expect(kept.filter((url) => /main|late/.test(url)).map((url) => /(\d)\.js/.exec(url)![1])).toEqual(['2', '2']);
   isDown = true;
   expect(await titleAt(page, '/tabs/resources')).toBe('app 2');
+});
+
+test('who asks for the update has it at once, and another open page keeps the files of its version', async () => {
+  const page = await openApp();
+  const other = await openApp();
+  deploy(1, 'first');
+  // Sites keep the scripts of former versions.
+  served.set('/late-AAAAAAA1.js', apps[0]!.get('/late-AAAAAAA1.js')!);
+  await page.evaluate('void update()');
+  await until(page, async () => document.title === 'app 2');
+  expect(await other.evaluate('import("/late-AAAAAAA1.js").then(({ version }) => version)')).toBe(1);
+  expect(await other.title()).toBe('app 1');
 });
 
 test('a group is only fetched when it is asked for or used, and is then there without a connection', async () => {

@@ -5,9 +5,9 @@ import { ContentDecorator } from './content-decorator';
 import { ContentList } from './content-list';
 import { ContentMarkerHandler } from './content-marker-handler';
 import { GetContentsHandler } from './get-contents-handler';
-import type { ContentRequest } from './requests';
+import type { ContentRequest, DeviceSortCriteria } from './requests';
 import { contentRow, openDatabase, profilesOf, store } from './testing';
-import { MarkerType, MimeType, SortOrder, State } from './values';
+import { MarkerType, MimeType, State } from './values';
 
 let db: DbService;
 let list: ContentList;
@@ -73,7 +73,8 @@ it('orders by use, then by change, or as asked', async () => {
   await store(db, 'content_access', [use('asha', 'film', 5), use('ravi', 'physics', 9)]);
   expect(await inOrder({ uid: 'asha' })).toEqual(['film', 'physics', 'maths']);
   expect(await inOrder({})).toEqual(['physics', 'maths', 'film']);
-  const by = (sortAttribute: string, sortOrder: string) => [{ sortAttribute, sortOrder: sortOrder as SortOrder }];
+  // What the compiler would refuse may still come from a caller that it doesn't see.
+  const by = (sortAttribute: string, sortOrder: string) => [{ sortAttribute, sortOrder }] as DeviceSortCriteria[];
   expect(await inOrder({ sortCriteria: by('sizeOnDevice', 'asc') })).toEqual(['physics', 'film', 'maths']);
   expect(await inOrder({ sortCriteria: by('sizeOnDevice', 'asc, (SELECT 1)') })).toEqual(['maths', 'film', 'physics']);
   expect(await inOrder({ sortCriteria: by('constructor', 'asc') })).toHaveLength(3);

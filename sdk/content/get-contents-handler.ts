@@ -1,13 +1,12 @@
 import { containing, contains, oneOf } from '../db/conditions';
 import type { SqlValue } from '../db/types';
-import type { ContentRequest } from './requests';
-import type { ContentSortCriteria } from './search-types';
+import type { ContentRequest, DeviceSortCriteria } from './requests';
 import { MimeType, SortOrder, State, Visibility } from './values';
 
 const DEFAULT_CONTENT_TYPES = ['Story', 'Worksheet', 'Game', 'Resource', 'Collection', 'TextBook'];
 /** What came without a type is listed as what it is. */
 const CONTENT_TYPE = `coalesce(nullif(c.content_type, ''), iif(c.mime_type = '${MimeType.COLLECTION}', 'collection', 'resource'))`;
-const DEFAULT_ORDER: ContentSortCriteria[] = [
+const DEFAULT_ORDER: DeviceSortCriteria[] = [
   { sortAttribute: 'lastUsedOn', sortOrder: SortOrder.DESC },
   { sortAttribute: 'localLastUpdatedOn', sortOrder: SortOrder.DESC },
 ];

@@ -12,6 +12,11 @@ export interface ContentDetailRequest {
   emitUpdateIfAny?: boolean;
 }
 
+/** How contents of the device can be ordered; by their last use only with a `uid`. */
+export interface DeviceSortCriteria extends ContentSortCriteria {
+  sortAttribute: 'lastUsedOn' | 'localLastUpdatedOn' | 'sizeOnDevice';
+}
+
 /** Lists what is on the device, or what a user opened. */
 export interface ContentRequest {
   /** Whose records of use are read. */
@@ -31,8 +36,8 @@ export interface ContentRequest {
   localOnly?: boolean;
   /** Only so many, from the first on. */
   limit?: number;
-  /** By "lastUsedOn", "localLastUpdatedOn" or "sizeOnDevice". Absent: last used first, then last updated. */
-  sortCriteria?: ContentSortCriteria[];
+  /** Absent: last used first, then last updated. */
+  sortCriteria?: DeviceSortCriteria[];
   board?: string[];
   medium?: string[];
   grade?: string[];

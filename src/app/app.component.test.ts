@@ -1,4 +1,4 @@
-import { Environment, PageId, PreferenceKey, RouterLinks } from '@src/app/constants';
+import { Environment, EventTopics, PageId, PreferenceKey, RouterLinks } from '@src/app/constants';
 import { Events } from '@src/services/events.service';
 import { ExitPopupService } from '@src/services/exit-popup.service';
 import { QuestionService } from '@src/services/question.service';
@@ -38,6 +38,20 @@ test('an offer that nobody has asked for waits until the user has answered what 
   await second.dismiss();
   await first.dismiss();
   await see(button('Update'));
+});
+
+test('the walkthrough of the scanner opens when it is asked for, and closes by its button and by another order', async () => {
+  const app = await openScreen(RouterLinks.TABS);
+  const order = (showWalkthroughBackDrop: boolean) =>
+    app.inject(Events).publish(EventTopics.COACH_MARK_SEEN, { showWalkthroughBackDrop, appName: 'Quorvel' });
+  order(true);
+  await button('Got it').click();
+  await seeNo(button('Got it'));
+  await app.expectTelemetry({ subtype: 'walkthrough-confirmation-clicked' });
+  order(true);
+  await see(button('Got it'));
+  order(false);
+  await seeNo(button('Got it'));
 });
 
 test('a screen reader hears the name of the open menu in the language of the app', async () => {

@@ -1,7 +1,6 @@
-import { ChangeDetectionStrategy, Component, DOCUMENT, inject, signal } from '@angular/core';
-import { Environment, EventTopics, InteractSubtype, PageId } from '@src/app/constants';
+import { ChangeDetectionStrategy, Component, DOCUMENT, inject, input, output, signal } from '@angular/core';
+import { Environment, InteractSubtype, PageId } from '@src/app/constants';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
-import { onTopic } from '@src/util/on-topic';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 
 /** After this time the tab bar stands in its place. */
@@ -24,7 +23,6 @@ const TAB_BAR_DELAY = 2000;
   styleUrl: './walkthrough.component.scss',
   host: {
     id: 'backdrop',
-    '[hidden]': '!showWalkthroughBackDrop()',
     '(click)': 'qrWalkthroughBackdropClicked($event)',
   },
   changeDetection: ChangeDetectionStrategy.OnPush,
@@ -33,16 +31,13 @@ export class WalkthroughComponent {
   private readonly document = inject(DOCUMENT);
   private readonly telemetry = screenTelemetry(PageId.LIBRARY, Environment.ONBOARDING);
 
-  protected readonly showWalkthroughBackDrop = signal(false);
-  protected readonly appName = signal('');
+  readonly appName = input.required<string>();
+  readonly closed = output();
+
   protected readonly spotlight = signal('');
 
   constructor() {
-    onTopic(EventTopics.COACH_MARK_SEEN, (walkthrough) => {
-      this.showWalkthroughBackDrop.set(walkthrough.showWalkthroughBackDrop);
-      this.appName.set(walkthrough.appName ?? '');
-      setTimeout(() => this.placeSpotlight(), TAB_BAR_DELAY);
-    });
+    setTimeout(() => this.placeSpotlight(), TAB_BAR_DELAY);
   }
 
   protected qrWalkthroughBackdropClicked(event: Event): void {
@@ -56,7 +51,7 @@ export class WalkthroughComponent {
 
   private close(event: Event, subtype: InteractSubtype): void {
     event.stopPropagation();
-    this.showWalkthroughBackDrop.set(false);
+    this.closed.emit();
     this.telemetry.touched(subtype);
   }
 
