@@ -1,4 +1,4 @@
-import { inOwnLanes } from './lanes';
+import { inSharedLanes } from './lanes';
 import { ask } from './messages';
 
 /** The pause after a failed attempt, unless the connection comes back sooner. Each further one is twice as long. */
@@ -42,7 +42,7 @@ async function fetchMissing(missing: () => Promise<string[]>): Promise<void> {
   for (let addresses = await missing(); addresses.length; addresses = await missing()) {
     const lacking = addresses.find((address) => fetched.has(address));
     if (lacking) throw new Error(`The app's file ${lacking} could not be kept.`);
-    await inOwnLanes(addresses, async (address) => (await fetch(address)).blob());
+    await inSharedLanes(addresses, async (address) => (await fetch(address)).blob());
     for (const address of addresses) fetched.add(address);
   }
 }

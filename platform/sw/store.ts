@@ -2,7 +2,7 @@
 // what hasn't changed, and neither ever gets a file of the other.
 import { fetchUntilSilent } from '../http/silence';
 import { headersOf } from './headers';
-import { inOwnLanes } from './lanes';
+import { inSharedLanes } from './lanes';
 
 export interface AppFiles {
   /** The beginning of each file's SHA-256 by its address, in the order in which they are fetched. */
@@ -97,7 +97,7 @@ export const keepFirstScreen = () => keep(first);
 export const keepAllWanted = async () => keep(await wantedFiles());
 
 async function keep(addresses: string[]): Promise<void> {
-  await inOwnLanes(await notKept(addresses), appFile);
+  await inSharedLanes(await notKept(addresses), appFile);
   const lacking = (await notKept(addresses)).find((address) => PROGRAM.test(address));
   if (lacking) throw new Error(`The app's file ${lacking} could not be kept.`);
 }

@@ -261,6 +261,14 @@ test('files of which the server says nothing hold up no other, and come when it 
   expect(await read(page, LETTERS[0]!)).toBe(`${LETTERS[0]} 1`);
 });
 
+test('what is kept for later leaves connections free, also for a file of its own that is wanted now', async () => {
+  const page = await openApp();
+  silent = [...LETTERS, '/video.js', '/scanner.js'];
+  const groups = ['letters', 'video', 'scanner', 'pdf'].map((group) => keepGroup(page, group).catch(() => 'too late'));
+  await expect.poll(() => requested.filter((address) => silent.includes(address)).length).toBeGreaterThan(3);
+  expect(await Promise.race([read(page, '/pdf.js'), ...groups.slice(0, 3)])).toBe('/pdf.js 1');
+});
+
 test('an update brings the groups that were asked for, and leaves out what has not changed', async () => {
   const page = await openApp();
   await keepGroup(page, 'pdf');

@@ -7,7 +7,8 @@ import { TextService } from './text.service';
 
 /** What is done sooner needs no loader: it would only flicker. */
 const SHORT = 300;
-const THIRTY_SECONDS = 30_000;
+/** How long a loader stays when nobody closes it. */
+export const THIRTY_SECONDS = 30_000;
 
 /** A limit that isn't reached: for work that is long but sure to end, such as packing a book. */
 export const UNTIL_DONE = 24 * 60 * 60_000;

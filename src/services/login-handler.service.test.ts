@@ -152,22 +152,29 @@ describe('a sign-in', () => {
     expect(provide).not.toHaveBeenCalled();
   });
 
-  test('covers the screen for as long as it takes', async () => {
+  test('covers the screen with one loader until the checks have ended, or take too long', async () => {
     const app = await openScreen(RouterLinks.TABS);
     await willLogIn('meera.joshi');
     const steps = [READ_USER, '/v1/tenant'].map((path) => ({ path, release: server.hold(path) }));
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
     const outcome = signIn(app);
     const closes = vi.fn();
+    let checks = () => {};
     for (const { path, release } of steps) {
       await expect.poll(() => server.requests(path)).not.toEqual([]);
       document.querySelector('ion-loading')!.addEventListener('ionLoadingWillDismiss', closes);
       await vi.advanceTimersByTimeAsync(20_000);
       expect(closes).not.toHaveBeenCalled();
+      checks = server.hold(READ_USER);
       release();
     }
-    vi.useRealTimers();
     expect(await outcome).toBe('signed-in');
+    expect(closes).not.toHaveBeenCalled();
+    expect(document.querySelectorAll('ion-loading')).toHaveLength(1);
+    await vi.advanceTimersByTimeAsync(30_000);
+    expect(closes).toHaveBeenCalled();
+    vi.useRealTimers();
+    checks();
   });
 
   test('reopens the quiz that has waited for it', async () => {

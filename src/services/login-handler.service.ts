@@ -26,7 +26,7 @@ import { ContainerService, initTabs, LOGIN_TEACHER_TABS } from './container.serv
 import { Events } from './events.service';
 import { FirstStartService } from './first-start.service';
 import { FormAndFrameworkUtilService } from './form-and-framework-util.service';
-import { LoaderService, UNTIL_DONE } from './loader.service';
+import { LoaderService, THIRTY_SECONDS, UNTIL_DONE } from './loader.service';
 import { NetworkService } from './network.service';
 import { TextService } from './text.service';
 import { ToastService } from './toast.service';
@@ -157,9 +157,10 @@ export class LoginHandlerService {
     await loader.present();
     try {
       await this.becomeUser(session);
-      await this.showOnboardingLoader();
-    } finally {
+      await this.leaveToChecks(loader);
+    } catch (error) {
       await loader.dismiss();
+      throw error;
     }
     initTabs(this.container, LOGIN_TEACHER_TABS);
     this.events.publish(EventTopics.SIGN_IN_RELOAD, this.tab);
@@ -185,12 +186,11 @@ export class LoginHandlerService {
     }
   }
 
-  /** The checks that follow a sign-in close it. */
-  private async showOnboardingLoader(): Promise<void> {
+  /** The checks that follow a sign-in close it. They have half a minute. */
+  private async leaveToChecks(loader: HTMLIonLoadingElement): Promise<void> {
     await this.appGlobal.closeSigninOnboardingLoader();
-    const loader = await this.loaders.getLoader();
     this.appGlobal.signinOnboardingLoader.set(loader);
-    await loader.present();
+    setTimeout(() => loader.dismiss(), THIRTY_SECONDS);
   }
 
   /** Before the session is stored, so that there is a guest to return to from then on. */

@@ -2,9 +2,10 @@ import { ContentAccessStatus } from '@sdk';
 import { ContentDeletionImpl } from '@sdk/content/delete/content-deletion';
 import { book, withLessonsOf } from '@sdk/content-package/testing';
 import { RouterLinks } from '@src/app/constants';
+import { FormAndFrameworkUtilService } from '@src/services/form-and-framework-util.service';
 import { button, control, heading, openScreen, see, seeNo, type Situation } from '@src/testing';
 import { firstValueFrom, throwError } from 'rxjs';
-import { expect, it, vi } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { DownloadsDeletionService } from './downloads-deletion.service';
 import { holdCalls, importPackage, lessons, reportFree } from './testing';
@@ -33,6 +34,17 @@ it('lists the largest first, and on request what was opened last', async () => {
   await button('Last viewed').click();
   await expect.poll(() => listed()[0]).toBe('a');
   await app.expectTelemetry({ subtype: 'sort-options-selected', values: { selectedOption: 'lastUsedOn' } });
+});
+
+it('lists what is on the phone at once, and then what the platform wants listed', async () => {
+  let tell!: (types: string[]) => void;
+  const told = new Promise<string[]>((resolve) => (tell = resolve));
+  const form = vi.spyOn(FormAndFrameworkUtilService.prototype, 'getSupportedContentFilterConfig').mockReturnValue(told);
+  onTestFinished(() => form.mockRestore());
+  await open(lessons({ a: 1 }));
+  await expectList('a');
+  tell(['Course']);
+  await see(heading('No downloads'));
 });
 
 it('goes on to the end of a list that is longer than the screen', async () => {

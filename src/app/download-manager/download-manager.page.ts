@@ -5,6 +5,7 @@ import { QvInsufficientStoragePopupComponent } from '@src/app/components/popups/
 import { RqFooterComponent } from '@src/app/components/rq-footer/rq-footer.component';
 import {
   ContentFilterConfig,
+  ContentType,
   Environment,
   EventTopics,
   featureIdMap,
@@ -83,6 +84,8 @@ export class DownloadManagerPage {
   protected readonly isShown = whileShown((visit) => this.enter(visit));
 
   private readonly beginLoad = newestOnly();
+  /** The usual types, until the platform has told which ones are listed. */
+  private contentTypes: readonly string[] | undefined = ContentType.FOR_DOWNLOADED_TAB;
   private isReported = false;
 
   protected onSortCriteriaChange(option: DownloadsSortOption): void {
@@ -117,6 +120,7 @@ export class DownloadManagerPage {
   }
 
   private async refresh(): Promise<void> {
+    void this.readContentTypes();
     await Promise.all([this.getDownloadedContents(), this.getAppStorageInfo()]);
     const contents = this.downloadedContents();
     if (this.isReported || !contents) return;
@@ -129,13 +133,21 @@ export class DownloadManagerPage {
     this.telemetryGenerator.generateExtraInfoTelemetry(values, PageId.DOWNLOADS);
   }
 
+  /** Beside the list: on a weak line the platform takes long, and what is on the phone needn't wait for it. */
+  private async readContentTypes(): Promise<void> {
+    const told = await this.forms.getSupportedContentFilterConfig(ContentFilterConfig.NAME_DOWNLOADS);
+    if (String(told) === String(this.contentTypes)) return;
+    this.contentTypes = told;
+    await this.getDownloadedContents();
+  }
+
   /** After a failure the list stays as it is. */
   private async getDownloadedContents(): Promise<void> {
     const isOutdated = this.beginLoad();
     try {
       const request = {
         uid: this.appGlobal.getCurrentUser()?.uid,
-        contentTypes: await this.forms.getSupportedContentFilterConfig(ContentFilterConfig.NAME_DOWNLOADS),
+        contentTypes: this.contentTypes?.slice(),
         audience: [],
         sortCriteria: [{ sortAttribute: SORT_ATTRIBUTES[this.sortOption()], sortOrder: SortOrder.DESC }],
       };
