@@ -15,12 +15,12 @@ const PATIENCE = { timeout: 120_000 };
 /** Of the page that is in front. */
 const SHOWN = '.ion-page:not(.ion-page-invisible) > ion-content';
 const LESSON = `${SHOWN} app-collection-child`;
-const DOWNLOAD = `${SHOWN} [name=cloud-download-outline]`;
+export const DOWNLOAD = `${SHOWN} [name=cloud-download-outline]`;
 /** There is something to remove as soon as the outline is stored. */
-const REMOVE = `${SHOWN} [name=trash-outline]`;
+export const REMOVE = `${SHOWN} [name=trash-outline]`;
 
 /** Runs in the page: opens a book, and answers the times until each of the elements is painted. */
-async function openBook({ identifier, elements }) {
+export async function openBook({ identifier, elements }) {
   const { document, history, PopStateEvent } = globalThis;
   const start = performance.now();
   const state = { content: { identifier }, trail: [{ url: '/tabs/resources' }] };

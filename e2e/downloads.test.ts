@@ -145,6 +145,7 @@ test('on a full storage the user is told so, deletes a download and gets the nex
   await downloads.visit();
   // Its new version is larger than what is left.
   await order(app, { 'water-cycle': 200_000 });
+  await closeNotice();
   await downloads.button('DOWNLOADING_2').click();
   await closeNotice();
   await activeDownloads.cancel(0);

@@ -29,6 +29,8 @@ export class DownloadQueue implements DownloadManager {
   private readonly downloads = new Map<string, Download>();
   private readonly runs = new Map<string, Run>();
   private readonly speeds = new SpeedMeter();
+  /** Tells the end of each download, in an event of its name. */
+  private readonly ends = new EventTarget();
   private reading?: Promise<void>;
 
   async enqueue({ uri, subPath }: DownloadOrder): Promise<string> {
@@ -51,6 +53,13 @@ export class DownloadQueue implements DownloadManager {
     await this.read();
     const download = this.downloads.get(id);
     return download && { ...download };
+  }
+
+  async ended(id: string): Promise<void> {
+    await this.read();
+    const download = this.downloads.get(id);
+    if (!download || (hasEnded(download) && !this.runs.has(id))) return;
+    await new Promise((resolve) => this.ends.addEventListener(id, resolve, { once: true }));
   }
 
   async findId(subPath: string): Promise<string | undefined> {
@@ -96,7 +105,12 @@ export class DownloadQueue implements DownloadManager {
     const run = this.runs.get(id);
     run?.stop.abort();
     await run?.ended;
+    this.tellEnd(id);
     await removeFile(partialOf(id));
+  }
+
+  private tellEnd(id: string): void {
+    this.ends.dispatchEvent(new Event(id));
   }
 
   private startNext(): void {
@@ -110,6 +124,7 @@ export class DownloadQueue implements DownloadManager {
     const stop = new AbortController();
     const ended = this.run(download, stop.signal).finally(() => {
       this.runs.delete(download.id);
+      this.tellEnd(download.id);
       this.startNext();
     });
     this.runs.set(download.id, { stop, ended });
@@ -184,8 +199,7 @@ export class DownloadQueue implements DownloadManager {
       .getString('list', '[]')
       .then((text) => {
         for (const download of JSON.parse(text) as Download[]) {
-          const hasEnded = [DownloadState.Successful, DownloadState.Failed].includes(download.status);
-          if (!hasEnded) Object.assign(download, { status: DownloadState.Pending, isHeldUp: false });
+          if (!hasEnded(download)) Object.assign(download, { status: DownloadState.Pending, isHeldUp: false });
           this.downloads.set(download.id, download);
         }
         this.startNext();
@@ -217,6 +231,8 @@ export class DownloadQueue implements DownloadManager {
     this.save().catch((error) => console.warn('The list of downloads was not stored:', error));
   }
 }
+
+const hasEnded = ({ status }: Download) => [DownloadState.Successful, DownloadState.Failed].includes(status);
 
 const store = () => openPreferences('downloads');
 

@@ -147,9 +147,12 @@ test('a download whose address has run out goes on under a new one', async () =>
   const { order, size, ...birds } = await offer({ cutAfter: 20_000 }, { status: 403 });
   await downloadManager.fetchSpeedLog();
   const id = await downloadManager.enqueue({ ...order, uri: `${order.uri}?signature=old` });
-  await until(id, { status: DownloadState.Failed, isRefused: true, bytesDownloadedSoFar: 20_000 });
+  await downloadManager.ended(id);
+  const refused = { status: DownloadState.Failed, isRefused: true, bytesDownloadedSoFar: 20_000 };
+  expect(await downloadManager.query(id)).toMatchObject(refused);
   expect(await downloadManager.enqueue({ ...order, uri: `${order.uri}?signature=new` })).toBe(id);
-  await until(id, done);
+  await downloadManager.ended(id);
+  expect(await downloadManager.query(id)).toMatchObject(done);
   expect(await birds.stored()).toBe(birds.digest);
   // No byte has come twice.
   expect((await downloadManager.fetchSpeedLog()).totalKBdownloaded).toBe(Math.round(size / 1024));
@@ -283,6 +286,23 @@ test.each([
   expect(await downloadManager.query(id)).toBeUndefined();
   await expect(files.resolve(target)).rejects.toMatchObject({ code: 'NOT_FOUND' });
   expect(await downloadManager.remove(id)).toBe(0);
+});
+
+test('whoever waits for the end of a download also hears that it was removed, or had ended before', async () => {
+  const slow = [];
+  // The last one has to wait for its turn.
+  for (let count = 0; count < 4; count++) {
+    const { order } = await offer({ bytesPerSecond: 1000 });
+    slow.push(await downloadManager.enqueue(order));
+  }
+  const ends = slow.map((id) => downloadManager.ended(id));
+  for (const id of slow.toReversed()) await downloadManager.remove(id);
+  await Promise.all([...ends, ...slow.map((id) => downloadManager.ended(id))]);
+
+  const { order } = await offer();
+  const id = await downloadManager.enqueue(order);
+  await until(id, done);
+  await downloadManager.ended(id);
 });
 
 test('a download whose file is in use stays known until it can be removed', async () => {

@@ -33,14 +33,19 @@ export type TransferEnd =
 /** "silence": for some seconds nothing has come from this server, though the line works. */
 export type TransferMessage = { progress: TransferProgress } | { end: TransferEnd } | 'silence';
 
-/** Runs one attempt in a worker of its own. An abort ends it as soon as its file is closed. */
+/** A worker that has done its work: to start another one can take longer than a small file. */
+let idle: Worker | undefined;
+
+/** Runs one attempt in a worker, which has no other meanwhile. An abort ends it as soon as its file is closed. */
 export function transfer(
   order: TransferOrder,
   onProgress: (progress: TransferProgress) => void,
   onSilence: () => void,
   stop: AbortSignal,
 ): Promise<TransferEnd> {
-  const worker = new Worker(new URL('./transfer.worker', import.meta.url), { type: 'module' });
+  const worker = idle ?? new Worker(new URL('./transfer.worker', import.meta.url), { type: 'module' });
+  idle = undefined;
+  let isBroken = false;
   const halt = () => worker.postMessage('stop');
   return new Promise<TransferEnd>((resolve) => {
     worker.onmessage = ({ data }: MessageEvent<TransferMessage>) => {
@@ -48,11 +53,15 @@ export function transfer(
       else if ('progress' in data) onProgress(data.progress);
       else resolve(data.end);
     };
-    worker.onerror = (event) => resolve({ is: 'interrupted', reason: event.message || 'the download could not start' });
+    worker.onerror = (event) => {
+      isBroken = true;
+      resolve({ is: 'interrupted', reason: event.message || 'the download could not start' });
+    };
     stop.addEventListener('abort', halt);
     worker.postMessage(order);
   }).finally(() => {
     stop.removeEventListener('abort', halt);
-    worker.terminate();
+    if (idle || isBroken) worker.terminate();
+    else idle = worker;
   });
 }

@@ -45,7 +45,10 @@ onmessage = async ({ data }: MessageEvent<TransferOrder | 'stop'>) => {
   if (data === 'stop') return silence.end();
   silence = new SilenceTimer(PATIENCE);
   awaitSilence();
-  post({ end: await attempt(data) });
+  const end = await attempt(data);
+  // Replies that weren't read to their end would keep their connections.
+  silence.end();
+  post({ end });
 };
 
 const post = (message: TransferMessage) => postMessage(message);

@@ -46,6 +46,8 @@ export interface DownloadManager {
   /** Ordering a file again that isn't complete yet goes on with it, under the same id, also when its address is signed anew. */
   enqueue(order: DownloadOrder): Promise<string>;
   query(id: string): Promise<DownloadEntry | undefined>;
+  /** Settles once the download has succeeded, failed or been removed: at once if it has already. A new order begins it anew. */
+  ended(id: string): Promise<void>;
   /** Answers the id of the download that was ordered for this place, also before a restart. */
   findId(subPath: string): Promise<string | undefined>;
   /** Ends the download and deletes its file. Answers how many were removed. */

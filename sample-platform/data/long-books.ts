@@ -12,5 +12,9 @@ function drills(id: string, code: string, units: number, lessonsInUnit: number):
   ].join('\n');
 }
 
-/** To measure with: a book of 1,200 lessons, and one of ten. Only their identifiers lead to them. */
-export const LONG_BOOKS = [drills('tables60', 'TB6E', 60, 20), drills('tables2', 'TB2E', 2, 5)].join('\n');
+/** To measure with: books of 1,200 lessons, of a hundred, and of ten. Only their identifiers lead to them. */
+export const LONG_BOOKS = [
+  drills('tables60', 'TB6E', 60, 20),
+  drills('tables5', 'TB5E', 5, 20),
+  drills('tables2', 'TB2E', 2, 5),
+].join('\n');

@@ -19,6 +19,8 @@ const request = (identifier: string, more: Partial<DownloadRequest> = {}): Downl
   ...more,
 });
 const toWatch: Subscription[] = [];
+/** So long the device takes to say that a download has ended. */
+const MOMENT = 10;
 
 /** The service on a device whose download manager is played: a download's id is the address, and it stands as set in `states`. */
 function start(preferences = new MemoryPreferences(), device = new Map<string, string>()) {
@@ -35,6 +37,11 @@ function start(preferences = new MemoryPreferences(), device = new Map<string, s
     const state = states[id] ?? { bytesDownloadedSoFar: 0, totalSizeBytes: -1, status: DownloadState.Pending };
     if (state instanceof Error) throw state;
     return state as DownloadEntry;
+  });
+  vi.spyOn(downloadManager, 'ended').mockImplementation(async (id) => {
+    const ends = [DownloadState.Successful, DownloadState.Failed, undefined];
+    do await new Promise((resolve) => setTimeout(resolve, MOMENT));
+    while (!states[id] || !ends.includes((states[id] as Partial<DownloadEntry>).status));
   });
   vi.spyOn(downloadManager, 'remove').mockImplementation(async (id) => {
     for (const [subPath, each] of device) if (each === id) device.delete(subPath);
@@ -117,6 +124,37 @@ it('downloads one request after the other, books first, and hands each over when
   expect(await queue()).toEqual(['urgent', 'lesson']);
   await cancel('urgent');
   expect(await after()).toEqual(['removed urgent', 'Cancel urgent', 'START', 'Initiate lesson']);
+});
+
+test('packages that come at once follow each other without a wait, and each is told from its start to its end', async () => {
+  const { service, states, add, after } = start();
+  service.registerOnDownloadCompleteDelegate({ onDownloadCompletion: (done) => service.cancel(done, false) });
+  const ids = ['a', 'b', 'c'];
+  for (const id of ids) states[id] = { bytesDownloadedSoFar: 9, totalSizeBytes: 9, status: DownloadState.Successful };
+  await add(...ids.map((id) => request(id)));
+  expect(await after((ids.length * MOMENT) / 1000)).toEqual(
+    ids.flatMap((id) => ['START', `Initiate ${id}`, `Success ${id}`, `${id} 100 8`, 'END', `removed ${id}`]),
+  );
+});
+
+test('a package that comes while its download is cancelled is not taken in', async () => {
+  const { service, states, add, cancel, after } = start();
+  service.registerOnDownloadCompleteDelegate({ onDownloadCompletion: () => EMPTY });
+  states['a'] = { bytesDownloadedSoFar: 9, totalSizeBytes: 9, status: DownloadState.Successful };
+  await add(request('a'));
+  const { query, remove } = vi.mocked(downloadManager);
+  const isLeaving = new Promise<void>((resolve) => {
+    remove.mockImplementationOnce(async () => {
+      resolve();
+      return new Promise((removed) => setTimeout(removed, MOMENT, 1));
+    });
+  });
+  query.mockImplementationOnce(async () => {
+    void cancel('a', false);
+    await isLeaving;
+    return states['a'] as DownloadEntry;
+  });
+  expect(await after(1)).toEqual(['START', 'Initiate a']);
 });
 
 test('an outline waits for other outlines alone, and leaves what runs beside it as it is', async () => {
@@ -315,7 +353,7 @@ test('what is held up by its server lets others pass, and goes on when that answ
   );
   await after(2);
   const begun = () => vi.mocked(downloadManager.enqueue).mock.calls.map(([{ title }]) => title.replace('.vkar', ''));
-  expect(begun()).toEqual(['silent lesson', 'silent book', 'book', 'lesson']);
+  expect(begun()).toEqual(['silent lesson', 'silent book', 'lesson', 'book']);
   for (const id of ['silent book', 'silent lesson']) states[id] = { status: DownloadState.Successful };
   await after(2);
   expect(await queue()).toEqual(['its lesson', 'book', 'lesson', 'last']);

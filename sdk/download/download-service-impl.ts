@@ -41,8 +41,6 @@ import {
 } from './types';
 
 const POLL_INTERVAL = 1000;
-/** An outline takes no longer than that, and the page of its book waits for the news. */
-const OUTLINE_POLL_INTERVAL = 250;
 /** So many packages, and so many outlines, run at most. All but one of them are held up by their servers. */
 const LANES = 4;
 
@@ -269,7 +267,9 @@ export class DownloadServiceImpl implements DownloadService {
 
   private follow(lane: DownloadLane, request: RunningDownload): Observable<unknown> {
     this.emit({ type: DownloadEventType.START });
-    return interval(request.isOutline ? OUTLINE_POLL_INTERVAL : POLL_INTERVAL).pipe(
+    // The next one begins as soon as this one is there. Whoever can't tell its end is asked again anyway.
+    const end = defer(() => downloadManager.ended(request.downloadId)).pipe(catchError(() => EMPTY));
+    return merge(interval(POLL_INTERVAL), end).pipe(
       exhaustMap(() => (lane.leaving === request ? this.leaveAgain(request) : this.getProgress(lane, request))),
       distinctUntilChanged((a, b) => JSON.stringify(a) === JSON.stringify(b)),
       tap((progress) => {
@@ -284,13 +284,13 @@ export class DownloadServiceImpl implements DownloadService {
     );
   }
 
-  /** Emits nothing while the device doesn't know the download. One that can't be asked for is given up. */
+  /** Emits nothing while the device doesn't know the download, nor once it is to leave. One that can't be asked for is given up. */
   private getProgress(lane: DownloadLane, request: RunningDownload): Observable<DownloadProgress> {
     const { identifier, downloadId } = request;
     const failed = { progress: -1, bytesDownloaded: 0, totalSizeInBytes: 0, status: DownloadStatus.STATUS_FAILED };
     return defer(() => downloadManager.query(downloadId)).pipe(
       switchMap((entry) => {
-        if (!entry) return EMPTY;
+        if (!entry || lane.leaving) return EMPTY;
         const { bytesDownloadedSoFar, totalSizeBytes, isOutOfSpace, isHeldUp } = entry;
         const known = {
           ...{ downloadId, identifier, isOutOfSpace, isHeldUp },

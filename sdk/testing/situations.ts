@@ -72,21 +72,14 @@ export async function download({ contentService, downloadService }: QuorvelSdk, 
     isChildContent: contentId !== id,
     destinationFolder,
   }));
-  // The queue looks after its download once a second, which is long for a sample package.
-  const { setInterval } = window;
-  window.setInterval = ((work: TimerHandler, ms?: number) => setInterval(work, ms === 1000 ? 20 : ms)) as never;
-  try {
-    await contentService.importContent({ contentImportArray, contentStatusArray: ['Live'] }).forEach((orders) => {
-      if (!orders.length) throw new Error(`There is no sample content ${id}.`);
+  await contentService.importContent({ contentImportArray, contentStatusArray: ['Live'] }).forEach((orders) => {
+    if (!orders.length) throw new Error(`There is no sample content ${id}.`);
+  });
+  await new Promise<void>((resolve) => {
+    const watching = downloadService.getActiveDownloadRequests().subscribe(({ length }) => {
+      if (length) return;
+      watching.unsubscribe();
+      resolve();
     });
-    await new Promise<void>((resolve) => {
-      const watching = downloadService.getActiveDownloadRequests().subscribe(({ length }) => {
-        if (length) return;
-        watching.unsubscribe();
-        resolve();
-      });
-    });
-  } finally {
-    window.setInterval = setInterval;
-  }
+  });
 }

@@ -8,7 +8,7 @@ import { button, control, heading, openScreen, see, seeNo, server, type Situatio
 import { platformUrl } from '@src/testing/server';
 import { fileSizeText } from '@src/util/file-size';
 import { defer, firstValueFrom, ReplaySubject, switchMap } from 'rxjs';
-import { beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest';
+import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import type { CollectionDetailNavState } from './nav-state';
 
 const DETAILS = '/api/content/v1/read/';
@@ -41,13 +41,6 @@ async function publishWithFault(sdk: QuorvelSdk, id: string, fault: object): Pro
   await publish(sdk, id, version);
   onTestFinished(async () => void (await publish(sdk, id, 1)));
 }
-
-// The queue looks after its download once a second, which is long for a sample package.
-beforeAll(() => {
-  const { setInterval } = window;
-  window.setInterval = ((work: TimerHandler, ms?: number) => setInterval(work, ms === 1000 ? 50 : ms)) as never;
-  return () => void (window.setInterval = setInterval);
-});
 
 describe('opening', () => {
   const COLLECTION = 'application/vnd.drovan.content-collection';
