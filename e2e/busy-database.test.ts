@@ -72,8 +72,10 @@ for (const [what, leave] of [
       await app.player.endPage.getByRole('button', { name: 'Exit' }).click();
       await app.player.closed();
       await app.lesson.shown();
-      await app.page.keyboard.press('Escape');
+      // A page that has come to the front brings its header, and hears the key from then on.
+      await app.shell.button('BACK').click();
       await app.library.shown();
+      await app.shell.button('HEADER_MENU').waitFor();
       await app.page.keyboard.press('Escape');
       await app.shell.exitQuestion.waitFor();
       await app.page.getByRole('button', { name: 'Yes' }).click();

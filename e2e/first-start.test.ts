@@ -105,6 +105,8 @@ test('a screen whose script can not be loaded says so, and opens when it can', a
   await context.route('**/sw.js', (route) => route.abort());
   await app.start();
   await app.languageScreen.shown();
+  // What the start itself loads would fail, too, and be taken for the screen.
+  await app.page.waitForLoadState('networkidle');
   await context.setOffline(true);
   await app.languageScreen.choose();
   await app.expectToast('This page could not be loaded');

@@ -5,6 +5,7 @@ import { type AddressInfo, createServer } from 'node:net';
 import { setTimeout } from 'node:timers/promises';
 import { expect, test, type Page } from '@playwright/test';
 import { serve } from './loopback';
+import { LessonStage } from './screens/lesson-stage';
 import { contentRecord, holdTime, playInFrame } from './stand-in-app';
 import { openApp, openAppOffline, REACHABLE_WINDOWS, store, storedAt } from './stored-content';
 
@@ -235,8 +236,13 @@ test('a plugin judges every question of the type that it has registered as it wa
     [`${folder}/manifest.json`]: '{ "id": "org.sample.spell", "ver": "1.0", "renderer": { "main": "plugin.js" } }',
     [`${folder}/plugin.js`]: spell,
   });
-  const field = frame.frameLocator('#gameArea iframe').getByRole('textbox');
+  const guest = frame.frameLocator('#gameArea iframe');
+  const control = (name: string | RegExp) => frame.getByRole('button', { name, exact: true });
+  const questions = new LessonStage({ control, frame, landmark: page.locator('#contentPlayer') }, guest);
+  const field = guest.getByRole('textbox');
   for (const word of words) {
+    // An answer that is given while the question still comes in would go with the one before.
+    await expect.poll(async () => (await questions.read()).question?.title).toBe(word);
     await expect(field).toHaveValue('');
     await field.fill(word);
     await frame.getByRole('button', { name: 'Submit' }).click();

@@ -30,7 +30,12 @@ test('in Urdu every screen is the mirror of the English one', async ({ guest: en
     await expect.poll(compared, { message, timeout: 10_000 }).toEqual([]);
   };
   await compare('the library', ({ library }) => library.shown());
-  await compare('the menu', ({ shell }) => shell.openMenu());
+  await compare('the menu', async ({ page, shell }) => {
+    await shell.openMenu();
+    // The one word that differs: each names the language in which it is.
+    const names = page.locator('.qv-side-menu').getByText('اردو', { exact: true });
+    await names.evaluateAll(([name]) => name && (name.textContent = 'English'));
+  });
   await compare('the settings', async (app) => {
     await app.start('/settings');
     await app.settings.shown();

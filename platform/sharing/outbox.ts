@@ -5,6 +5,8 @@ const NAME = 'outbox';
 const FORMER_NAME = 'Profile';
 
 let freeing: ReturnType<typeof setTimeout> | undefined;
+/** One removal that meets another one would fail. */
+let removing: Promise<void> | undefined;
 
 /** Answers an empty folder for a file that is made only to be passed on, and stays until `freeOutbox` or the next call. */
 export async function emptyOutbox(): Promise<string> {
@@ -15,7 +17,11 @@ export async function emptyOutbox(): Promise<string> {
 }
 
 /** Frees the space of what was passed on last. */
-export async function removeOutbox(): Promise<void> {
+export function removeOutbox(): Promise<void> {
+  return (removing ??= remove().finally(() => (removing = undefined)));
+}
+
+async function remove(): Promise<void> {
   for (const folder of [files.externalCacheDirectory + NAME, files.externalDataDirectory + FORMER_NAME]) {
     await ifThere(files.removeRecursively(folder));
   }
