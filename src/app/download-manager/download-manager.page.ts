@@ -120,8 +120,8 @@ export class DownloadManagerPage {
   }
 
   private async refresh(): Promise<void> {
-    void this.readContentTypes();
     await Promise.all([this.getDownloadedContents(), this.getAppStorageInfo()]);
+    void this.readContentTypes();
     const contents = this.downloadedContents();
     if (this.isReported || !contents) return;
     this.isReported = true;
