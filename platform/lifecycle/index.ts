@@ -16,6 +16,8 @@ export type Absence = 'open elsewhere' | 'opened elsewhere' | 'closed';
 /** Tells the user, and answers how to take that back. */
 type Tell = (why: Absence) => () => void;
 
+const pause = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
+
 let ready: Promise<void> | undefined;
 
 /**
@@ -53,7 +55,7 @@ async function claimData(tell: Tell) {
     // A page that was just reloaded may still hold the data for a moment.
     if (attempt === 5) takeBack = tell(hasBroughtAction() ? 'opened elsewhere' : 'open elsewhere');
     // A hidden tab waits, or it would take the data from one that is being reloaded; after an update, each one does.
-    do await new Promise((resolve) => setTimeout(resolve, 100));
+    do await pause(100);
     while (takeBack && (document.hidden || performance.now() < notBefore));
   }
   if (!takeBack) return;
@@ -91,8 +93,6 @@ export function onInstalled(listener: () => void): () => void {
   window.addEventListener('appinstalled', listener);
   return () => window.removeEventListener('appinstalled', listener);
 }
-
-const pause = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 
 /** Closes the app when what was said before is stored, which can take long on a busy phone. */
 export async function exitApp(): Promise<void> {

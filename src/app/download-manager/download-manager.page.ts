@@ -133,7 +133,7 @@ export class DownloadManagerPage {
     this.telemetryGenerator.generateExtraInfoTelemetry(values, PageId.DOWNLOADS);
   }
 
-  /** Beside the list: on a weak line the platform takes long, and what is on the phone needn't wait for it. */
+  /** After the list: on a weak line the platform takes long, and what is on the phone needn't wait for it. */
   private async readContentTypes(): Promise<void> {
     const told = await this.forms.getSupportedContentFilterConfig(ContentFilterConfig.NAME_DOWNLOADS);
     if (String(told) === String(this.contentTypes)) return;
