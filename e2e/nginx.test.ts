@@ -1,7 +1,7 @@
 import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:https';
 import { join } from 'node:path';
-import type { Page } from '@playwright/test';
+import type { Page, Request } from '@playwright/test';
 import { BUDGET } from '../tools/first-screen.mjs';
 import { findNginx } from '../tools/setup.mjs';
 import { App } from './app';
@@ -116,6 +116,27 @@ test('an update under an open page leaves it all that it needs, and comes with t
   await phone.library.shown();
 });
 
+test('an update starts at once, though the files of a lesson that was given up still come on a slow line', async ({
+  site,
+  phone,
+}) => {
+  await phone.startAs({});
+  await phone.lesson.open('water-reader');
+  await untilKept(phone.page);
+  await publishNext(site);
+  await phone.page.evaluate(async () => void (await navigator.serviceWorker.getRegistration())!.update());
+  await until(phone.page, async () => !!(await navigator.serviceWorker.getRegistration())!.waiting);
+  await site.slowDown(4000);
+  // Small plugins of the player come with the big one that reads a PDF.
+  const isPlugin = (request: Request) => request.url().includes('/content-player/plugin-');
+  const firstPlugin = phone.page.waitForEvent('requestfinished', isPlugin);
+  await phone.lesson.play();
+  await firstPlugin;
+  await phone.restart();
+  await expect(nextVersion(phone)).toBeAttached({ timeout: 20_000 });
+  await phone.library.shown();
+});
+
 test("where the app comes from its own site, the button of an upgrade brings the site's version, whatever else is open", async ({
   site,
   phone,
@@ -127,8 +148,12 @@ test("where the app comes from its own site, the button of an upgrade brings the
   await second.start();
   const notice = second.page.getByRole('alert');
   await expect(notice).toContainText(second.text('APP_OPEN_ELSEWHERE'));
+  const update = phone.page.getByRole('dialog').getByRole('button', { name: 'Update' });
+  for (const name of ['sw.js', 'sw.js.br']) rmSync(join(site.folder, 'app', name));
+  await update.click();
+  await phone.expectToast(phone.text('UPDATE_NOT_FETCHED'));
   await publishNext(site);
-  await phone.page.getByRole('dialog').getByRole('button', { name: 'Update' }).click();
+  await update.click();
   // It is fetched whole first.
   await until(phone.page, () => document.documentElement.dataset['version'] === 'next');
   await phone.library.shown();

@@ -28,6 +28,8 @@ const CONTENT_HOST = 'content.example.net';
 
 /** The list of the types that the server names. */
 const TYPES = 'mime.types';
+/** How fast the server sends, if it is slow. */
+const PACE = 'pace.conf';
 
 async function freePort(): Promise<number> {
   const { url, close } = await serve(() => undefined);
@@ -101,6 +103,7 @@ error_log stderr crit;
 events {}
 http {
   include ${folder}/${TYPES};
+  include ${folder}/${PACE}*;
   default_type application/octet-stream;
   log_format sent '$host $body_bytes_sent $request_uri';
   access_log ${folder}/access.log sent;
@@ -175,6 +178,12 @@ export class Site {
     });
     const isUp = () => fetch(`http://127.0.0.1:${this.port}`).then(Boolean, () => false);
     while (!(await isUp())) await setTimeout(50);
+  }
+
+  /** From now on, so many bytes of each answer come in a second. */
+  slowDown(bytes: number): Promise<void> {
+    writeFileSync(join(this.folder, PACE), `limit_rate ${bytes};`);
+    return this.serve();
   }
 
   /** From now on the server takes each request and answers none. */

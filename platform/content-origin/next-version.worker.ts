@@ -23,7 +23,8 @@ export async function fetchContentOrigin(version: string): Promise<void> {
   if (!(await openPages()).length) throw new Error('The app was closed before its second origin was there.');
 }
 
-async function openPages(): Promise<readonly WindowClient[]> {
+/** The windows and tabs of the app. */
+export async function openPages(): Promise<readonly WindowClient[]> {
   const pages = await self.clients.matchAll({ type: 'window', includeUncontrolled: true });
   return pages.filter(({ frameType }) => frameType !== 'nested');
 }

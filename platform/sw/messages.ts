@@ -6,6 +6,8 @@ export interface Messages {
   started: (addresses: string[]) => void;
   /** To a new version that waits: take over if no other page is open, or if the user wants it. Answers whether it does. */
   takeOver: (isWanted?: boolean) => boolean;
+  /** From a new version that takes over, to the one at work: end the requests of all pages but these. */
+  makeWay: (pages: string[]) => void;
   /** To a new version that waits: fetch the groups that were asked for since it was installed. */
   catchUp: () => void;
   /** From now on this group belongs on the device. Answers the addresses of its files that aren't there yet. */

@@ -1,4 +1,4 @@
-import { createServer, type Server } from 'node:http';
+import { createServer, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { readFileSync } from 'node:fs';
 import { chromium, type Browser, type BrowserContext, type Page } from '@playwright/test';
@@ -15,6 +15,8 @@ let isDown = false;
 let delay = 0;
 /** Addresses of which the server takes the requests, and says nothing. */
 let silent: string[];
+/** Addresses whose files come byte by byte, and end when they aren't named here any more. */
+let slow: string[];
 let requested: string[];
 let server: Server;
 let browser: Browser;
@@ -42,7 +44,7 @@ async function buildApp(version: number): Promise<Map<string, string>> {
   });
   const script = `/main-AAAAAAA${version}.js`;
   const files = {
-    '/index.html': `<!doctype html><title>starts</title><app-root></app-root><script type="module" src="${script}"></script>`,
+    '/index.html': `<!doctype html><title>starts</title><div id="splash"></div><app-root></app-root><script type="module" src="${script}"></script>`,
     [script]: `${main.outputFiles[0]!.text}; document.title = 'app ${version}';`,
     [`/late-AAAAAAA${version}.js`]: `export const version = ${version};`,
     '/font.woff2': 'the same in each version',
@@ -63,6 +65,11 @@ async function buildApp(version: number): Promise<Map<string, string>> {
   return new Map([...Object.entries({ ...files, '/': files['/index.html'], '/sw.js': worker }), ...pages]);
 }
 
+function trickle(pathname: string, response: ServerResponse): void {
+  const timer = setInterval(() => (slow.includes(pathname) ? response.write('.') : response.end()), 50);
+  response.on('close', () => clearInterval(timer));
+}
+
 beforeAll(async () => {
   apps.push(await buildApp(1), await buildApp(2));
   server = createServer((request, response) => {
@@ -76,6 +83,7 @@ beforeAll(async () => {
       'Content-Type': TYPES[pathname.split('.')[1]!] ?? 'text/html',
       'Cache-Control': 'no-cache',
     });
+    if (slow.includes(pathname)) return void trickle(pathname, response);
     const isPage = request.headers['sec-fetch-mode'] === 'navigate';
     setTimeout(() => response.end(body), isPage ? delay : 0);
   });
@@ -92,6 +100,7 @@ beforeEach(async () => {
   delay = 0;
   requested = [];
   silent = [];
+  slow = [];
   deploy(0, 'first');
   context = await browser.newContext({ baseURL: origin });
 });
@@ -213,6 +222,39 @@ test('an update waits until no other page needs the old files', async () => {
   expect(await titleAt(page, '/tabs/resources')).toBe('app 2');
 });
 
+test('an update waits for nothing that a closed page was still fetching', async () => {
+  const page = await openApp();
+  await fetchUpdate(page);
+  slow = ['/pdf.js'];
+  await page.evaluate("void fetch('/pdf.js')");
+  await expect.poll(() => requested).toContain('/pdf.js');
+  await page.close();
+  expect(await titleAt(await context.newPage(), '/')).toBe('app 2');
+});
+
+test.each([
+  ['brings the new version under the splash', false, 'app 2'],
+  ['leaves who has the app in front of her where she is', true, 'app 1'],
+])('a start waits for no update that is held up, and a late one %s', async (_, hasOpened, title) => {
+  const page = await openApp();
+  await fetchUpdate(page);
+  // A window of the server's may belong to another site's sign-in: nobody ends it.
+  slow = ['/auth/realms'];
+  const window = await context.newPage();
+  window.goto('/auth/realms').catch(() => undefined);
+  await expect.poll(() => requested).toContain('/auth/realms');
+  await window.close();
+  await page.close();
+  const next = await context.newPage();
+  expect(await titleAt(next, '/')).toBe('app 1');
+  if (hasOpened) await next.evaluate(() => document.getElementById('splash')!.remove());
+  slow = [];
+  await until(next, async () => !(await navigator.serviceWorker.getRegistration())!.waiting);
+  // A page that is being loaded again answers when it is there.
+  await read(next, '/font.woff2').catch(() => undefined);
+  await expect.poll(() => next.title().catch(() => '')).toBe(title);
+});
+
 test('who asks for the update has it at once, and another open page keeps the files of its version', async () => {
   const page = await openApp();
   const other = await openApp();
@@ -223,6 +265,23 @@ test('who asks for the update has it at once, and another open page keeps the fi
   await until(page, async () => document.title === 'app 2');
   expect(await other.evaluate('import("/late-AAAAAAA1.js").then(({ version }) => version)')).toBe(1);
   expect(await other.title()).toBe('app 1');
+});
+
+test('an update that is on the phone needs no server, and waits for nothing that comes slowly', async () => {
+  const page = await openApp();
+  await fetchUpdate(page);
+  slow = ['/pdf.js'];
+  silent = ['/sw.js'];
+  await page.evaluate("void fetch('/pdf.js').catch(() => undefined)");
+  await expect.poll(() => requested).toContain('/pdf.js');
+  await page.evaluate('void update()');
+  await until(page, async () => document.title === 'app 2');
+});
+
+test('an update that can not be fetched says so', async () => {
+  const page = await openApp();
+  served.delete('/sw.js');
+  await expect(page.evaluate('update()')).rejects.toThrow("can't be fetched");
 });
 
 test('a group is only fetched when it is asked for or used, and is then there without a connection', async () => {

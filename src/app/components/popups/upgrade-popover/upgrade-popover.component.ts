@@ -1,6 +1,7 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, type OnInit, signal } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { appName } from '@platform/app-version';
+import { MissingProgramError } from '@platform/http/silence';
 import { Environment, ID, ImpressionSubtype, InteractSubtype, InteractType, PageId } from '@src/app/constants';
 import { TranslatePipe } from '@src/pipes/translate.pipe';
 import { LoaderService } from '@src/services/loader.service';
@@ -53,11 +54,15 @@ export class UpgradePopoverComponent implements OnInit {
     this.telemetry.interact(InteractType.OTHER, '', { id: ID.CANCEL_CLICKED });
   }
 
-  /** Opens the app's page in the store. */
+  /** Opens the app's page in the store, or fetches the new version from the app's own site. */
   upgradeApp(link = ''): void {
     const appId = link.slice(link.indexOf('=') + 1);
     // Where the app updates itself, that takes a while.
-    this.loader.untilBack(this.utility.openPlayStore(appId)).catch(() => this.toasts.showToast('STORE_NOT_OPENED'));
+    this.loader
+      .untilBack(this.utility.openPlayStore(appId))
+      .catch((error) =>
+        this.toasts.showToast(error instanceof MissingProgramError ? 'UPDATE_NOT_FETCHED' : 'STORE_NOT_OPENED'),
+      );
     this.telemetry.touched(InteractSubtype.UPGRADE_CLICKED, { env: Environment.HOME });
     if (!this.isMandatoryUpgrade()) void this.overlay.dismiss();
   }
