@@ -203,9 +203,13 @@ export class App {
     return this.ask((sdk, name) => sdk.sharedPreferences.getString(name), key);
   }
 
-  /** Also finds one that is gone by now: a toast stays for three seconds, and a busy machine may need longer for a look. */
+  /** All since the page was loaded: one stays for three seconds, and a busy machine may need longer for a look. */
+  toasts(): Promise<string[]> {
+    return this.page.evaluate('toasts');
+  }
+
   async expectToast(text: string): Promise<void> {
-    const toasts = () => this.page.evaluate<string[]>('toasts').catch(() => []);
+    const toasts = () => this.toasts().catch(() => []);
     await expect.poll(toasts).toContainEqual(expect.stringContaining(text));
   }
 

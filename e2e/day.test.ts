@@ -19,10 +19,10 @@ test('a new teacher scans a code, downloads its book, and teaches from it in a v
   await scan(app, `${baseURL}/zorv/WA7E01`);
   await scanResult.openBookAt('The Water Cycle in One Minute');
 
-  // The server breaks off one of the book's packages, which must not hold up the others.
-  logbook.expectFailing(/\/packages\/tank-breaks\//);
   await textbook.downloadAll();
   await textbook.downloaded();
+  await expect(textbook.button('DOWNLOAD'), 'for what has not come').toHaveCount(0);
+  expect(await app.toasts()).toEqual([]);
   await textbook.button('BACK').click();
   await scanResult.shown();
   await scanResult.button('BACK').click();

@@ -80,6 +80,16 @@ test('a book and a lesson whose servers say nothing hold up no other download', 
   await expect(mark).toBeVisible({ timeout: 60_000 });
 });
 
+test("lessons that can't be had hold up no others, and the end of the download tells of them", async ({ guest }) => {
+  const { library, textbook } = guest;
+  await library.open('Tanks and Ponds');
+  await textbook.downloadAll();
+  await guest.expectToast('No longer offered: 2 of 5 items');
+  await guest.expectToast("1 of 3 items couldn't be downloaded");
+  for (const id of ['save-water', 'drip'])
+    await expect(textbook.lesson(id).getByRole('img', { name: 'on this phone' })).toBeVisible();
+});
+
 test('a book moves to the SD card, and nothing is lost when the app ends on the way back', async ({
   withBook: app,
 }) => {

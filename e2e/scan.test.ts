@@ -23,10 +23,10 @@ test('on the first day a printed code leads to a lesson, and takes the place of 
   await scan(app, 'javascript:alert(1)//certs/1');
   await app.scanner.dismiss('INVALID_QR');
   await scan(app, `${baseURL}/zorv/WA7E03`);
-  await expect(app.scanResult.cards).toHaveCount(8);
+  await expect(app.scanResult.cards).toHaveCount(5);
   expect(await camerasOn()).toEqual([false, false]);
 
-  await app.scanResult.play("Our School's Rain Tank");
+  await app.scanResult.play('The Journey of Water');
   await expect(app.player.frame.locator('canvas').first()).toBeVisible();
   await app.player.exit();
   await expect(page.locator('.content-rating-alert')).toBeVisible();

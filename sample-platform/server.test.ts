@@ -219,15 +219,14 @@ describe('the textbook that has everything', () => {
   const lessonsIn = (node: Json): string[] =>
     node['mimeType'].endsWith('collection') ? (node['children'] ?? []).flatMap(lessonsIn) : [node['identifier']];
 
-  test('comes first, and a search by ids finds all of its lessons but one', async () => {
+  test('comes first, and a search by ids finds all of its lessons, each with a package', async () => {
     const { post } = await install();
     const [book] = (await post('/api/content/v1/search', {}))['content'];
+    expect(book.identifier).toBe('water7');
     const found = (await post('/api/content/v1/search', { filters: { identifier: book.leafNodes } }))['content'];
-    expect(book.leafNodes.filter((id: string) => !idsOf(found).includes(id))).toEqual(['tank-unknown']);
-    expect(idsOf(found.filter((lesson: Json) => !lesson['downloadUrl']))).toEqual(['tank-no-package']);
-    const broken = found.find((lesson: Json) => lesson['identifier'] === 'tank-breaks').downloadUrl;
-    for (const headers of [{}, { Range: 'bytes=15000-' }] as Record<string, string>[])
-      await expect(fetch(broken, { headers }).then((reply) => reply.arrayBuffer())).rejects.toThrow();
+    expect(idsOf(found).sort()).toEqual([...book.leafNodes].sort());
+    const packages = found.map((lesson: Json) => bytesAt(lesson['downloadUrl']).then(unzipSync));
+    for (const files of await Promise.all(packages)) expect(files).toHaveProperty(['manifest.json']);
   });
 
   test.each([
@@ -258,6 +257,17 @@ describe('the textbook that has everything', () => {
     }
     expect(seconds).toEqual({ 240: 60, 360: 60, 720: 60 });
   });
+});
+
+test('of the textbook whose downloads fail, one lesson is unknown, one has no package, and one breaks off', async () => {
+  const { get, post } = await install();
+  const { leafNodes } = (await get('/api/content/v1/read/tanks7'))['content'];
+  const found = (await post('/api/content/v1/search', { filters: { identifier: leafNodes } }))['content'];
+  expect(leafNodes.filter((id: string) => !idsOf(found).includes(id))).toEqual(['tank-unknown']);
+  expect(idsOf(found.filter((lesson: Json) => !lesson['downloadUrl']))).toEqual(['tank-no-package']);
+  const broken = found.find((lesson: Json) => lesson['identifier'] === 'tank-breaks').downloadUrl;
+  for (const headers of [{}, { Range: 'bytes=15000-' }] as Record<string, string>[])
+    await expect(fetch(broken, { headers }).then((reply) => reply.arrayBuffer())).rejects.toThrow();
 });
 
 describe('changes come back from the next read', () => {

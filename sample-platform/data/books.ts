@@ -104,6 +104,15 @@ rust | pdf | Why Iron Rusts | Iron rusts when air and water reach it together. P
 circuit | play | A Simple Circuit | A lamp glows only when the circuit is closed. A switch opens and closes it. | When does the lamp glow? | When the circuit is closed; When the switch is open; Always
 -- Our Environment
 
+== tanks7 | Tanks and Ponds: Some Lessons Can't Be Downloaded | vasantpur-board | english | class7 | science | TA7E
+-- Saving Every Drop
+>> save-water
+>> drip
+-- From Other Schools
+tank-unknown | pdf | Our School's Rain Tank | The roof of our school fills a tank of 20,000 litres. It lasts until February. | What fills the tank? | Rain from the roof; A lorry; The river
+tank-no-package | pdf | Cleaning the Village Pond | Before the rains we dig the silt out of the pond. The farmers spread it on their fields. | Where does the silt go? | On the fields; Into the well; On the road
+tank-breaks | pdf | A Soak Pit at the Hand Pump | We filled a pit with stones and sand. Spilt water now sinks in, and the puddle is gone. | What is in the pit? | Stones and sand; Clay; Plastic
+
 == hindi1 | मीठे बोल | vasantpur-board | hindi | class1 | hindi | HI1H
 -- स्वरों से दोस्ती
 swar | mp4 | स्वरों का गीत | अ से अनार, आ से आम, इ से इमली। आओ, मिलकर गाएँ। | “आ” से कौन-सा फल है? | आम; इमली; अनार

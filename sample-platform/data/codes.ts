@@ -5,7 +5,7 @@ import { rows } from './names';
  * Without a third cell it is printed in a book, or linked to nothing. The platform doesn't know any other code that leads nowhere.
  */
 export const SAMPLE_CODES = rows(`
-  WA7E03 | A chapter with eight lessons                   |
+  WA7E03 | A chapter with five lessons                    |
   SC8E01 | A chapter with one lesson                      |
   EV3E03 | A chapter that is still being written          |
   SC6E00 | A whole textbook                               |

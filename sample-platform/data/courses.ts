@@ -53,7 +53,7 @@ export const LONGER_COURSES = `
 --- What to Carry
 >> why-stories
 -- At the Well
->> tank-unknown
+>> drop-story
 >> water-exam
 -- Back in Class
 

@@ -2,7 +2,10 @@ import type { Json } from '../http';
 
 export const REFERENCE_BOOK = 'water7';
 
-/** The textbook that has everything: each kind of lesson at its real length, and each thing that can go wrong. */
+/**
+ * The textbook that has everything: each kind of lesson at its real length. A newcomer downloads it first, so all of it
+ * comes. What goes wrong stands in the book "tanks7", or is read by its identifier only.
+ */
 export const WATER_BOOK = `
 == ${REFERENCE_BOOK} | A Year of Water | vasantpur-board | english | class7 | science | WA7E
 water-welcome | play | Welcome to a Year of Water | For one year we follow the water of our village. We measure the rain, look into the well and find out where every bucket goes. | What will we measure? | The rain; The wind; The stars
@@ -29,13 +32,10 @@ water-states | h5p | Ice, Water, Vapour | Water is solid as ice, liquid in the p
 water-journey | play | The Journey of Water | Watch the water go round, stop the film when it rains, and hear the four steps.
 say-aloud | play | Say It Aloud | Hear a sentence about water in Hindi, English or Urdu, record it in your own voice, and put words in order.
 drip | mp4 | Watering Drop by Drop | A pipe with small holes brings water right to the roots. Little is lost to the sun. The same well now waters twice the field. | Where does the pipe bring the water? | To the roots; To the leaves; To the path
+--- Looking Back
 water-exam | quiz | Test Yourself: A Year of Water | Three questions on the whole book. Your score is shown at the end. | In which unit is rain measured? | Millimetres; Kilograms; Hours
 + Which water is safest to drink? | Boiled water; Clear pond water; Cold water
 + What helps a well to fill again? | Letting rain soak in; Paving the yard; A stronger pump
---- From Other Schools
-tank-unknown | pdf | Our School's Rain Tank | The roof of our school fills a tank of 20,000 litres. It lasts until February. | What fills the tank? | Rain from the roof; A lorry; The river
-tank-no-package | pdf | Cleaning the Village Pond | Before the rains we dig the silt out of the pond. The farmers spread it on their fields. | Where does the silt go? | On the fields; Into the well; On the road
-tank-breaks | pdf | A Soak Pit at the Hand Pump | We filled a pit with stones and sand. Spilt water now sinks in, and the puddle is gone. | What is in the pit? | Stones and sand; Clay; Plastic
 -- For the Teacher
 plan-rain | doc | Lesson Plan: Measuring the Rain | Let each group build a gauge. Set the gauges up in different places. After a week, discuss why the readings differ. | Why do the readings differ? | The places differ; Rulers shrink; Rain is never measured
 plan-survey | doc | Lesson Plan: A Water Survey at Home | The children count the buckets that their family uses in a day. In class they draw a bar chart and propose one saving. | What do the children count? | Buckets; Taps; Neighbours

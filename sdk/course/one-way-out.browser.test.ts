@@ -15,7 +15,7 @@ const [SEED, STEPS] = [DAY.seed, 5 * DAY.steps];
 const TRIP = { courseId: 'field-trip', batchId: 'field-trip-now' };
 const TRIPS = [TRIP.batchId, 'field-trip-endless'];
 /** Those of the trip: the first one only until the organiser publishes it anew. */
-const TRIP_LESSONS = ['well-depth', 'measuring', 'why-stories', 'tank-unknown', 'water-exam'];
+const TRIP_LESSONS = ['well-depth', 'measuring', 'why-stories', 'drop-story', 'water-exam'];
 const LESSONS = [
   ...TRIP_LESSONS.filter((lesson) => lesson !== 'why-stories'),
   ...Array.from({ length: 7 }, (_, i) => `lesson-${i}`),

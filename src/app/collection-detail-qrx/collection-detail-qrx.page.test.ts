@@ -358,13 +358,13 @@ describe('reading', () => {
 
 describe('downloading all', () => {
   test('comes to an end with lessons that are unknown, break off or are cancelled, and tells how many', async () => {
-    const app = await open('water7', { arrange: (sdk) => publishWithFault(sdk, 'drip', { bytesPerSecond: 20 }) });
+    const app = await open('tanks7', { arrange: (sdk) => publishWithFault(sdk, 'drip', { bytesPerSecond: 20 }) });
     await button('Download').click();
-    await see(/^\d+ items \(\d+\.\d\d MB\)$/);
+    await see(/^5 items \(\d+\.\d\d KB\)$/);
     await confirm('Download');
     const queue = () => firstValueFrom(app.sdk.downloadService.getActiveDownloadRequests());
     await expect.poll(async () => (await queue())[0]?.identifier, { timeout: 90_000 }).toBe('drip');
-    await see(/^\d\d \/ \d+$/);
+    await see(/^\d \/ 3$/);
 
     await app.openPage(RouterLinks.ACTIVE_DOWNLOADS);
     await firstValueFrom(app.sdk.contentService.cancelDownload('drip'));
@@ -372,11 +372,11 @@ describe('downloading all', () => {
     await expect
       .poll(() => app.toasts)
       .toEqual([
-        expect.stringMatching(/^No longer offered: 2 of \d+ items$/),
-        expect.stringMatching(/^2 of \d+ items couldn't be downloaded/),
+        expect.stringMatching(/^No longer offered: 2 of 5 items$/),
+        expect.stringMatching(/^2 of 3 items couldn't be downloaded/),
       ]);
     await seeNo(control('dialog', 'Downloading'));
-    await see(downloaded('The Water Cycle in One Minute'));
+    await see(downloaded('Every Drop Counts'));
     const faults = app.telemetry.filter(({ eid, pageId }) => eid === 'ERROR' && pageId === 'collection-detail');
     expect(JSON.stringify(faults)).toMatch(/tank-unknown.*tank-no-package/);
     await button('Download').click();

@@ -117,7 +117,7 @@ describe('a user in two running batches of a course', () => {
     for (const batch of ['Morning batch', 'Evening batch']) await see(row('My courses').getByText(batch));
     return app;
   };
-  const LESSONS = ['measuring', 'well-depth', 'why-stories', 'tank-unknown', 'water-exam'];
+  const LESSONS = ['measuring', 'well-depth', 'why-stories', 'drop-story', 'water-exam'];
   const learn = ({ sdk, userId }: TestApp, batchId: string, contentId: string) =>
     firstValueFrom(
       sdk.courseService.updateContentState({ userId, courseId: 'field-trip', batchId, contentId, status: 2 }),

@@ -438,7 +438,7 @@ describe('what an organiser changes', () => {
     await see(control('region', 'Why Children Remember Stories'));
     await button('Continue').click();
     await answer('Close').click();
-    await see(control('region', "Our School's Rain Tank"));
+    await see(control('region', 'Tara and the Dry Well'));
   });
 
   it('is followed: a lesson is withdrawn, and the others complete the course', async () => {
@@ -451,10 +451,10 @@ describe('what an organiser changes', () => {
       firstValueFrom(app.sdk.contentService.getContentDetails({ contentId: 'why-stories', emitUpdateIfAny: false }));
     await expect.poll(async () => (await known()).contentData.status).toBe('Retired');
     await app.goBack();
-    await see(control('region', "Our School's Rain Tank"));
+    await see(control('region', 'Tara and the Dry Well'));
     await app.reload();
-    await see(control('region', "Our School's Rain Tank"));
-    for (const lesson of ['tank-unknown', 'water-exam']) await learn(app, lesson);
+    await see(control('region', 'Tara and the Dry Well'));
+    for (const lesson of ['drop-story', 'water-exam']) await learn(app, lesson);
     app.comeBack();
     await see('You have completed this course');
   });
@@ -549,7 +549,7 @@ describe('in a batch', () => {
 
     await button('Continue').click();
     await app.expectRoute(RouterLinks.CONTENT_DETAILS, {
-      content: { identifier: 'tank-unknown' },
+      content: { identifier: 'drop-story' },
       isResumedCourse: true,
       course: { batchId: 'field-trip-now' },
     });
@@ -647,6 +647,12 @@ describe('in a batch', () => {
 
   it('downloads all but a lesson that the platform lacks', async () => {
     const app = await open('field-trip', DEEPA);
+    await see(button('Remove'));
+    const offered = ['measuring', 'well-depth', 'why-stories', 'water-exam'].map((identifier) => ({
+      identifier,
+      downloadUrl: `${platformUrl}/packages/${identifier}/1/${identifier}.vkar`,
+    }));
+    server.answer('/api/content/v1/search', { result: { content: offered } });
     await button('Download').click();
     await see('5 items');
     await answer('Download').click();
@@ -658,7 +664,7 @@ describe('in a batch', () => {
     const app = await open('field-trip', DEEPA);
     await button('Download').click();
     await answer('Download').click();
-    await see(/^\d \/ 4$/);
+    await see(/^\d \/ 5$/);
     componentOf<QvDownloadPopupComponent>('app-qv-download-popup').cancelDownload();
     await app.expectRoute(RouterLinks.TABS);
     await app.expectTelemetry({ subtype: 'cancel-clicked', pageId: PageId.DOWNLOAD_SPINE });

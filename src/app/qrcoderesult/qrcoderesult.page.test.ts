@@ -10,6 +10,7 @@ import type { QrcoderesultNavState } from './nav-state';
 
 const BOOK = 'water7';
 const CHAPTER = 'water7-3';
+const EXAM = 'Test Yourself: A Year of Water';
 const HOME = RouterLinks.SETTINGS;
 const TOC = 'collection-detail-qrx/textbook-toc';
 const corRelation = [{ id: 'WA7E03', type: 'qr' }];
@@ -36,16 +37,14 @@ async function open(identifier: string, state: Partial<QrcoderesultNavState> = {
 
 test('lists the lessons below the unit with their trails, and each control leads where it says', async () => {
   const app = await open(CHAPTER);
-  await see(
-    inCard("Our School's Rain Tank", 'A Year of Water > Water at Home and in the Field... > From Other Schools'),
-  );
-  expect(control('article').elements()).toHaveLength(8);
+  await see(inCard(EXAM, 'A Year of Water > Water at Home and in the Field... > Looking Back'));
+  expect(control('article').elements()).toHaveLength(5);
   await seeNo(button('Skip'));
   await app.expectAccessible();
 
-  await inCard("Our School's Rain Tank", /From Other Schools/).click();
+  await inCard(EXAM, /Looking Back/).click();
   await app.expectRoute(RouterLinks.COLLECTION_DETAIL_QRX, { content: { identifier: BOOK }, corRelation });
-  await see(button(/Cleaning the Village Pond/).first());
+  await see(button(EXAM).first());
   app.pressBack();
   await app.expectRoute(RouterLinks.QRCODERESULT);
 
