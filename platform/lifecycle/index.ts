@@ -94,11 +94,13 @@ export function onInstalled(listener: () => void): () => void {
   return () => window.removeEventListener('appinstalled', listener);
 }
 
-/** Closes the app when what was said before is stored, which can take long on a busy phone. */
-export async function exitApp(): Promise<void> {
+/** Closes the app when what was said before is stored, which can take long on a busy phone. Until then `stay` calls it off. */
+export async function exitApp(stay?: AbortSignal): Promise<void> {
+  const calledOff = new Promise((resolve) => stay?.addEventListener('abort', resolve));
   // What was just said is still on its way to the database.
-  await pause(200);
-  await Promise.race([database.rest(), pause(TIME_TO_STORE)]).catch(() => undefined);
+  const stored = pause(200).then(() => database.rest());
+  await Promise.race([stored, pause(TIME_TO_STORE), calledOff]).catch(() => undefined);
+  if (stay?.aborted) return;
   window.close();
   if (window.closed) return;
   // Browsers only close windows that a page has opened. Loading the page anew ends the app and frees its data.

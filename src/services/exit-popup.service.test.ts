@@ -1,5 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { provideTranslateService } from '@ngx-translate/core';
+import { backButton, BackPriority } from '@platform/back-button';
+import { database } from '@platform/database';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { ExitPopupService } from './exit-popup.service';
 import { LoaderService } from './loader.service';
@@ -30,7 +32,7 @@ beforeEach(() => {
     providers: [
       provideTranslateService(),
       { provide: TelemetryGeneratorService, useValue: telemetry },
-      { provide: LoaderService, useValue: { untilBack, withLoader: untilBack } },
+      { provide: LoaderService, useValue: { untilBack, withLoader: untilBack, remind: () => undefined } },
     ],
   });
 });
@@ -54,6 +56,31 @@ it('leaves the app when the answer is yes', async () => {
   expect(telemetry.generateEndTelemetry).toHaveBeenCalledExactlyOnceWith('app', '', '', 'home');
   await vi.waitFor(() => expect(close).toHaveBeenCalledOnce());
   for (const spy of [close, closed]) spy.mockRestore();
+});
+
+it('who goes back while a busy phone still stores leaves only when asked again', async () => {
+  const close = vi.spyOn(window, 'close').mockReturnValue();
+  const closed = vi.spyOn(window, 'closed', 'get').mockReturnValue(true);
+  const rests: (() => void)[] = [];
+  const rest = vi.spyOn(database, 'rest').mockImplementation(() => new Promise((resolve) => rests.push(resolve)));
+  const below = vi.fn();
+  const stop = backButton.subscribeWithPriority(BackPriority.APP, below);
+  const sayYes = async () => {
+    const answered = ask();
+    await (await shown()).dismiss({ isLeftButtonClicked: true });
+    await answered;
+  };
+  await sayYes();
+  await vi.waitFor(() => expect(rests).toHaveLength(1));
+  backButton.press();
+  rests[0]!();
+  await sayYes();
+  await vi.waitFor(() => expect(rests).toHaveLength(2));
+  expect([close, below].flatMap(({ mock }) => mock.calls)).toEqual([]);
+  rests[1]!();
+  await vi.waitFor(() => expect(close).toHaveBeenCalledOnce());
+  stop();
+  for (const spy of [close, closed, rest]) spy.mockRestore();
 });
 
 it('is closed by a second step back, even when both come at once', async () => {

@@ -1,15 +1,17 @@
 import { inject, Injectable } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
+import { backButton, BackPriority } from '@platform/back-button';
 import { exitApp } from '@platform/lifecycle';
 import { type Environment, InteractSubtype, InteractType, type PageId } from '@src/app/constants';
 import type { TextKey } from '@src/texts';
+import { oneAtATime } from '@src/util/one-at-a-time';
 import { LoaderService } from './loader.service';
 import { PopoverService, type Shown } from './popover.service';
 import { TelemetryGeneratorService } from './telemetry-generator.service';
 
 type Answer = { isLeftButtonClicked: boolean | null } | undefined;
 
-/** Asks whether to leave the app. */
+/** Asks whether to leave the app, and leaves it. */
 @Injectable({ providedIn: 'root' })
 export class ExitPopupService {
   private readonly loaders = inject(LoaderService);
@@ -17,6 +19,14 @@ export class ExitPopupService {
   private readonly translate = inject(TranslateService);
   private readonly telemetry = inject(TelemetryGeneratorService);
   private open?: Promise<Shown<Answer>>;
+
+  /** Closes the app when all is stored. Whoever goes back before stays. */
+  readonly leave = oneAtATime(async () => {
+    const stay = new AbortController();
+    // From the first moment on, while there is no loader yet.
+    const stop = backButton.subscribeWithPriority(BackPriority.POPUP, () => stay.abort());
+    await this.loaders.withLoader(exitApp(stay.signal)).finally(stop);
+  });
 
   /** Settles when the user has answered. A second call closes the question that is still open. */
   async ask(pageId: PageId, environment: Environment, isNavBack: boolean): Promise<void> {
@@ -30,7 +40,7 @@ export class ExitPopupService {
     const subtype = answer?.isLeftButtonClicked ? InteractSubtype.YES_CLICKED : InteractSubtype.NO_CLICKED;
     this.telemetry.generateInteractTelemetry(InteractType.TOUCH, subtype, environment, pageId);
     if (answer?.isLeftButtonClicked) {
-      void this.loaders.withLoader(exitApp());
+      void this.leave();
       this.telemetry.generateEndTelemetry('app', '', '', environment);
     }
     // A tap beside the question is no step back.

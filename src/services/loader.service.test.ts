@@ -1,8 +1,9 @@
 import { RouterLinks } from '@src/app/constants';
+import { ExitPopupService } from '@src/services/exit-popup.service';
 import { LoaderService, UNTIL_DONE } from '@src/services/loader.service';
 import { button, control, heading, openScreen, see, seeNo, select, server } from '@src/testing';
 import { Subject, firstValueFrom } from 'rxjs';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { cdp } from 'vitest/browser';
 
 const loader = control('dialog', 'Loading');
@@ -61,6 +62,19 @@ test('after going back, what would have led on leads to nothing', async () => {
   expect(server.requests(`${API}/enrol`)).toEqual([]);
   await button('Join course').click();
   await see(button('Start now'));
+});
+
+test('back closes a loader that its caller shows, and asks nothing beneath it', async () => {
+  const app = await openScreen(RouterLinks.TABS);
+  const ask = vi.spyOn(app.inject(ExitPopupService), 'ask');
+  await (await app.inject(LoaderService).getLoader(UNTIL_DONE)).present();
+  app.pressBack();
+  // The second press comes while it still fades.
+  app.pressBack();
+  await seeNo(loader);
+  expect(ask).not.toHaveBeenCalled();
+  app.pressBack();
+  await see('Do you want to leave the app?');
 });
 
 test('who goes back from a page that loads can use the one below', async () => {

@@ -56,15 +56,27 @@ export class LoaderService {
     for (const wait of this.waits) if (wait.isUncovered && wait.since >= since) void this.cover(wait);
   }
 
-  /** A loader for the caller to present and dismiss; it closes by itself after `duration` milliseconds. */
-  getLoader(duration?: number, message?: string): Promise<HTMLIonLoadingElement> {
-    return this.loaders.create({
+  /**
+   * A loader for the caller to present and dismiss. It closes by itself after `duration` milliseconds, and when the user goes
+   * back, of which `onBack` is told.
+   */
+  async getLoader(duration?: number, message?: string, onBack?: () => void): Promise<HTMLIonLoadingElement> {
+    const loader = await this.loaders.create({
       message,
       duration: duration || THIRTY_SECONDS,
       spinner: 'crescent',
       htmlAttributes: { 'aria-label': message ?? this.texts.translateMessage('LOADING') },
       cssClass: message ? 'custom-loader-message-class' : 'custom-loader-class',
     });
+    loader.addEventListener('ionLoadingWillPresent', () => {
+      const stop = backButton.subscribeWithPriority(BackPriority.OVERLAY, () => {
+        onBack?.();
+        void loader.dismiss();
+      });
+      // While it fades, a second press is still meant for it.
+      void loader.onDidDismiss().then(stop);
+    });
+    return loader;
   }
 
   private async waitFor<T>(work: Promise<T>, wait: Wait): Promise<T> {
@@ -88,17 +100,10 @@ export class LoaderService {
 
   private async cover(wait: Wait): Promise<void> {
     wait.isUncovered = false;
-    const loader = await this.getLoader(wait.limit, wait.message);
+    const loader = await this.getLoader(wait.limit, wait.message, wait.leave);
     if (!this.waits.has(wait)) return loader.remove();
     wait.loader = loader;
-    const stop = backButton.subscribeWithPriority(BackPriority.OVERLAY, () => {
-      wait.leave?.();
-      void loader.dismiss();
-    });
-    void loader.onWillDismiss().then(() => {
-      stop();
-      wait.isUncovered = true;
-    });
+    void loader.onWillDismiss().then(() => (wait.isUncovered = true));
     await loader.present();
     if (!this.waits.has(wait)) await loader.dismiss();
   }

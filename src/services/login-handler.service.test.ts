@@ -10,7 +10,7 @@ import {
 import { SignInCardComponent } from '@src/app/components/sign-in-card/sign-in-card.component';
 import { PreferenceKey, RouterLinks } from '@src/app/constants';
 import { answer, openLesson } from '@src/app/content-details/testing';
-import { addClass, button, control, openScreen, see, server, type TestApp } from '@src/testing';
+import { addClass, button, control, openScreen, see, seeNo, server, type TestApp } from '@src/testing';
 import { platformUrl } from '@src/testing/server';
 import { firstValueFrom } from 'rxjs';
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
@@ -150,6 +150,32 @@ describe('a sign-in', () => {
     app.pressBack();
     expect(await outcome).toBe('cancelled');
     expect(provide).not.toHaveBeenCalled();
+  });
+
+  test('goes on after the user has gone back from under its loader, and lets her be where she is by then', async () => {
+    const app = await openScreen(RouterLinks.TABS);
+    const uid = await willLogIn('meera.joshi');
+    const release = server.hold(READ_USER);
+    const loader = control('dialog', 'Loading');
+    const outcome = signIn(app);
+    await expect.poll(() => server.requests(READ_USER)).not.toEqual([]);
+    // A further tap shows what still runs.
+    for (const tap of [() => undefined, () => void signIn(app)]) {
+      tap();
+      await see(loader);
+      app.pressBack();
+      await seeNo(loader);
+    }
+    await app.openPage(RouterLinks.SETTINGS);
+    release();
+    expect(await outcome).toBe('signed-in');
+    await expectWhole(app, 'user', uid);
+    await app.expectRoute(RouterLinks.SETTINGS);
+    expect(app.toasts).toEqual([]);
+
+    await app.goBack();
+    await app.expectToast('Welcome back, Meera!');
+    await checksEnded(app);
   });
 
   test('covers the screen with one loader until the checks have ended, or take too long', async () => {

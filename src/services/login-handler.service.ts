@@ -18,7 +18,7 @@ import { logFailure } from '@sdk/util/log-failure';
 import { Environment, EventTopics, InteractSubtype, InteractType, PageId, PreferenceKey } from '@src/app/constants';
 import { AUTH_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { serverText } from '@src/texts';
-import { activeProfile, serverProfile } from '@src/util/active-profile';
+import { activeProfile, serverProfile, signedInUserId } from '@src/util/active-profile';
 import { screenTelemetry } from '@src/util/screen-telemetry';
 import { firstValueFrom } from 'rxjs';
 import { AppGlobalService } from './app-global.service';
@@ -27,6 +27,7 @@ import { Events } from './events.service';
 import { FirstStartService } from './first-start.service';
 import { FormAndFrameworkUtilService } from './form-and-framework-util.service';
 import { LoaderService, THIRTY_SECONDS, UNTIL_DONE } from './loader.service';
+import { NavigationService } from './navigation.service';
 import { NetworkService } from './network.service';
 import { TextService } from './text.service';
 import { ToastService } from './toast.service';
@@ -58,6 +59,7 @@ export class LoginHandlerService {
   private readonly preferences = inject(SHARED_PREFERENCES);
   private readonly appGlobal = inject(AppGlobalService);
   private readonly loaders = inject(LoaderService);
+  private readonly navigation = inject(NavigationService);
   private readonly network = inject(NetworkService);
   private readonly texts = inject(TextService);
   private readonly toasts = inject(ToastService);
@@ -88,7 +90,7 @@ export class LoginHandlerService {
     if (this.running) {
       const { window, outcome } = this.running;
       // That the user has closed a window is noticed a moment later: a tap in between asks for a new one.
-      if (window.isClosed() && (await outcome) === 'cancelled')
+      if (window.isClosed() && (await this.loaders.withLoader(outcome, UNTIL_DONE)) === 'cancelled')
         return this.signIn({ keepPending, tab, isQuietOffline });
       window.focus();
       return outcome;
@@ -152,6 +154,7 @@ export class LoginHandlerService {
 
   private async enter(session: OAuthSession): Promise<void> {
     await this.screens.playEnded();
+    const hasLeft = this.navigation.watchPage();
     // For as long as it takes: under a screen that is free, a guest would go on with what is about to be replaced.
     const loader = await this.loaders.getLoader(UNTIL_DONE);
     await loader.present();
@@ -163,7 +166,15 @@ export class LoginHandlerService {
       throw error;
     }
     initTabs(this.container, LOGIN_TEACHER_TABS);
-    this.events.publish(EventTopics.SIGN_IN_RELOAD, this.tab);
+    if (!loader.isConnected && hasLeft()) void this.reloadAtHome(session);
+    else this.events.publish(EventTopics.SIGN_IN_RELOAD, this.tab);
+  }
+
+  /** Who has gone back from under the loader, and on, may read or play by now: her new screens wait until she is back at the tabs. */
+  private async reloadAtHome({ userToken }: OAuthSession): Promise<void> {
+    this.events.publish(AppGlobalService.USER_INFO_UPDATED);
+    await this.navigation.atHome();
+    if ((await signedInUserId(this.auth)) === userToken) this.events.publish(EventTopics.SIGN_IN_RELOAD, this.tab);
   }
 
   /** Nothing when the user goes back or closes the window. Nothing is stored yet. */

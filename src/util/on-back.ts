@@ -1,5 +1,4 @@
 import { inject } from '@angular/core';
-import { LoadingController } from '@ionic/angular/loading-controller';
 import { backButton, BackPriority } from '@platform/back-button';
 import { AppHeaderService } from '@src/services/app-header.service';
 import { whileShown } from './while-shown';
@@ -10,15 +9,9 @@ import { whileShown } from './while-shown';
  */
 export function onBack(handler: (isNavBack: boolean) => unknown): void {
   const header = inject(AppHeaderService);
-  const loaders = inject(LoadingController);
-  // A loader that doesn't answer by itself stands over a step that has to end: leaving would only lead to a second page on
-  // top of the next one.
-  const handlePhone = async () => {
-    if (!(await loaders.getTop())) handler(false);
-  };
   whileShown((visit) => {
     visit.add(header.claimArrow());
     visit.onHeader(({ name }) => name === 'back' && handler(true));
-    visit.add(backButton.subscribeWithPriority(BackPriority.SCREEN, () => void handlePhone()));
+    visit.add(backButton.subscribeWithPriority(BackPriority.SCREEN, () => handler(false)));
   });
 }

@@ -1,16 +1,15 @@
 import { inject } from '@angular/core';
 import { fileAddress, files } from '@platform/files';
 import { onKeyboardHeight } from '@platform/keyboard';
-import { exitApp } from '@platform/lifecycle';
 import type { NativeBridge } from '@platform/player/types';
 import { openRecording, removeRecording } from '@platform/recorder';
-import { LoaderService } from '@src/services/loader.service';
+import { ExitPopupService } from '@src/services/exit-popup.service';
 import { ToastService } from '@src/services/toast.service';
 import { openLink } from '@src/util/open-address';
 
 /** What the player may use of the phone. Call it while the player screen is created. */
 export function createNativeBridge(): NativeBridge {
-  const loaders = inject(LoaderService);
+  const exit = inject(ExitPopupService);
   const toasts = inject(ToastService);
   return {
     showToast: (message) => toasts.showToast(message),
@@ -20,6 +19,6 @@ export function createNativeBridge(): NativeBridge {
     openRecording,
     removeFile: removeRecording,
     onKeyboardHeight,
-    exitApp: () => void loaders.withLoader(exitApp()),
+    exitApp: () => void exit.leave(),
   };
 }

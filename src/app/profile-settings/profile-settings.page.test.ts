@@ -15,7 +15,7 @@ import {
   type TestApp,
 } from '@src/testing';
 import { activeProfile } from '@src/util/active-profile';
-import { firstValueFrom, throwError } from 'rxjs';
+import { firstValueFrom, Subject, switchMap, throwError } from 'rxjs';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { useCamera } from '../../../tests/camera';
@@ -87,6 +87,33 @@ test('where the place is known the first start ends here, also when saving succe
   await button('Continue').click();
   await app.expectRoute(RouterLinks.TABS);
   expect(await app.preference(PreferenceKey.IS_ONBOARDING_COMPLETED)).toBe('true');
+});
+
+test('who goes back while a busy phone saves her choice stays there, and it is saved', async () => {
+  const app = await open(FROM_PERMISSIONS);
+  await chooseClass();
+  const { profileService } = app.sdk;
+  const read = profileService.getActiveSessionProfile.bind(profileService);
+  const free = new Subject<void>();
+  const busy = vi
+    .spyOn(profileService, 'getActiveSessionProfile')
+    .mockImplementation((request) => free.pipe(switchMap(() => read(request))));
+  onTestFinished(() => busy.mockRestore());
+  const loader = control('dialog', 'Loading');
+  await button('Continue').click();
+  await see(loader);
+  app.pressBack();
+  await seeNo(loader);
+  app.pressBack();
+  await see(button('Tap to scan'));
+  free.next();
+  busy.mockRestore();
+  await app.expectToast('Your details have been saved');
+  const saved = { syllabus: ['neelkot-board'], grade: ['class3'], gradeValue: { class3: 'Class 3' } };
+  expect(await profileOf(app)).toMatchObject(saved);
+  await chooseClass();
+  await button('Continue').click();
+  await app.expectRoute(DISTRICT_MAPPING);
 });
 
 test('who has just chosen a class is not asked where she lives again, also in a framework without boards', async () => {

@@ -209,22 +209,19 @@ export class ProfileSettingsPage {
     }
     // At the top: the next screen has its button at the bottom.
     this.toasts.showToast('PROFILE_UPDATE_SUCCESS', { position: 'top' });
-    if (this.isShown()) await this.goOn();
+    if (this.isShown() && !this.showQRScanner()) await this.goOn();
   }
 
   private async saveProfile(): Promise<void> {
+    // Read at once: whoever goes back meanwhile empties it.
+    const chosen = { ...this.cascade.selection(), gradeValue: this.cascade.namesOf('grade') };
     const profile = await activeProfile(this.profiles);
-    const { syllabus, board, medium, grade } = this.cascade.chosen;
-    const isSameFramework = profile.syllabus?.[0] === syllabus()[0];
+    const isSameFramework = profile.syllabus?.[0] === chosen.syllabus[0];
     const saved = await firstValueFrom(
       this.profiles.updateProfile({
         ...profile,
         profileType: this.navParams.selectedUserType ?? profile.profileType,
-        syllabus: [...syllabus()],
-        board: [...board()],
-        medium: [...medium()],
-        grade: [...grade()],
-        gradeValue: this.cascade.namesOf('grade'),
+        ...chosen,
         subject: isSameFramework ? profile.subject : [],
       }),
     );

@@ -29,6 +29,6 @@ export class WebViewUpdateComponent {
   protected readonly webView = inject(WebViewService);
 
   constructor() {
-    inject(DestroyRef).onDestroy(backButton.subscribeWithPriority(BackPriority.COVER, exitApp));
+    inject(DestroyRef).onDestroy(backButton.subscribeWithPriority(BackPriority.COVER, () => void exitApp()));
   }
 }

@@ -32,8 +32,9 @@ test('it is sent before the sign-out, during which no tap reaches the tabs', asy
   const tab = control('tab', 'Profile').element().getBoundingClientRect();
   const isCovered = () =>
     !!document.elementFromPoint(tab.x + tab.width / 2, tab.y + tab.height / 2)?.closest('ion-loading');
+  const lesson = { body: { request: { contents: [{ contentId: 'grandmother' }] } } };
+  await expect.poll(() => server.requests(UPDATE)).toMatchObject([lesson]);
   await expect.poll(isCovered).toBe(true);
-  expect(server.requests(UPDATE)).toMatchObject([{ body: { request: { contents: [{ contentId: 'grandmother' }] } } }]);
   release();
   expect(await signedOut).toBe(true);
   await expect.poll(isCovered).toBe(false);

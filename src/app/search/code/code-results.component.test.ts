@@ -32,6 +32,30 @@ test("a newcomer's first code shows its unit, brings the book, and tells board, 
   expect(await app.preference(PreferenceKey.IS_ONBOARDING_COMPLETED)).toBe('true');
 });
 
+test.each(['en', 'hi'])(
+  'a book of a framework that is not offered tells its board by name, also in "%s"',
+  async (language) => {
+    const names = { board: 'Vasantpur State Board', medium: 'English', gradeLevel: ['Class 7'] };
+    const book = {
+      identifier: 'water7',
+      contentType: 'TextBook',
+      mimeType: 'application/vnd.drovan.content-collection',
+    };
+    server.answer('/api/content/v1/read/water7', { result: { content: { ...book, ...names, framework: 'of-old' } } });
+    const preferences = { [PreferenceKey.SELECTED_LANGUAGE_CODE]: language };
+    const app = await openCode('WA7E03', { user: 'newcomer', preferences });
+    await app.expectRoute(RouterLinks.QRCODERESULT, { isProfileUpdated: true });
+    await expect
+      .poll(() => activeProfile(app.sdk.profileService))
+      .toMatchObject({
+        syllabus: ['vasantpur-board'],
+        board: ['vasantpurstateboard'],
+        medium: ['english'],
+        grade: ['class7'],
+      });
+  },
+);
+
 test.each([
   ['WA7E03', RouterLinks.QRCODERESULT],
   ['SC8E01', RouterLinks.CONTENT_DETAILS],

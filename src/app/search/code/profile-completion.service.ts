@@ -1,5 +1,4 @@
 import { inject, Injectable } from '@angular/core';
-import { TranslateService } from '@ngx-translate/core';
 import { type ContentData, type Profile } from '@sdk';
 import { PageId } from '@src/app/constants';
 import { FRAMEWORK_SERVICE, FRAMEWORK_UTIL_SERVICE, PROFILE_SERVICE } from '@src/config/sdk-tokens';
@@ -28,7 +27,6 @@ export class ProfileCompletionService {
   private readonly events = inject(Events);
   private readonly firstStart = inject(FirstStartService);
   private readonly generator = inject(TelemetryGeneratorService);
-  private readonly translate = inject(TranslateService);
 
   /** Answers whether the book belongs to a framework that the channel suggests. The profile is saved after that. */
   async checkProfileData(book: ContentData): Promise<boolean> {
@@ -39,8 +37,8 @@ export class ProfileCompletionService {
 
   private async frameworkOf({ framework, board }: ContentData): Promise<string | undefined> {
     if (!framework) return undefined;
-    const language = this.translate.getCurrentLang() ?? 'en';
-    const suggested = await readSuggestedFrameworks(this.frameworkUtil, { language });
+    // Untranslated, as the book names its board.
+    const suggested = await readSuggestedFrameworks(this.frameworkUtil, { language: '' });
     return suggested.find(({ identifier, name }) => identifier === framework || board?.includes(name))?.identifier;
   }
 
