@@ -19,17 +19,23 @@ async function holdDatabase({ dbService }: QuorvelSdk): Promise<void> {
 }
 const releaseDatabase = ({ page }: App) => page.evaluate(() => (window as Held).release?.());
 
-/** Answers the quiz of a course up to its last question, and that with a busy database. */
-async function finishCourseQuiz(app: App) {
-  const { lesson, player } = app;
+/** Plays a lesson of a course that the user has just joined. */
+async function playInCourse(app: App, courseId: string, identifier: string) {
   const { uid: userId } = await app.ask((sdk) => sdk.profileService.getActiveProfileSession());
-  const context = { userId, courseId: 'quick-checks', batchId: 'quick-checks-now', batchStatus: 1 };
+  const context = { userId, courseId, batchId: `${courseId}-now`, batchStatus: 1 };
   await app.ask((sdk, request) => sdk.courseService.enrollCourse(request), context);
   await app.withSdk(prefer, { [ContentKeys.COURSE_CONTEXT]: JSON.stringify(context) });
-  const course = { ...context, identifier: context.courseId };
-  await app.openAbove('/content-details', { content: { identifier: 'water-exam' }, isCourse: true, course });
+  const course = { ...context, identifier: courseId };
+  await app.openAbove('/content-details', { content: { identifier }, isCourse: true, course });
   const received = app.course.watchPlatform();
-  await lesson.play();
+  await app.lesson.play();
+  return received;
+}
+
+/** Answers the quiz of a course up to its last question, and that with a busy database. */
+async function finishCourseQuiz(app: App) {
+  const { player } = app;
+  const received = await playInCourse(app, 'quick-checks', 'water-exam');
   const stage = new LessonStage(player);
   await stage.shown('story');
   await player.control('Next').click();
@@ -65,17 +71,56 @@ for (const [what, goOn] of [
   });
 }
 
+/** Reads a page of a course to its end with a busy database. */
+async function finishCourseSheet(app: App) {
+  const { player } = app;
+  const received = await playInCourse(app, 'water-lessons', 'well-depth');
+  await expect(player.frame.locator('.page canvas').first()).toBeVisible();
+  await app.withSdk(holdDatabase);
+  await player.control('Next').click();
+  await player.endPage.waitFor();
+  return received;
+}
+
+async function backToLibrary(app: App) {
+  await app.player.endPage.getByRole('button', { name: 'Exit' }).click();
+  await app.player.closed();
+  await app.lesson.shown();
+  // A page that has come to the front brings its header, and hears the key from then on.
+  await app.shell.button('BACK').click();
+  await app.library.shown();
+  await app.shell.button('HEADER_MENU').waitFor();
+}
+
+for (const [what, finish, isTaken] of [
+  ['a quiz is signed out', finishCourseQuiz, true],
+  ['a sheet that the platform does not take is asked', finishCourseSheet, false],
+] as const) {
+  test(`who signs out with a busy database right after ${what}`, async ({ signedIn: app }) => {
+    const { page } = app;
+    await finish(app);
+    if (!isTaken) await page.route('**/content/state/update', (route) => route.fulfill({ status: 500, json: {} }));
+    await backToLibrary(app);
+    await app.shell.button('HEADER_MENU').click();
+    await page.locator('.qv-side-menu').getByText(app.text('LOGOUT')).click();
+    await page.locator('ion-loading').waitFor();
+    await releaseDatabase(app);
+
+    const question = page.getByRole('dialog', { name: app.text('UNSENT_PROGRESS') });
+    const outcome = async () => ({
+      isAsked: await question.isVisible(),
+      isSignedIn: !!(await app.ask((sdk) => sdk.authService.getSession())),
+    });
+    await expect.poll(outcome).not.toEqual({ isAsked: false, isSignedIn: true });
+    expect(await outcome()).toEqual({ isAsked: !isTaken, isSignedIn: !isTaken });
+  });
+}
+
 for (const [what, leave] of [
   [
     'leaves the app',
     async (app: App) => {
-      await app.player.endPage.getByRole('button', { name: 'Exit' }).click();
-      await app.player.closed();
-      await app.lesson.shown();
-      // A page that has come to the front brings its header, and hears the key from then on.
-      await app.shell.button('BACK').click();
-      await app.library.shown();
-      await app.shell.button('HEADER_MENU').waitFor();
+      await backToLibrary(app);
       await app.page.keyboard.press('Escape');
       await app.shell.exitQuestion.waitFor();
       await app.page.getByRole('button', { name: 'Yes' }).click();

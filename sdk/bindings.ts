@@ -34,6 +34,7 @@ import { SystemSettingsServiceImpl } from './settings/system-settings-service-im
 import { createStorageService } from './storage/create-storage-service';
 import { CachedItemStoreImpl } from './store/cached-item-store-impl';
 import { KeyValueStoreImpl } from './store/key-value-store-impl';
+import { ENDED_PLAYS, EndedPlays } from './summarizer/ended-plays';
 import { SummarizerServiceImpl } from './summarizer/summarizer-service-impl';
 import { ClockOffset } from './telemetry/clock-offset';
 import { createTelemetryService } from './telemetry/create-telemetry-service';
@@ -244,6 +245,7 @@ export function bindServices(container: Container): void {
     tokens.NOTIFICATION_SERVICE,
     (c) => new NotificationServiceImpl(c.get(tokens.DB_SERVICE), c.get(tokens.SHARED_PREFERENCES)),
   );
+  container.bind(ENDED_PLAYS, (c) => new EndedPlays(c.get(tokens.SHARED_PREFERENCES)));
   container.bind(tokens.COURSE_SERVICE, createCourseService);
   container.bind(
     tokens.SUMMARIZER_SERVICE,
@@ -255,6 +257,7 @@ export function bindServices(container: Container): void {
         c.get(tokens.COURSE_SERVICE),
         c.get(tokens.SHARED_PREFERENCES),
         c.get(tokens.PROFILE_SERVICE),
+        c.get(ENDED_PLAYS),
       ),
   );
   container.bind(tokens.ARCHIVE_SERVICE, createArchiveService);

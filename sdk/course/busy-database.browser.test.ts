@@ -1,5 +1,6 @@
 import { firstValueFrom } from 'rxjs';
 import { expect, inject, test } from 'vitest';
+import { ContentKeys } from '../preference-keys';
 import { signIn } from '../testing/situations';
 import { startSdk } from '../testing/start-sdk';
 import { enterCourse, playerOf, STORYTELLING, watchLine } from './testing';
@@ -58,3 +59,30 @@ test.each([
     expect(line.assessments()).toHaveLength(1);
   },
 );
+
+test.each([
+  ['nothing when the platform has taken it', false, []],
+  ['the lesson when it has not', true, ['grandmother']],
+])('of a sheet that was read to its end with a busy database, what is unsent is %s', async (_, isCut, unsent) => {
+  const sdk = await startSdk(inject('platformUrl'));
+  const userId = await signIn(sdk, inject('platformUrl'), 'meera.joshi');
+  await enterCourse(sdk, { userId, ...STORYTELLING, batchStatus: 1 });
+  const line = watchLine();
+  const player = playerOf(sdk, 'grandmother', userId);
+  await player.start();
+  await expect.poll(() => line.states()).toEqual(['grandmother 1']);
+
+  let release!: () => void;
+  void sdk.dbService.transaction(() => new Promise<void>((resolve) => (release = resolve)));
+  await expect.poll(() => release).toBeDefined();
+  void player.end();
+  await expect
+    .poll(() => firstValueFrom(sdk.sharedPreferences.getString(ContentKeys.KEY_ENDED_PLAYS)))
+    .toContain(userId);
+  line.isCut = isCut;
+  const lessons = firstValueFrom(sdk.courseService.sendUnsent(userId));
+  const isWaiting = firstValueFrom(sdk.courseService.hasWaitingStates({ userId, courseId: STORYTELLING.courseId }));
+  release();
+  expect((await lessons).map(({ contentId }) => contentId)).toEqual(unsent);
+  expect(await isWaiting).toBe(true);
+});

@@ -5,6 +5,7 @@ import { ContentKeys } from '../preference-keys';
 import type { SharedPreferences } from '../preferences/types';
 import { ObjectUtil } from '../profile/object-util';
 import type { ProfileService } from '../profile/types';
+import type { EndedPlays } from '../summarizer/ended-plays';
 import type { ClockOffset } from '../telemetry/clock-offset';
 import type { QuorvelTelemetry } from '../telemetry/types';
 import { soon } from '../util/soon';
@@ -45,8 +46,8 @@ import {
 
 /** The server's list of enrolments shows a change only after a moment. */
 const ENROLMENT_DELAY = 2000;
-/** A user who wants to go doesn't wait longer for a bad line. */
-const TIME_TO_SEND = 8000;
+/** In seconds. A user who wants to go doesn't wait longer for a bad line. */
+const TIME_TO_SEND = 8;
 const ALREADY_ENROLLED = 'USER_ALREADY_ENROLLED_COURSE';
 const NOT_ENROLLED = 'USER_NOT_ENROLLED_COURSE';
 
@@ -68,6 +69,7 @@ export class CourseServiceImpl implements CourseService {
     private readonly profiles: ProfileService,
     private readonly preferences: SharedPreferences,
     private readonly clock: ClockOffset,
+    private readonly endedPlays: EndedPlays,
     private readonly tellOfNews: (courseId: string) => void,
   ) {}
 
@@ -137,8 +139,8 @@ export class CourseServiceImpl implements CourseService {
   }
 
   hasWaitingStates({ userId, courseId }: Pick<Enrolment, 'userId' | 'courseId'>): Observable<boolean> {
-    return defer(() => this.updates.waiting()).pipe(
-      map((updates) => updates.some((update) => update.userId === userId && update.courseId === courseId)),
+    return defer(() => this.lessonsOf(userId)).pipe(
+      map((lessons) => lessons.some((lesson) => lesson.courseId === courseId)),
     );
   }
 
@@ -169,10 +171,15 @@ export class CourseServiceImpl implements CourseService {
 
   sendUnsent(userId: string): Observable<UnsentLesson[]> {
     return defer(async () => {
-      // The limit is for the line: a busy database answers first.
-      if (!(await this.unsentOf(userId)).length) return [];
-      await soon(this.sendAndFollow(userId), TIME_TO_SEND);
-      return this.unsentOf(userId);
+      let unsent = await this.unsentOf(userId);
+      if (!unsent.length) return [];
+      const sending = this.sendAndFollow(userId).then(() => true);
+      // The limit is for the line: each look waits for a busy database.
+      for (let second = 0, isDone; unsent.length && !isDone && second < TIME_TO_SEND; second++) {
+        isDone = await soon(sending);
+        unsent = await this.unsentOf(userId);
+      }
+      return unsent;
     });
   }
 
@@ -234,6 +241,7 @@ export class CourseServiceImpl implements CourseService {
   }
 
   private async sendAndFollow(userId: string): Promise<void> {
+    await this.endedPlays.settle(userId);
     await this.sendWaiting(true);
     if (!(await this.unsentOf(userId)).some(({ isRefused }) => isRefused)) return;
     await this.refreshCourses(userId).catch(() => undefined);
@@ -242,7 +250,14 @@ export class CourseServiceImpl implements CourseService {
   }
 
   private async unsentOf(userId: string): Promise<UnsentLesson[]> {
-    const states = (await this.updates.waiting())
+    return [...(await this.lessonsOf(userId)), ...(await this.assessments.waitingOf(userId))];
+  }
+
+  /** Those that wait in the queue, and those that are on their way there. */
+  private async lessonsOf(userId: string): Promise<UnsentLesson[]> {
+    // First, or one could get there between the two looks.
+    const played = this.endedPlays.lessonsOf(userId);
+    const waiting = (await this.updates.waiting())
       .filter((update) => update.userId === userId)
       .map(({ courseId, batchId, contentId, isRefused = false }) => ({
         userId,
@@ -251,7 +266,7 @@ export class CourseServiceImpl implements CourseService {
         contentId,
         isRefused,
       }));
-    return [...states, ...(await this.assessments.waitingOf(userId))];
+    return [...played, ...waiting];
   }
 
   /** What the platform doesn't take may be for a batch that the user is no longer in: its list tells. */

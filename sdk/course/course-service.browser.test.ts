@@ -133,21 +133,29 @@ test('whoever asks for the courses has what waits sent at once, though the serve
   expect([line.states(), line.assessments().length]).toEqual([['lesson 2', 'grandmother 2'], 1]);
 });
 
-test('who signs out while the database is busy is not told that her progress stays here', async () => {
-  line.isCut = true;
-  await update('grandmother', 2);
-  line.isCut = false;
-  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] });
-  let release!: () => void;
-  const busy = sdk.dbService.transaction(() => new Promise<void>((resolve) => (release = resolve)));
-  const unsent = firstValueFrom(sdk.courseService.sendUnsent(userId));
-  await vi.waitFor(() => expect(release).toBeDefined());
-  vi.advanceTimersByTime(20_000);
-  release();
-  await busy;
-  expect(await unsent).toEqual([]);
-  expect(line.states()).toEqual(['grandmother 2']);
-});
+test.each(['when she asks', 'while it is sent'])(
+  'who signs out is not told that her progress stays here because the database is busy %s',
+  async (time) => {
+    line.isCut = true;
+    await update('grandmother', 2);
+    line.isCut = false;
+    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] });
+    let release!: () => void;
+    let busy!: Promise<void>;
+    const hold = () => {
+      busy = sdk.dbService.transaction(() => new Promise<void>((resolve) => (release = resolve)));
+    };
+    if (time === 'when she asks') hold();
+    else Object.defineProperty(line, 'held', { get: hold });
+    const unsent = firstValueFrom(sdk.courseService.sendUnsent(userId));
+    await vi.waitFor(() => expect(release).toBeDefined());
+    vi.advanceTimersByTime(20_000);
+    release();
+    await busy;
+    expect(await unsent).toEqual([]);
+    expect(line.states()).toEqual(['grandmother 2']);
+  },
+);
 
 test('a lesson that makes the platform refuse all holds up no others', async () => {
   line.isCut = true;

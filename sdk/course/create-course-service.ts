@@ -2,6 +2,7 @@ import { downloadManager } from '@platform/downloads';
 import type { Container } from '../container';
 import { ContentEventType } from '../content/events';
 import { EventNamespace } from '../events/types';
+import { ENDED_PLAYS } from '../summarizer/ended-plays';
 import * as tokens from '../tokens';
 import { BackOff } from './back-off';
 import { BatchMoves } from './batch-moves';
@@ -42,6 +43,7 @@ export function createCourseService(c: Container): CourseService {
     c.get(tokens.PROFILE_SERVICE),
     c.get(tokens.SHARED_PREFERENCES),
     clock,
+    c.get(ENDED_PLAYS),
     tellOfNews,
   );
 }

@@ -1,12 +1,12 @@
 import { firstValueFrom } from 'rxjs';
-import { type Content, ContentEventType, type ContentService, MimeType } from '../content/types';
+import { ContentEventType, type ContentService, MimeType } from '../content/types';
 import { type ContentStateResponse, type CourseService, lastReadContentKey, LearningStatus } from '../course/types';
 import { EventNamespace, type EventsBusService } from '../events/types';
 import { ContentKeys } from '../preference-keys';
 import type { SharedPreferences } from '../preferences/types';
 import type { QuorvelTelemetry } from '../telemetry/types';
 import { parseRecord } from '../util/parse-record';
-import type { EndedPlay, EndedPlays } from './ended-plays';
+import type { CoursePlay, EndedPlay, EndedPlays } from './ended-plays';
 
 /** The percentage at which a content counts as done, where it is less than all. */
 const ENOUGH_PROGRESS: Partial<Record<string, number>> = {
@@ -17,13 +17,15 @@ const ENOUGH_PROGRESS: Partial<Record<string, number>> = {
   [MimeType.HTML]: 0,
 };
 
-type Course = NonNullable<EndedPlay['course']>;
+type Course = CoursePlay['course'];
 
 /** From one START of the player to its END. */
 interface Play {
   course?: Promise<Course | undefined>;
   /** Read while it is played: when it ends, the line may be gone. */
-  content?: Promise<Content | undefined>;
+  reading?: Promise<EndedPlay['content']>;
+  /** What was read. */
+  content?: EndedPlay['content'];
   hasEnded?: boolean;
 }
 
@@ -45,7 +47,10 @@ export class CourseProgress {
     this.plays.set(contentId, play);
     const course = await play.course;
     if (course?.batchStatus !== LearningStatus.IN_PROGRESS) return;
-    play.content = this.readContent(contentId).catch(() => undefined);
+    play.reading = this.readContent(contentId).then(
+      (content) => (play.content = content),
+      () => undefined,
+    );
     await this.noteLastRead(course, contentId);
     const { userId, courseId, batchId } = course;
     const request = { userId, batchId, courseIds: [courseId], contentIds: [contentId] };
@@ -55,40 +60,53 @@ export class CourseProgress {
     await this.update(course, contentId, LearningStatus.IN_PROGRESS, 5);
   }
 
-  /** `events`: the answers of the play, and its end. The course is known of a play that the last session has left. */
-  async end(contentId: string, events: QuorvelTelemetry.Telemetry[], known?: Course): Promise<void> {
+  /** `events`: the answers of the play, and its end. */
+  async end(contentId: string, events: QuorvelTelemetry.Telemetry[]): Promise<void> {
     const play = this.plays.get(contentId) ?? {};
     this.plays.delete(contentId);
     play.hasEnded = true;
-    const course = known ?? (await play.course) ?? (await this.readCourse());
+    const course = (await play.course) ?? (await this.readCourse());
     // What is left of a play that was broken off.
     this.courses.resetCapturedAssessmentEvents();
     if (!course) return;
-    const summary = events.at(-1)?.edata['summary'];
-    const stored = [this.submit(events, course, summary), this.complete(course, contentId, play, summary)];
-    await this.endedPlays.noteUntil(Promise.all(stored), { events, course });
+    const ended = { events, course, content: play.content };
+    await Promise.all([this.noteLastRead(course, contentId), this.store(contentId, ended, play.reading)]);
+  }
+
+  /** Of a play that the last session has left. */
+  async finish(contentId: string, play: CoursePlay): Promise<void> {
+    this.courses.resetCapturedAssessmentEvents();
+    await this.store(contentId, play);
   }
 
   async leaveCourse(): Promise<void> {
     await firstValueFrom(this.preferences.putString(ContentKeys.COURSE_CONTEXT, ''));
   }
 
+  private store(contentId: string, play: CoursePlay, reading?: Play['reading']): Promise<void> {
+    const stored = Promise.all([this.submit(play), this.complete(contentId, play, reading)]);
+    return this.endedPlays.noteUntil(stored, play);
+  }
+
   /** Finished answers are submitted at once. Of a play that was broken off, the player has to ask for it. */
-  private async submit(events: QuorvelTelemetry.Telemetry[], courseContext: Course, summary: unknown): Promise<void> {
+  private async submit(play: CoursePlay): Promise<void> {
+    const { events, course: courseContext } = play;
     for (const event of events)
       if (event.eid === 'ASSESS' && event.context.cdata?.some(({ type }) => type === 'AttemptId'))
         this.courses.captureAssessmentEvent({ event, courseContext });
-    if (hasReached(100, summary)) await firstValueFrom(this.courses.syncAssessmentEvents());
+    if (hasReached(100, play)) await firstValueFrom(this.courses.syncAssessmentEvents());
+    // They have a queue of their own, whatever becomes of the rest.
+    play.events = events.slice(-1);
   }
 
-  private async complete(course: Course, contentId: string, play: Play, summary: unknown): Promise<void> {
+  private async complete(contentId: string, play: CoursePlay, reading?: Play['reading']): Promise<void> {
+    const { course, content } = play;
     if (course.batchStatus !== LearningStatus.IN_PROGRESS) return;
-    await this.noteLastRead(course, contentId);
     // What the phone doesn't know counts as new: the platform takes a lesson twice, but a lost one never comes back.
     const known = await firstValueFrom(this.courses.getKnownContentState(course));
     if (statusIn(known, contentId) === LearningStatus.COMPLETED) return;
-    const { contentType, mimeType } = (await play.content) ?? (await this.readContent(contentId));
-    if (!contentType || !hasReached(ENOUGH_PROGRESS[mimeType] ?? 100, summary)) return;
+    const { contentType, mimeType } = content ?? (await reading) ?? (await this.readContent(contentId));
+    if (!contentType || !hasReached(ENOUGH_PROGRESS[mimeType] ?? 100, play)) return;
     await this.update(course, contentId, LearningStatus.COMPLETED, 100);
     this.eventsBus.emit({
       namespace: EventNamespace.CONTENT,
@@ -103,21 +121,27 @@ export class CourseProgress {
     return course?.userId && course.courseId && course.batchId ? course : undefined;
   }
 
-  private readContent(contentId: string): Promise<Content> {
-    return firstValueFrom(this.contents.getContentDetails({ contentId }));
+  private async readContent(contentId: string): Promise<NonNullable<EndedPlay['content']>> {
+    const { contentType, mimeType } = await firstValueFrom(this.contents.getContentDetails({ contentId }));
+    return { contentType, mimeType };
   }
 
   private update({ userId, courseId, batchId }: Course, contentId: string, status: LearningStatus, progress: number) {
     return firstValueFrom(this.courses.updateContentState({ userId, contentId, courseId, batchId, status, progress }));
   }
 
-  private noteLastRead(course: Course, contentId: string): Promise<undefined> {
-    return firstValueFrom(this.preferences.putString(lastReadContentKey(course), contentId));
+  private async noteLastRead(course: Course, contentId: string): Promise<void> {
+    if (course.batchStatus !== LearningStatus.IN_PROGRESS) return;
+    await firstValueFrom(this.preferences.putString(lastReadContentKey(course), contentId));
   }
 }
 
 const statusIn = (states: ContentStateResponse | undefined, contentId: string): number =>
   states?.contentList.find((state) => state.contentId === contentId)?.status || LearningStatus.NOT_STARTED;
 
-const hasReached = (progress: number, summary: unknown): boolean =>
-  Array.isArray(summary) && summary.some((entry: { progress?: number } | null) => (entry?.progress ?? -1) >= progress);
+function hasReached(progress: number, { events }: CoursePlay): boolean {
+  const summary = events.at(-1)?.edata['summary'];
+  return (
+    Array.isArray(summary) && summary.some((entry: { progress?: number } | null) => (entry?.progress ?? -1) >= progress)
+  );
+}

@@ -1,5 +1,8 @@
 import { firstValueFrom } from 'rxjs';
-import type { CourseContext, Enrolment } from '../course/types';
+import { HttpServerError, NetworkError } from '../api/types';
+import { Token } from '../container';
+import type { Content } from '../content/types';
+import { type CourseContext, type Enrolment, LearningStatus, type UnsentLesson } from '../course/types';
 import { ContentKeys } from '../preference-keys';
 import type { SharedPreferences } from '../preferences/types';
 import type { QuorvelTelemetry } from '../telemetry/types';
@@ -9,30 +12,74 @@ import { parseList } from '../util/parse-record';
 export interface EndedPlay {
   events: QuorvelTelemetry.Telemetry[];
   course?: CourseContext & Enrolment;
+  /** What is known of it: a later start may have no connection to ask. */
+  content?: Pick<Content, 'contentType' | 'mimeType'>;
 }
+
+export type CoursePlay = EndedPlay & Required<Pick<EndedPlay, 'course'>>;
+
+export const isInCourse = (play: EndedPlay): play is CoursePlay => !!play.course;
+
+export const ENDED_PLAYS = new Token<EndedPlays>('ENDED_PLAYS');
 
 /** Notes beside the database what is still to be stored there: it can be busy for longer than the app lives. */
 export class EndedPlays {
-  private readonly unstored = new Set<EndedPlay>();
+  /** Each with what resolves when it was tried to store it. */
+  private readonly unstored = new Map<EndedPlay, Promise<unknown> | undefined>();
+  private reading?: Promise<EndedPlay[]>;
 
   constructor(private readonly preferences: SharedPreferences) {}
 
-  /** Those that the last session had no time to store. */
-  async left(): Promise<EndedPlay[]> {
-    return parseList(await firstValueFrom(this.preferences.getString(ContentKeys.KEY_ENDED_PLAYS))) ?? [];
+  /** Those that the last session had no time to store. They stay noted until they are. */
+  left(): Promise<EndedPlay[]> {
+    this.reading ??= this.read().catch((error) => {
+      this.reading = undefined;
+      throw error;
+    });
+    return this.reading;
   }
 
-  /** Fails as `stored` does. */
+  /** Fails as `stored` does. What has failed for want of a connection is left to the next start. */
   async noteUntil(stored: Promise<unknown>, play: EndedPlay): Promise<void> {
-    this.unstored.add(play);
-    await Promise.allSettled([stored, this.write()]);
-    this.unstored.delete(play);
+    const forget = () => this.unstored.delete(play);
+    const storing = stored.then(forget, (error) => isOfLine(error) || forget());
+    this.unstored.set(play, storing);
+    await Promise.allSettled([storing, this.write()]);
     await this.write();
     await stored;
   }
 
-  private write(): Promise<unknown> {
-    const text = JSON.stringify([...this.unstored]);
-    return firstValueFrom(this.preferences.putString(ContentKeys.KEY_ENDED_PLAYS, text));
+  /** What this user has done in courses and is still on its way to their queues. */
+  lessonsOf(userId: string): UnsentLesson[] {
+    return this.inCoursesOf(userId).map(({ events, course: { courseId, batchId } }) => {
+      return { userId, courseId, batchId, contentId: events[0].object?.id ?? '', isRefused: false };
+    });
+  }
+
+  /** Resolves when these have arrived there, or failed to. */
+  async settle(userId: string): Promise<void> {
+    await Promise.all(this.inCoursesOf(userId).map((play) => this.unstored.get(play)));
+  }
+
+  /** What was done after the end of a batch is offered once, and waits in no queue. */
+  private inCoursesOf(userId: string): CoursePlay[] {
+    const plays = [...this.unstored.keys()].filter(isInCourse);
+    return plays.filter(({ course }) => course.userId === userId && course.batchStatus !== LearningStatus.COMPLETED);
+  }
+
+  private async read(): Promise<EndedPlay[]> {
+    const text = await firstValueFrom(this.preferences.getString(ContentKeys.KEY_ENDED_PLAYS));
+    const plays = parseList<EndedPlay>(text) ?? [];
+    for (const play of plays) this.unstored.set(play, undefined);
+    return plays;
+  }
+
+  private async write(): Promise<void> {
+    await this.left();
+    const text = JSON.stringify([...this.unstored.keys()]);
+    await firstValueFrom(this.preferences.putString(ContentKeys.KEY_ENDED_PLAYS, text));
   }
 }
+
+/** A later start can mend that. What fails for another reason would do so at each. */
+const isOfLine = (error: unknown) => error instanceof NetworkError || error instanceof HttpServerError;

@@ -16,6 +16,8 @@ interface Play {
   isReported: boolean;
   /** The time of the result that it has replaced. */
   former: number;
+  /** The last session had no time to store it, so a later one may be in the reports. */
+  isLeft: boolean;
   hasEnded?: boolean;
 }
 
@@ -36,9 +38,11 @@ export class Plays {
     private readonly onLost: (error: unknown) => void,
   ) {}
 
-  start(uid: string, contentId: string): void {
-    const play = { uid, contentId, hasAnswers: false, waiting: [], isReported: false, former: 0 };
-    this.plays.set(keyOf(uid, contentId), play);
+  /** `left`: the answers of a play that the last session had no time to store. Only its end is still to come. */
+  start(uid: string, contentId: string, left?: Telemetry[]): void {
+    const waiting = left?.filter(LearnerResults.isAnswer) ?? [];
+    const play = { uid, contentId, hasAnswers: waiting.length > 0, waiting, isReported: false, former: 0 };
+    this.plays.set(keyOf(uid, contentId), { ...play, isLeft: !!left });
   }
 
   async answer(uid: string, contentId: string, event: Telemetry): Promise<void> {
@@ -74,7 +78,7 @@ export class Plays {
 
   /** Of a play whose start is unknown, the answers so far are in the reports. */
   private find(uid: string, contentId: string): Play {
-    const unknown = { uid, contentId, hasAnswers: true, waiting: [], isReported: true, former: 0 };
+    const unknown = { uid, contentId, hasAnswers: true, waiting: [], isReported: true, former: 0, isLeft: false };
     return this.plays.get(keyOf(uid, contentId)) ?? unknown;
   }
 
@@ -82,7 +86,8 @@ export class Plays {
     const { uid, contentId } = play;
     const answers = [...play.waiting];
     await db.transaction(async (tx) => {
-      if (answers.length && !play.isReported) play.former = await LearnerResults.remove(tx, uid, contentId);
+      if (end && play.isLeft && (await LearnerResults.isOutdated(tx, answers, end))) return;
+      if (answers.length && !play.isReported) play.former = await LearnerResults.remove(tx, uid, contentId, answers);
       for (const answer of answers) await LearnerResults.putAnswer(tx, answer, play.former);
       // A play without an answer leaves the reported one as it is.
       const counts = play.hasAnswers || !(await LearnerResults.hasAnswers(tx, uid, contentId));

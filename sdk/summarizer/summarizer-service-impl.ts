@@ -8,7 +8,7 @@ import type { SharedPreferences } from '../preferences/types';
 import type { ProfileService } from '../profile/types';
 import { type QuorvelTelemetry, TelemetryEventType } from '../telemetry/types';
 import { CourseProgress } from './course-progress';
-import { EndedPlays } from './ended-plays';
+import type { EndedPlays } from './ended-plays';
 import { LearnerResults } from './learner-results';
 import { Plays } from './plays';
 import { SummarizerHandler } from './summarizer-handler';
@@ -35,8 +35,8 @@ export class SummarizerServiceImpl implements SummarizerService {
     courses: CourseService,
     preferences: SharedPreferences,
     profiles: ProfileService,
+    endedPlays: EndedPlays,
   ) {
-    const endedPlays = new EndedPlays(preferences);
     const progress = new CourseProgress(courses, contents, preferences, eventsBus, endedPlays);
     this.plays = new Plays(db, (payload) => {
       const event = { type: ErrorEventType.RESULT_NOT_STORED, payload };

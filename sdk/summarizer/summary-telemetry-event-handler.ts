@@ -3,7 +3,7 @@ import { type ContentService, MarkerType } from '../content/types';
 import { ContentAccessStatus, type ProfileService } from '../profile/types';
 import type { ProducerData, QuorvelTelemetry } from '../telemetry/types';
 import type { CourseProgress } from './course-progress';
-import type { EndedPlays } from './ended-plays';
+import { type EndedPlay, type EndedPlays, isInCourse } from './ended-plays';
 import type { Plays } from './plays';
 
 type Telemetry = QuorvelTelemetry.Telemetry;
@@ -54,15 +54,14 @@ export class SummaryTelemetryEventHandler {
 
   /** Stores what the last session had no time for. */
   async finishLastSession(): Promise<void> {
-    for (const { events, course } of await this.endedPlays.left()) {
-      const [uid, contentId] = learnerAndContent(events[0]);
-      if (course) {
-        startTask(this.progress.end(contentId, events, course));
+    for (const play of await this.endedPlays.left()) {
+      const [uid, contentId] = learnerAndContent(play.events[0]);
+      if (isInCourse(play)) {
+        startTask(this.progress.finish(contentId, play));
         continue;
       }
-      this.plays.start(uid, contentId);
-      for (const answer of events.slice(0, -1)) startTask(this.plays.answer(uid, contentId, answer));
-      startTask(this.report(uid, contentId, events));
+      this.plays.start(uid, contentId, play.events.slice(0, -1));
+      startTask(this.report(uid, contentId, play));
     }
   }
 
@@ -81,14 +80,13 @@ export class SummaryTelemetryEventHandler {
         return startTask(this.plays.answer(uid, contentId, event));
       case 'END':
         this.answers.delete(contentId);
-        startTask(this.report(uid, contentId, [...answers, event]));
+        startTask(this.report(uid, contentId, { events: [...answers, event] }));
         return startTask(this.progress.end(contentId, [...answers, event]));
     }
   }
 
-  /** `events`: the answers of a play and its end. */
-  private report(uid: string, contentId: string, events: Telemetry[]): Promise<void> {
-    return this.endedPlays.noteUntil(this.plays.end(uid, contentId, events.at(-1)!), { events });
+  private report(uid: string, contentId: string, play: EndedPlay): Promise<void> {
+    return this.endedPlays.noteUntil(this.plays.end(uid, contentId, play.events.at(-1)!), play);
   }
 
   private async markContentAsPlayed(uid: string, contentId: string): Promise<void> {
