@@ -23,14 +23,27 @@ async function fillWith(count) {
   await dbService.executeMany(`INSERT INTO content (${columns}) VALUES (${columns.map(() => '?')})`, copies);
 }
 
-/** Runs in the page: the time from a tap on the tab until a frame with cards has been drawn. */
-async function timeToCards(card) {
-  const frame = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+/**
+ * Runs in the page: the time from a tap on the tab until the first frame with cards has been drawn. The frame after it may have
+ * to wait until the rest of the list is read.
+ */
+function timeToCards(card) {
   const start = performance.now();
   document.querySelector('ion-tab-button .downloads').click();
-  while (!document.querySelector(card)?.checkVisibility({ opacityProperty: true })) await frame();
-  await frame();
-  return performance.now() - start;
+  return new Promise((resolve) => {
+    // Told of what it observes anew: once, and last of all before a frame is drawn.
+    const observer = new ResizeObserver(() => {
+      if (document.querySelector(card)?.checkVisibility({ opacityProperty: true })) {
+        observer.disconnect();
+        setTimeout(() => resolve(performance.now() - start));
+      } else requestAnimationFrame(look);
+    });
+    const look = () => {
+      observer.disconnect();
+      observer.observe(document.body);
+    };
+    look();
+  });
 }
 
 async function measure(browser, url, count, { passFirstStart, download }) {

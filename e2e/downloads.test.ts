@@ -72,6 +72,27 @@ test('downloads are followed through a lost connection, and only the ticked ones
   await expect(downloads.cards).toHaveText([/compass/i]);
 });
 
+test('of a long list the first cards are shown before the rest is read', async ({ app }) => {
+  const { downloads, page } = await app.startAs({ downloaded: ['drip'] });
+  await app.withSdk(async ({ dbService, contentService }) => {
+    const [row] = await dbService.read({ table: 'content' });
+    delete row['_id'];
+    for (const identifier of 'abcdefghijklm') {
+      await dbService.insert({ table: 'content', modelJson: { ...row, identifier } });
+    }
+    const shownAtReads: number[] = [];
+    Object.assign(window, { shownAtReads });
+    const read = contentService.getContents.bind(contentService);
+    contentService.getContents = (request) => {
+      shownAtReads.push(document.querySelectorAll('app-download-card').length);
+      return read(request);
+    };
+  });
+  await downloads.visit();
+  await expect(downloads.cards).toHaveCount(14);
+  expect(await page.evaluate('shownAtReads.slice(0, 2)')).toEqual([0, 12]);
+});
+
 test('a book and a lesson whose servers say nothing hold up no other download', async ({ guest }) => {
   await order(guest, { science6: 0, compass: 0 });
   await guest.library.open('Numbers and Shapes Mathematics Class 8');

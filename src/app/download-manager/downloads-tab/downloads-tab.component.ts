@@ -1,3 +1,4 @@
+import { NgTemplateOutlet } from '@angular/common';
 import {
   ChangeDetectionStrategy,
   Component,
@@ -52,7 +53,7 @@ export interface DownloadsDeleteEvent {
 /** The list of what is on the device, and the user's selection in it. Loading and deleting are the page's. */
 @Component({
   selector: 'app-downloads-tab',
-  imports: [CardGroupDirective, DownloadCardComponent, InGroupsPipe, IonIcon, TranslatePipe],
+  imports: [CardGroupDirective, DownloadCardComponent, InGroupsPipe, IonIcon, NgTemplateOutlet, TranslatePipe],
   templateUrl: './downloads-tab.component.html',
   styleUrl: './downloads-tab.component.scss',
   changeDetection: ChangeDetectionStrategy.OnPush,
