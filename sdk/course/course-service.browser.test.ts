@@ -6,7 +6,7 @@ import type { QuorvelSdk } from '../quorvel-sdk';
 import type { QuorvelTelemetry } from '../telemetry/types';
 import { signIn } from '../testing/situations';
 import { startSdk } from '../testing/start-sdk';
-import { STORYTELLING, watchLine } from './testing';
+import { enterCourse, playerOf, STORYTELLING, watchLine } from './testing';
 import { CertificateDownloadError, type CourseContext, lastReadContentKey } from './types';
 
 const { courseId, batchId } = STORYTELLING;
@@ -165,6 +165,20 @@ test('a lesson that makes the platform refuse all holds up no others', async () 
   await updateFault({ status: 404, body: { params: { err } }, times: 2 });
   await sync();
   expect(await queued()).toMatchObject([{ key: expect.stringContaining('why-stories') }]);
+});
+
+test('a lesson that the platform has taken waits for no answers of another one on a silent line', async () => {
+  line.held = new Promise(() => undefined);
+  capture('story-check', [1]);
+  void syncAnswers();
+  await expect.poll(() => vi.mocked(fetch).mock.calls.some(([, init]) => init?.method === 'PATCH')).toBe(true);
+  line.held = Promise.resolve();
+  await enterCourse(sdk, { userId, courseId, batchId, batchStatus: 1 });
+  const player = playerOf(sdk, 'grandmother', userId);
+  await player.start();
+  await player.end();
+  await expect.poll(() => line.states()).toContain('grandmother 2');
+  await expect.poll(() => firstValueFrom(sdk.courseService.hasWaitingStates({ userId, courseId }))).toBe(false);
 });
 
 test('who wants to sign out learns what stays behind, and what of it the platform refuses', async () => {

@@ -4,6 +4,7 @@ import type { DbService } from '../db/types';
 import type { QuorvelTelemetry } from '../telemetry/types';
 import { singleFlight } from '../util/concurrency';
 import { digest } from '../util/hash';
+import { soon } from '../util/soon';
 import type { BackOff } from './back-off';
 import { type CourseRequests, FAILED } from './course-requests';
 import { sendApart } from './send-apart';
@@ -85,7 +86,8 @@ export class SyncAssessmentEventsHandler {
       (error) => console.error('Answers could not be stored', error),
     );
     const others = captured.filter((each) => !areStored || !open.includes(each));
-    await Promise.all([this.uploadKept(), ...others.map((each) => this.offer(each))]);
+    // What is stored can wait for a silent line by itself.
+    await Promise.all([soon(this.uploadKept()), ...others.map((each) => this.offer(each))]);
   }
 
   private async store(captured: CapturedAnswers[]): Promise<void> {

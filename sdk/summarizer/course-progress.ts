@@ -84,8 +84,8 @@ export class CourseProgress {
   }
 
   private store(contentId: string, play: CoursePlay, reading?: Play['reading']): Promise<void> {
-    const stored = Promise.all([this.submit(play), this.complete(contentId, play, reading)]);
-    return this.endedPlays.noteUntil(stored, play);
+    const submitted = this.submit(play);
+    return this.endedPlays.noteUntil(() => Promise.all([submitted, this.complete(contentId, play, reading)]), play);
   }
 
   /** Finished answers are submitted at once. Of a play that was broken off, the player has to ask for it. */

@@ -6,6 +6,7 @@ import { type CourseContext, type Enrolment, LearningStatus, type UnsentLesson }
 import { ContentKeys } from '../preference-keys';
 import type { SharedPreferences } from '../preferences/types';
 import type { QuorvelTelemetry } from '../telemetry/types';
+import { singleFlight } from '../util/concurrency';
 import { parseList } from '../util/parse-record';
 
 /** The answers of a play and its end. With a course they are to count there, and otherwise in the reports. */
@@ -24,8 +25,8 @@ export const ENDED_PLAYS = new Token<EndedPlays>('ENDED_PLAYS');
 
 /** Notes beside the database what is still to be stored there: it can be busy for longer than the app lives. */
 export class EndedPlays {
-  /** Each with what resolves when it was tried to store it. */
-  private readonly unstored = new Map<EndedPlay, Promise<unknown> | undefined>();
+  /** Each with what tries to store it. */
+  private readonly unstored = new Map<EndedPlay, (() => Promise<unknown>) | undefined>();
   private reading?: Promise<EndedPlay[]>;
 
   constructor(private readonly preferences: SharedPreferences) {}
@@ -39,12 +40,18 @@ export class EndedPlays {
     return this.reading;
   }
 
-  /** Fails as `stored` does. What has failed for want of a connection is left to the next start. */
-  async noteUntil(stored: Promise<unknown>, play: EndedPlay): Promise<void> {
+  /** Fails as `store` does. What fails for want of a connection stays noted, and is tried again. */
+  async noteUntil(store: () => Promise<unknown>, play: EndedPlay): Promise<void> {
     const forget = () => this.unstored.delete(play);
-    const storing = stored.then(forget, (error) => isOfLine(error) || forget());
-    this.unstored.set(play, storing);
-    await Promise.allSettled([storing, this.write()]);
+    const attempt = singleFlight(() =>
+      store().then(forget, (error) => {
+        if (!isOfLine(error)) forget();
+        throw error;
+      }),
+    );
+    this.unstored.set(play, attempt);
+    const stored = attempt();
+    await Promise.allSettled([stored, this.write()]);
     await this.write();
     await stored;
   }
@@ -56,9 +63,13 @@ export class EndedPlays {
     });
   }
 
-  /** Resolves when these have arrived there, or failed to. */
+  /** Resolves when these have arrived there, or failed to, also those that have failed before. */
   async settle(userId: string): Promise<void> {
-    await Promise.all(this.inCoursesOf(userId).map((play) => this.unstored.get(play)));
+    const arrivals = this.inCoursesOf(userId).map(async (play) => {
+      await this.unstored.get(play)?.();
+      await this.write();
+    });
+    await Promise.allSettled(arrivals);
   }
 
   /** What was done after the end of a batch is offered once, and waits in no queue. */
@@ -81,5 +92,5 @@ export class EndedPlays {
   }
 }
 
-/** A later start can mend that. What fails for another reason would do so at each. */
+/** That may go well the next time. What fails for another reason would do so again. */
 const isOfLine = (error: unknown) => error instanceof NetworkError || error instanceof HttpServerError;

@@ -86,7 +86,7 @@ export class SummaryTelemetryEventHandler {
   }
 
   private report(uid: string, contentId: string, play: EndedPlay): Promise<void> {
-    return this.endedPlays.noteUntil(this.plays.end(uid, contentId, play.events.at(-1)!), play);
+    return this.endedPlays.noteUntil(() => this.plays.end(uid, contentId, play.events.at(-1)!), play);
   }
 
   private async markContentAsPlayed(uid: string, contentId: string): Promise<void> {
