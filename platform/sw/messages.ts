@@ -6,8 +6,11 @@ export interface Messages {
   started: (addresses: string[]) => void;
   /** To a new version that waits: take over if no other page is open, or if the user wants it. Answers whether it does. */
   takeOver: (isWanted?: boolean) => boolean;
-  /** From a new version that takes over, to the one at work: end the requests of all pages but these. */
-  makeWay: (pages: string[]) => void;
+  /**
+   * To the version at work, before a new one takes over: end what was asked for by closed pages, or by all if the user wants it.
+   * Answers when nothing is under way any more, or at once that another page is open.
+   */
+  makeWay: (isWanted?: boolean) => boolean;
   /** To a new version that waits: fetch the groups that were asked for since it was installed. */
   catchUp: () => void;
   /** From now on this group belongs on the device. Answers the addresses of its files that aren't there yet. */

@@ -238,21 +238,52 @@ test.each([
 ])('a start waits for no update that is held up, and a late one %s', async (_, hasOpened, title) => {
   const page = await openApp();
   await fetchUpdate(page);
-  // A window of the server's may belong to another site's sign-in: nobody ends it.
-  slow = ['/auth/realms'];
-  const window = await context.newPage();
-  window.goto('/auth/realms').catch(() => undefined);
-  await expect.poll(() => requested).toContain('/auth/realms');
-  await window.close();
+  // The browser waits for each event of the former version, and not only for requests.
+  const former = context.serviceWorkers()[0]!;
+  await former.evaluate(`{
+    const end = new Promise((resolve) => (self.end = resolve));
+    addEventListener('message', (event) => event.waitUntil(end));
+  }`);
+  await keepGroup(page, 'none');
   await page.close();
   const next = await context.newPage();
   expect(await titleAt(next, '/')).toBe('app 1');
   if (hasOpened) await next.evaluate(() => document.getElementById('splash')!.remove());
-  slow = [];
+  await former.evaluate('end()');
   await until(next, async () => !(await navigator.serviceWorker.getRegistration())!.waiting);
   // A page that is being loaded again answers when it is there.
   await read(next, '/font.woff2').catch(() => undefined);
   await expect.poll(() => next.title().catch(() => '')).toBe(title);
+});
+
+test('a page that has started while an update was held up keeps its scripts, and all that its frames and workers ask for', async () => {
+  const page = await openApp();
+  await fetchUpdate(page);
+  // A window of the server's may belong to another site's sign-in: nobody ends it.
+  slow = ['/auth/realms', '/pdf.js', '/video.js'];
+  const window = await context.newPage();
+  window.goto('/auth/realms').catch(() => undefined);
+  await expect.poll(() => requested).toContain('/auth/realms');
+  await window.close();
+  await page.reload();
+  await page.waitForFunction(() => document.title === 'app 1');
+  const answers = page.evaluate(async () => {
+    const frame = Object.assign(document.createElement('iframe'), { srcdoc: '<p>' });
+    await new Promise((loaded) => ((frame.onload = loaded), document.body.append(frame)));
+    const script = `fetch('${location.origin}/video.js').then(({ ok }) => postMessage(ok), () => postMessage(false))`;
+    const worker = new Worker(URL.createObjectURL(new Blob([script])));
+    const ofWorker = new Promise((resolve) => (worker.onmessage = ({ data }) => resolve(data)));
+    const ofFrame = frame.contentWindow!.fetch('/pdf.js').then(({ ok }) => ok);
+    return Promise.all([ofFrame, ofWorker]);
+  });
+  await expect.poll(() => requested).toEqual(expect.arrayContaining(['/pdf.js', '/video.js']));
+  const other = await openApp();
+  slow = [];
+  expect(await answers).toEqual([true, true]);
+  await other.close();
+  isDown = true;
+  expect(await page.evaluate('import("/late-AAAAAAA1.js").then(({ version }) => version)')).toBe(1);
+  await expect.poll(() => titleAt(page, '/')).toBe('app 2');
 });
 
 test('who asks for the update has it at once, and another open page keeps the files of its version', async () => {

@@ -1,3 +1,5 @@
+declare const self: ServiceWorkerGlobalScope;
+
 /** The requests that aren't answered yet, by the way to end them. */
 const underWay = new Map<() => void, FetchEvent>();
 
@@ -10,8 +12,14 @@ export function untilEnded(event: FetchEvent, answer: Promise<Response>): Promis
   });
 }
 
-/** Ends the requests of all pages but these, and spares a window that is being opened: it is no page yet. */
-export function endRequests(pages: string[]): void {
+/**
+ * Ends the requests of closed pages, or those of all, and spares a window that is being opened: it is no page yet. Resolves when
+ * the others are answered.
+ */
+export async function endRequests(ofAll: boolean): Promise<void> {
+  // Frames and workers ask in their own name.
+  const open = ofAll ? [] : await self.clients.matchAll({ type: 'all' });
   for (const [end, { clientId, request }] of underWay)
-    if (!pages.includes(clientId) && request.destination !== 'document') end();
+    if (!open.some(({ id }) => id === clientId) && request.destination !== 'document') end();
+  await Promise.allSettled([...underWay.values()].map(({ handled }) => handled));
 }
