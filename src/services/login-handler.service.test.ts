@@ -157,15 +157,17 @@ describe('a sign-in', () => {
     const uid = await willLogIn('meera.joshi');
     const release = server.hold(READ_USER);
     const loader = control('dialog', 'Loading');
-    const outcome = signIn(app);
+    const tab = RouterLinks.COURSE_TAB;
+    const outcome = signIn(app, { tab });
     await expect.poll(() => server.requests(READ_USER)).not.toEqual([]);
     // A further tap shows what still runs.
-    for (const tap of [() => undefined, () => void signIn(app)]) {
+    for (const tap of [() => undefined, () => void signIn(app, { tab })]) {
       tap();
       await see(loader);
       app.pressBack();
       await seeNo(loader);
     }
+    await app.openPage(RouterLinks.GUEST_PROFILE_TAB);
     await app.openPage(RouterLinks.SETTINGS);
     release();
     expect(await outcome).toBe('signed-in');
@@ -175,6 +177,7 @@ describe('a sign-in', () => {
 
     await app.goBack();
     await app.expectToast('Welcome back, Meera!');
+    await app.expectRoute(RouterLinks.PROFILE_TAB);
     await checksEnded(app);
   });
 

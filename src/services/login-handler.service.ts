@@ -15,7 +15,15 @@ import {
 } from '@sdk';
 import { FIRST_GUEST } from '@sdk/profile/guest-name';
 import { logFailure } from '@sdk/util/log-failure';
-import { Environment, EventTopics, InteractSubtype, InteractType, PageId, PreferenceKey } from '@src/app/constants';
+import {
+  Environment,
+  EventTopics,
+  InteractSubtype,
+  InteractType,
+  PageId,
+  PreferenceKey,
+  RouterLinks,
+} from '@src/app/constants';
 import { AUTH_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { serverText } from '@src/texts';
 import { activeProfile, serverProfile, signedInUserId } from '@src/util/active-profile';
@@ -170,11 +178,18 @@ export class LoginHandlerService {
     else this.events.publish(EventTopics.SIGN_IN_RELOAD, this.tab);
   }
 
-  /** Who has gone back from under the loader, and on, may read or play by now: her new screens wait until she is back at the tabs. */
+  /**
+   * Who has gone back from under the loader, and on, may read or play by now: her new screens wait until she is back at the
+   * tabs, and she stays on the one that she has chosen.
+   */
   private async reloadAtHome({ userToken }: OAuthSession): Promise<void> {
     this.events.publish(AppGlobalService.USER_INFO_UPDATED);
     await this.navigation.atHome();
-    if ((await signedInUserId(this.auth)) === userToken) this.events.publish(EventTopics.SIGN_IN_RELOAD, this.tab);
+    if ((await signedInUserId(this.auth)) !== userToken) return;
+    const { url } = this.navigation;
+    const { COURSE_TAB, DOWNLOAD_TAB, PROFILE_TAB, GUEST_PROFILE_TAB } = RouterLinks;
+    const tab = url === GUEST_PROFILE_TAB ? PROFILE_TAB : [COURSE_TAB, DOWNLOAD_TAB].find((each) => each === url);
+    this.events.publish(EventTopics.SIGN_IN_RELOAD, tab);
   }
 
   /** Nothing when the user goes back or closes the window. Nothing is stored yet. */

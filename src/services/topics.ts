@@ -4,7 +4,7 @@ import type { PlayConfig } from '@src/app/content-details/nav-state';
 import type { NextContent, PlayedCourse } from './content/content-info';
 import type { UpgradeInfo } from './upgrade-info';
 
-export type TabAfterSignIn = '/tabs/courses' | '/tabs/profile';
+export type TabAfterSignIn = '/tabs/courses' | '/tabs/download-manager' | '/tabs/profile';
 
 /** Every topic of the app's bus, with what is published on it. */
 export interface Topics {

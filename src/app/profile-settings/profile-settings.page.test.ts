@@ -89,9 +89,10 @@ test('where the place is known the first start ends here, also when saving succe
   expect(await app.preference(PreferenceKey.IS_ONBOARDING_COMPLETED)).toBe('true');
 });
 
-test('who goes back while a busy phone saves her choice stays there, and it is saved', async () => {
-  const app = await open(FROM_PERMISSIONS);
-  await chooseClass();
+const loader = control('dialog', 'Loading');
+
+/** Goes back from under the loader while a busy phone saves the choice. Answers how to let it go on. */
+async function goBackWhileSaving(app: TestApp): Promise<() => void> {
   const { profileService } = app.sdk;
   const read = profileService.getActiveSessionProfile.bind(profileService);
   const free = new Subject<void>();
@@ -99,21 +100,41 @@ test('who goes back while a busy phone saves her choice stays there, and it is s
     .spyOn(profileService, 'getActiveSessionProfile')
     .mockImplementation((request) => free.pipe(switchMap(() => read(request))));
   onTestFinished(() => busy.mockRestore());
-  const loader = control('dialog', 'Loading');
   await button('Continue').click();
   await see(loader);
   app.pressBack();
   await seeNo(loader);
+  return () => {
+    free.next();
+    busy.mockRestore();
+  };
+}
+
+test('who goes back while a busy phone saves her choice stays there, and it is saved', async () => {
+  const app = await open(FROM_PERMISSIONS);
+  await chooseClass();
+  const release = await goBackWhileSaving(app);
   app.pressBack();
   await see(button('Tap to scan'));
-  free.next();
-  busy.mockRestore();
+  release();
   await app.expectToast('Your details have been saved');
   const saved = { syllabus: ['neelkot-board'], grade: ['class3'], gradeValue: { class3: 'Class 3' } };
   expect(await profileOf(app)).toMatchObject(saved);
   await chooseClass();
   await button('Continue').click();
   await app.expectRoute(DISTRICT_MAPPING);
+});
+
+test('who goes back while it is saved can correct her class, and goes on with that one', async () => {
+  const app = await open(FROM_PERMISSIONS);
+  await chooseClass();
+  const release = await goBackWhileSaving(app);
+  await choose('Class', 'Class 3', 'Class 4');
+  await button('Continue').click();
+  await see(loader);
+  release();
+  await app.expectRoute(DISTRICT_MAPPING);
+  expect(await profileOf(app)).toMatchObject({ grade: ['class4'], gradeValue: { class4: 'Class 4' } });
 });
 
 test('who has just chosen a class is not asked where she lives again, also in a framework without boards', async () => {

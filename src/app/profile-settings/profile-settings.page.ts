@@ -195,21 +195,23 @@ export class ProfileSettingsPage {
   }
 
   private async submitProfileSettingsForm(): Promise<void> {
-    const loader = await this.loaders.getLoader();
-    await loader.present();
+    // Who goes back meanwhile stays, and may choose anew.
+    const isSaved = await this.loaders.untilBack(this.saveAndTell());
+    if (isSaved && this.isShown() && !this.showQRScanner()) await this.goOn();
+  }
+
+  private async saveAndTell(): Promise<boolean> {
     try {
       const pause = new Promise((resolve) => setTimeout(resolve, PAUSE));
       await Promise.all([this.saveProfile(), pause]);
     } catch (error) {
       console.error('The profile was not written', error);
       this.toasts.showToast('PROFILE_UPDATE_FAILED');
-      return;
-    } finally {
-      await loader.dismiss();
+      return false;
     }
     // At the top: the next screen has its button at the bottom.
     this.toasts.showToast('PROFILE_UPDATE_SUCCESS', { position: 'top' });
-    if (this.isShown() && !this.showQRScanner()) await this.goOn();
+    return true;
   }
 
   private async saveProfile(): Promise<void> {

@@ -3,7 +3,7 @@ import { STORYTELLING } from '@sdk/course/testing';
 import { RouterLinks } from '@src/app/constants';
 import { control, openScreen, organiser, see, seeNo, server, type TestApp } from '@src/testing';
 import { firstValueFrom, from, switchMap } from 'rxjs';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { LogoutHandlerService } from '../handlers/logout-handler.service';
 import { ProfileSwitchHandler } from '../user-groups/profile-switch-handler';
 import { UnsentProgressService } from './unsent-progress.service';
@@ -20,21 +20,27 @@ async function backOnline(): Promise<TestApp> {
   return app;
 }
 
-test('it is sent before the sign-out, during which no tap reaches the tabs', async () => {
+test('it is sent before the sign-out, during which no tap reaches the tabs, also after a step back', async () => {
   const app = await backOnline();
   const { profileService } = app.sdk;
   const activate = profileService.setActiveSessionForProfile.bind(profileService);
   let release!: () => void;
   const held = new Promise<void>((resolve) => (release = resolve));
-  profileService.setActiveSessionForProfile = (uid) => from(held).pipe(switchMap(() => activate(uid)));
+  const leave = vi.fn((uid: string) => from(held).pipe(switchMap(() => activate(uid))));
+  profileService.setActiveSessionForProfile = leave;
 
   const signedOut = app.inject(LogoutHandlerService).onLogout();
   const tab = control('tab', 'Profile').element().getBoundingClientRect();
   const isCovered = () =>
     !!document.elementFromPoint(tab.x + tab.width / 2, tab.y + tab.height / 2)?.closest('ion-loading');
-  const lesson = { body: { request: { contents: [{ contentId: 'grandmother' }] } } };
-  await expect.poll(() => server.requests(UPDATE)).toMatchObject([lesson]);
+  await expect.poll(() => leave.mock.calls).toHaveLength(1);
+  expect(server.requests(UPDATE)).toMatchObject([{ body: { request: { contents: [{ contentId: 'grandmother' }] } } }]);
   await expect.poll(isCovered).toBe(true);
+  const uncovered = vi.fn();
+  document.addEventListener('ionLoadingWillDismiss', uncovered, { once: true });
+  app.pressBack();
+  await new Promise(requestAnimationFrame);
+  expect(uncovered).not.toHaveBeenCalled();
   release();
   expect(await signedOut).toBe(true);
   await expect.poll(isCovered).toBe(false);
