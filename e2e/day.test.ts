@@ -138,7 +138,8 @@ test('a teacher signs in, finishes a course in two days on a line that comes and
   await course.readSheet();
   await expect(course.percent(33)).toBeVisible();
 
-  // In the evening the line carries her telemetry to the server, but not the answer back.
+  // In the evening the line carries her telemetry to the server, but not the answer back, whoever has sent it.
+  await dataSync.loseAnswers();
   await app.goOnline();
   await course.back();
   await dataSync.open();

@@ -64,6 +64,11 @@ const LITTERER = page(`
     setTimeout(done, 5000, false);
   });
   const registration = await navigator.serviceWorker.ready;
+  const workers = () => navigator.serviceWorker.getRegistrations();
+  const usual = (await workers()).length;
+  const removeWorkers = async () => {
+    for (const each of await workers()) await each.unregister();
+  };
   const attempts = {
     cookie: () => document.cookie,
     localStorage: () => localStorage.length,
@@ -99,10 +104,12 @@ const LITTERER = page(`
         document.cookie = 'c' + count + '=' + 'x'.repeat(4000) + '; Secure; SameSite=None; Max-Age=9999; Domain=' + domain + '; Path=' + path + kind;
     }
   }
-  for (const each of await navigator.serviceWorker.getRegistrations()) await each.unregister();
-  // The loop stops whoever could put it back.
+  await removeWorkers();
+  // The loop stops whoever could put them back, and who has just done so looks again a second later.
   document.querySelector('button').onclick = async () => {
-    for (const each of await navigator.serviceWorker.getRegistrations()) await each.unregister();
+    await removeWorkers();
+    while ((await workers()).filter(({ active }) => active).length < usual) await new Promise((done) => setTimeout(done, 10));
+    await removeWorkers();
     ${LOOP}
   };
   say({ found, hasCookies: document.cookie.length > 10_000 });

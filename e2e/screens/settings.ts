@@ -38,12 +38,16 @@ export class DataSyncScreen extends Screen {
     await this.shown();
   }
 
-  /** Syncs on a line that drops when the server has taken a packet, before its answer is back. */
-  async syncWithoutAnswer(): Promise<void> {
+  /** From now on the line drops when the server has taken a packet, before its answer is back. */
+  async loseAnswers(): Promise<void> {
     await this.page.route('**/data/v1/telemetry', async (route) => {
       await expect(await route.fetch()).toBeOK();
       await route.abort('internetdisconnected');
     });
+  }
+
+  /** After `loseAnswers`, which ends with it. */
+  async syncWithoutAnswer(): Promise<void> {
     await this.landmark.click();
     await this.app.expectToast(this.app.text('DATA_SYNC_FAILURE'));
     await this.page.unrouteAll({ behavior: 'wait' });
