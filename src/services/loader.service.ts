@@ -58,9 +58,13 @@ export class LoaderService {
 
   /**
    * A loader for the caller to present and dismiss. It closes by itself after `duration` milliseconds, and when the user goes
-   * back, of which `onBack` is told.
+   * back, unless `onBack` does something else then.
    */
-  async getLoader(duration?: number, message?: string, onBack?: () => void): Promise<HTMLIonLoadingElement> {
+  async getLoader(
+    duration?: number,
+    message?: string,
+    onBack: (loader: HTMLIonLoadingElement) => unknown = (loader) => loader.dismiss(),
+  ): Promise<HTMLIonLoadingElement> {
     const loader = await this.loaders.create({
       message,
       duration: duration || THIRTY_SECONDS,
@@ -69,10 +73,7 @@ export class LoaderService {
       cssClass: message ? 'custom-loader-message-class' : 'custom-loader-class',
     });
     loader.addEventListener('ionLoadingWillPresent', () => {
-      const stop = backButton.subscribeWithPriority(BackPriority.OVERLAY, () => {
-        onBack?.();
-        void loader.dismiss();
-      });
+      const stop = backButton.subscribeWithPriority(BackPriority.OVERLAY, () => void onBack(loader));
       // While it fades, a second press is still meant for it.
       void loader.onDidDismiss().then(stop);
     });
@@ -100,7 +101,10 @@ export class LoaderService {
 
   private async cover(wait: Wait): Promise<void> {
     wait.isUncovered = false;
-    const loader = await this.getLoader(wait.limit, wait.message, wait.leave);
+    const loader = await this.getLoader(wait.limit, wait.message, (shown) => {
+      wait.leave?.();
+      return shown.dismiss();
+    });
     if (!this.waits.has(wait)) return loader.remove();
     wait.loader = loader;
     void loader.onWillDismiss().then(() => (wait.isUncovered = true));

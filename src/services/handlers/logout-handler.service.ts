@@ -1,5 +1,4 @@
 import { inject, Injectable } from '@angular/core';
-import { backButton, BackPriority } from '@platform/back-button';
 import { splashScreen } from '@platform/splash';
 import { Environment, InteractSubtype, InteractType, PageId } from '@src/app/constants';
 import { screenTelemetry } from '@src/util/screen-telemetry';
@@ -34,8 +33,7 @@ export class LogoutHandlerService {
     this.generateLogoutInteractTelemetry(InteractType.TOUCH, InteractSubtype.LOGOUT_INITIATE, '');
     if (!forced && !(await this.unsentProgress.letGo())) return false;
     // From the first moment on, and whatever back is pressed: a tap would lead to the profile of nobody.
-    const stop = backButton.subscribeWithPriority(BackPriority.POPUP, () => undefined);
-    const loader = await this.loaders.getLoader(UNTIL_DONE);
+    const loader = await this.loaders.getLoader(UNTIL_DONE, undefined, () => undefined);
     await loader.present();
     try {
       await this.signOut();
@@ -45,7 +43,6 @@ export class LogoutHandlerService {
       this.toasts.showToast('SOMETHING_WENT_WRONG');
       return false;
     } finally {
-      stop();
       await loader.dismiss();
     }
   }
