@@ -47,6 +47,27 @@ describe('at a start', () => {
     await app.expectRoute(RouterLinks.TABS);
   });
 
+  test('a user who already plays is asked for the district after that, and after the question for a rating', async () => {
+    const release = server.hold('/api/user/v2/read');
+    const state = { content: { identifier: 'water-link' } };
+    const app = await openScreen(RouterLinks.CONTENT_DETAILS, { user: 'sunita.patil', arrange: pastTerms, state });
+    await button('Play').click();
+    await app.expectTelemetry({ eid: 'START', type: 'content' });
+    release();
+    // The app's own question has been answered before this one.
+    await serverProfile(app.sdk.profileService, app.userId, CachedItemRequestSourceFrom.SERVER);
+    app.pressBack();
+    await button('OK').click();
+    await see(control('dialog', 'Rate this content'));
+    await button('Close').click();
+    await app.expectRoute(RouterLinks.DISTRICT_MAPPING, { isShowBackButton: false });
+    // As when she presses back just before it comes.
+    await app.goBack();
+    await app.expectRoute(RouterLinks.DISTRICT_MAPPING);
+    const asked = ['content-details', 'district-mapping'];
+    expect(app.routes.map(({ path }) => path)).toEqual(['content-details', 'player', ...asked, ...asked]);
+  });
+
   test('a waiting course is joined before the teacher id is asked for: its loader would lie over the question', async () => {
     const preferences = {
       batch_detail: JSON.stringify({ id: 'ganit-khel-now', courseId: 'ganit-khel', status: 1 }),

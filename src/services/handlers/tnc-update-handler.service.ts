@@ -1,7 +1,8 @@
-import { inject, Injectable } from '@angular/core';
+import { DOCUMENT, inject, Injectable } from '@angular/core';
 import { untilSilent } from '@platform/http/silence';
 import { CachedItemRequestSourceFrom, type Profile, type ServerProfile } from '@sdk';
 import { logFailure } from '@sdk/util/log-failure';
+import { overlaysAnswered, SHOWN } from '@src/app/close-overlays';
 import { PreferenceKey, RouterLinks } from '@src/app/constants';
 import { AUTH_SERVICE, PROFILE_SERVICE, SHARED_PREFERENCES } from '@src/config/sdk-tokens';
 import { activeProfile, serverProfile, signedInUserId } from '@src/util/active-profile';
@@ -17,6 +18,10 @@ import { NavigationService } from '../navigation.service';
 import { NetworkService } from '../network.service';
 import { PopoverService } from '../popover.service';
 import { SplashScreenService } from '../splash-screen.service';
+import { ScreensService } from '../user-groups/screens.service';
+
+/** The question for a rating follows a play within this time, unless the phone or the line is slow. */
+const AFTER_PLAY = 2000;
 
 /** What the checks lead to. The district screen goes on with them when the user is done there. */
 type Step = { termsOf: ServerProfile } | 'district' | 'teacher id' | 'nothing';
@@ -24,6 +29,7 @@ type Step = { termsOf: ServerProfile } | 'district' | 'teacher id' | 'nothing';
 /** Finds out what a signed-in user still owes the platform, after a sign-in and at each start, and leads there. */
 @Injectable({ providedIn: 'root' })
 export class TncUpdateHandlerService {
+  private readonly document = inject(DOCUMENT);
   private readonly auth = inject(AUTH_SERVICE);
   private readonly profiles = inject(PROFILE_SERVICE);
   private readonly preferences = inject(SHARED_PREFERENCES);
@@ -35,6 +41,7 @@ export class TncUpdateHandlerService {
   private readonly localCourses = inject(LocalCourseService);
   private readonly navigation = inject(NavigationService);
   private readonly popovers = inject(PopoverService);
+  private readonly screens = inject(ScreensService);
   private readonly splashScreen = inject(SplashScreenService);
 
   private readonly beginRun = newestOnly();
@@ -102,7 +109,7 @@ export class TncUpdateHandlerService {
     switch (step) {
       case 'district':
         // After a reload it may be in front already.
-        return this.navigation.isInFront(RouterLinks.DISTRICT_MAPPING) || this.navigateToDistrictMapping();
+        return this.navigation.isInFront(RouterLinks.DISTRICT_MAPPING) || this.askForDistrict();
       case 'teacher id':
         return this.externalId.showExternalIdVerificationPopup();
       case 'nothing':
@@ -110,6 +117,24 @@ export class TncUpdateHandlerService {
       default:
         return this.presentTncPage(step.termsOf);
     }
+  }
+
+  /** The answer leads to the tabs and closes all other pages: a play ends first, and what is asked after it is answered. */
+  private async askForDistrict(): Promise<void> {
+    // A popover that is still rising would lie over it, too.
+    const isCovered = !!this.document.querySelector(`${SHOWN}, ion-popover`);
+    if (!isCovered && !this.navigation.isOpen(RouterLinks.PLAYER)) await this.navigateToDistrictMapping();
+    void this.askAgain();
+  }
+
+  /** Begins the checks anew if the question had to wait, or the user's way back from another page has overtaken it. */
+  private async askAgain(): Promise<void> {
+    await this.navigation.outOf(RouterLinks.DISTRICT_MAPPING);
+    await this.screens.playEnded();
+    await new Promise((resolve) => setTimeout(resolve, AFTER_PLAY));
+    if (this.appGlobal.isSignInOnboardingCompleted()) return;
+    await overlaysAnswered(this.document);
+    await this.goOn((userId) => this.firstStep(userId));
   }
 
   private async presentTncPage(profile: ServerProfile): Promise<void> {

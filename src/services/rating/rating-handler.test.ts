@@ -4,6 +4,7 @@ import type { Content, Profile } from '@sdk';
 import { toLocalIso } from '@sdk/util/dates';
 import { PreferenceKey, RouterLinks } from '@src/app/constants';
 import { button, control, heading, located, openScreen, see, seeNo, type TestApp } from '@src/testing';
+import { firstValueFrom } from 'rxjs';
 import { describe, expect, it, onTestFinished, test, vi } from 'vitest';
 import { AppGlobalService } from '../app-global.service';
 import { RatingHandler } from './rating-handler';
@@ -47,6 +48,17 @@ it('does not ask about what is unplayed or rated, nor while the app changes hand
   app.inject(AppGlobalService).setSelectedUser({ uid: 'asha' } as Profile);
   await afterPlay(app);
   await expect.poll(() => requests(app)).toEqual(['N', 'N', undefined, undefined]);
+  await seeNo(control('dialog'));
+});
+
+it('does not ask over a page that is still on its way', async () => {
+  const app = await start(hoursAgo(0));
+  await app.popups.prepare();
+  const handler = app.inject(RatingHandler);
+  vi.spyOn(handler, 'readRatingFile').mockReturnValue(firstValueFrom(app.navigation.leaving$).then(() => true));
+  const asked = afterPlay(app);
+  await app.openPage(RouterLinks.DISTRICT_MAPPING, { isShowBackButton: false });
+  await asked;
   await seeNo(control('dialog'));
 });
 

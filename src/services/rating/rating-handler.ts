@@ -55,7 +55,8 @@ export class RatingHandler {
     const isPlayed = isContentPlayed || !!content.contentAccess?.length;
     const question = isPlayed ? await this.chooseQuestion(content, popupType) : 'try first';
     if (popupType === 'automatic' && isPlayed) await this.popovers.prepare();
-    if (hasLeft()) return;
+    // The next page may still be on its way, and the question would lie over it.
+    if (hasLeft() || this.navigation.isOpening()) return;
 
     // Who leaves the player before the lesson has begun hasn't asked to rate it.
     if (question === 'try first' && popupType === 'manual') this.toasts.showToast('TRY_BEFORE_RATING');
