@@ -43,8 +43,16 @@ it('keeps an upgrade until the first start is over, and offers it some seconds a
   await vi.advanceTimersByTimeAsync(2000);
   expect(offers).toHaveLength(2);
 
+  void TestBed.inject(UpgradeCheckService).checkForUpgrade();
+  await router.navigateByUrl('/player');
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(offers).toHaveLength(2);
+  await router.navigateByUrl('/tabs/resources');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(offers).toHaveLength(3);
+
   networkInfo.set({ isNetworkAvailable: false });
   void TestBed.inject(UpgradeCheckService).checkForUpgrade();
   await vi.advanceTimersByTimeAsync(10_000);
-  expect(offers).toHaveLength(2);
+  expect(offers).toHaveLength(3);
 });

@@ -1,4 +1,5 @@
 import { inject, Injectable } from '@angular/core';
+import { RouterLinks } from '@src/app/constants';
 import { Events } from '@src/services/events.service';
 import { FormAndFrameworkUtilService } from '@src/services/form-and-framework-util.service';
 import { NavigationService } from '@src/services/navigation.service';
@@ -22,6 +23,8 @@ export class UpgradeCheckService {
     if (!upgrade) return;
     await new Promise((resolve) => setTimeout(resolve, DELAY));
     await atHome;
+    // Nobody gets past a mandatory one, and a quiz would lose its answers.
+    await this.navigation.outOf(RouterLinks.PLAYER);
     // Without a connection nobody can have it, and a mandatory one would keep the user from all that is on the phone.
     if (!this.network.networkInfo().isNetworkAvailable) return;
     this.events.publish('force_optional_upgrade', upgrade);
