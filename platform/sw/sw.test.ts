@@ -249,7 +249,8 @@ test.each([
   const next = await context.newPage();
   expect(await titleAt(next, '/')).toBe('app 1');
   if (hasOpened) await next.evaluate(() => document.getElementById('splash')!.remove());
-  await former.evaluate('end()');
+  // Not during this call: when a worker ends while the test speaks to it, the browser may forget the one that waits.
+  await former.evaluate('void setTimeout(end, 200)');
   await until(next, async () => !(await navigator.serviceWorker.getRegistration())!.waiting);
   // A page that is being loaded again answers when it is there.
   await read(next, '/font.woff2').catch(() => undefined);
