@@ -23,8 +23,8 @@ export class UpgradeCheckService {
     if (!upgrade) return;
     await new Promise((resolve) => setTimeout(resolve, DELAY));
     await atHome;
-    // Nobody gets past a mandatory one, and a quiz would lose its answers.
-    await this.navigation.outOf(RouterLinks.PLAYER);
+    // Nobody gets past a mandatory one: a quiz would lose its answers, and right after it comes the question for a rating.
+    if (this.navigation.isOpen(RouterLinks.PLAYER)) await this.navigation.atHome();
     // Without a connection nobody can have it, and a mandatory one would keep the user from all that is on the phone.
     if (!this.network.networkInfo().isNetworkAvailable) return;
     this.events.publish('force_optional_upgrade', upgrade);
