@@ -21,11 +21,21 @@ const write = async (name: string) =>
   writeInto(await fileAt(`${RESERVE}/${name}`, true), new Uint8Array(SIZES[name] ?? PART_SIZE));
 const remove = async (name: string) => on(await folderAt(RESERVE), (folder) => folder.removeEntry(name));
 
+/** A page that was killed while it wrote a part has left that one empty. */
+async function wholeParts(): Promise<string[]> {
+  const names: string[] = [];
+  for (const { path, handle } of await list(RESERVE)) {
+    const { size } = await on(handle as FileSystemFileHandle, (file) => file.getFile());
+    if (size) names.push(path);
+  }
+  return names;
+}
+
 /** Answers whether all of it is there. Fails with `QUOTA` when no more than the start's part is. */
 export const keepReserve = (): Promise<boolean> =>
   alone(async () => {
     await makeFolder(RESERVE);
-    const kept = (await list(RESERVE)).map(({ path }) => path);
+    const kept = await wholeParts();
     for (const name of [...FOR_START, ...PARTS].filter((part) => !kept.includes(part))) {
       try {
         await write(name);

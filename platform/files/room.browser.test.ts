@@ -27,3 +27,15 @@ test('the user’s own gets the reserve on a full phone, and what he can do with
   expect(await reserve(), 'the parts for the next start').toEqual(whole.slice(0, 2));
   expect(await afterReserve(reserve)).toEqual(whole);
 });
+
+test('a part of the reserve that a killed page has left empty is written again', async () => {
+  await files.keepReserve();
+  const part = async () => {
+    const device = await (await navigator.storage.getDirectory()).getDirectoryHandle('device');
+    return (await device.getDirectoryHandle('reserve')).getFileHandle('4');
+  };
+  const { size } = await (await part()).getFile();
+  await (await (await part()).createWritable()).close();
+  await files.keepReserve();
+  expect((await (await part()).getFile()).size).toBe(size);
+});
