@@ -57,17 +57,21 @@ test.describe('what is read', () => {
   }
 });
 
-test('a screen that does not come in the first start says so, and its button helps', async ({ app, line, page }) => {
-  const { languageScreen, roleScreen } = app;
-  await app.start();
-  await languageScreen.shown();
-  line.silence(/\/[\w-]+-[\w-]{8}\.js$/);
-  await languageScreen.choose();
-  const again = page.getByRole('button', { name: app.text('TRY_AGAIN') });
-  await expect(again).toBeVisible({ timeout: 60_000 });
-  line.speak();
-  await again.click();
-  await roleScreen.shown();
+test.describe('before the rest of the app has arrived', () => {
+  test.use({ serviceWorkers: 'block' });
+
+  test('a screen that does not come in the first start says so, and its button helps', async ({ app, line, page }) => {
+    const { languageScreen, roleScreen } = app;
+    await app.start();
+    await languageScreen.shown();
+    line.silence(/\/[\w-]+-[\w-]{8}\.js$/);
+    await languageScreen.choose();
+    const again = page.getByRole('button', { name: app.text('TRY_AGAIN') });
+    await expect(again).toBeVisible({ timeout: 60_000 });
+    line.speak();
+    await again.click();
+    await roleScreen.shown();
+  });
 });
 
 test('while the platform says nothing, what is on the phone opens, and the rest is given up and can be asked for again', async ({
