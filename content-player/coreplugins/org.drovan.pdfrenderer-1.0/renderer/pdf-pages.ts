@@ -90,6 +90,8 @@ export class PdfPages {
     worker.promise.catch(() => undefined);
     signal.addEventListener('abort', async () => {
       this.viewer.setDocument(null as never);
+      // Emptied before it had the first page, the viewer passes that failure on to a promise that nobody waits for.
+      this.viewer._pagesCapability.promise.catch(() => undefined);
       await Promise.all(this.loading.map((each) => each.destroy()));
       worker.destroy();
     });

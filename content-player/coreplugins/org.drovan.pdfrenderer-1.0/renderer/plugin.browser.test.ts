@@ -486,6 +486,30 @@ test('who leaves a document while its worker still loads leaves no failure behin
   expect(failures).not.toHaveBeenCalled();
 });
 
+test('who leaves a document while its first page is read leaves no failure behind', async () => {
+  const app = await loadPlayer({ content: pdf('water-reader') });
+  const { window: page } = app;
+  const failures = vi.fn();
+  page.addEventListener('unhandledrejection', failures);
+  const link = { identifier: 'link', mimeType: 'text/x-url', artifactUrl: 'https://example.org/' };
+  const ended = vi.fn();
+  page.Worker = class extends page.Worker {
+    override postMessage(message: { action?: string }, options?: object) {
+      super.postMessage(message, options);
+      if (message.action === 'GetPage') queueMicrotask(() => app.dispatch('renderer:launcher:load', undefined, link));
+    }
+
+    override terminate() {
+      super.terminate();
+      ended();
+    }
+  };
+  app.start();
+  await until(() => ended.mock.calls.length).toBe(1);
+  await new Promise((done) => setTimeout(done));
+  expect(failures).not.toHaveBeenCalled();
+});
+
 test('a document with a password says so', async () => {
   const key = `<${'00'.repeat(32)}>`;
   const lock = `/ID[<00><00>]/Encrypt<</Filter/Standard/V 1/R 2/P -4/O${key}/U${key}>>`;
