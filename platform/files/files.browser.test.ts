@@ -1,7 +1,8 @@
-import { beforeEach, describe, expect, test } from 'vitest';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { cdp } from 'vitest/browser';
 import { files, type FileErrorCode } from '.';
 import type { operations } from './operations';
+import { Staging } from './staging';
 import { workerCalls } from './worker-calls';
 
 const ROOT = 'file:///device/internal/files/test/';
@@ -138,4 +139,27 @@ test('a killed write leaves the old files, and no rubbish', async () => {
   await next('write', at('c.txt'), 'c');
   await expect.poll(rubbish).toEqual([]);
   worker.terminate();
+});
+
+test('what killed workers have left is removed, also when another one is quicker', async () => {
+  const device = await (await navigator.storage.getDirectory()).getDirectoryHandle('device');
+  const unfinished = await device.getDirectoryHandle('unfinished', { create: true });
+  const names = ['left by one', 'left by another'];
+  for (const name of names) await unfinished.getDirectoryHandle(name, { create: true });
+  const { removeEntry } = FileSystemDirectoryHandle.prototype;
+  vi.spyOn(FileSystemDirectoryHandle.prototype, 'removeEntry').mockImplementation(async function (
+    this: FileSystemDirectoryHandle,
+    ...entry
+  ) {
+    await removeEntry.apply(this, entry);
+    return removeEntry.apply(this, entry);
+  });
+  await Staging.run(async () => undefined);
+  const left = async () => {
+    const found: string[] = [];
+    for await (const name of unfinished.keys()) if (names.includes(name)) found.push(name);
+    return found;
+  };
+  await expect.poll(left).toEqual([]);
+  vi.restoreAllMocks();
 });

@@ -1,5 +1,5 @@
 import { inLanes } from './in-lanes';
-import { explained, fileAt, fileError, folderAt, hasCode, kindOf, makeFolder, on, split } from './opfs';
+import { explained, fileAt, fileError, folderAt, hasCode, ifThere, kindOf, makeFolder, on, split } from './opfs';
 
 const UNFINISHED = 'device/unfinished';
 /** The folder for unfinished files of this page or worker alone. */
@@ -23,7 +23,9 @@ async function removeLeftovers() {
   const all = await folderAt(UNFINISHED);
   for await (const name of all.keys()) {
     await navigator.locks.request(`${UNFINISHED}/${name}`, { ifAvailable: true }, async (lock) => {
-      if (lock) await on(all, (handle) => handle.removeEntry(name, { recursive: true }));
+      if (!lock) return;
+      // Another worker may have removed it by now.
+      await ifThere(explained(name, () => on(all, (handle) => handle.removeEntry(name, { recursive: true }))));
     });
   }
 }
