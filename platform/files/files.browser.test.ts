@@ -113,6 +113,11 @@ test('full storage leaves the old files', async () => {
   }
 });
 
+async function unfinishedFolder(): Promise<FileSystemDirectoryHandle> {
+  const device = await (await navigator.storage.getDirectory()).getDirectoryHandle('device');
+  return device.getDirectoryHandle('unfinished', { create: true });
+}
+
 test('a killed write leaves the old files, and no rubbish', async () => {
   await files.write(at('a.bin'), 'old');
   let worker!: Worker;
@@ -122,8 +127,7 @@ test('a killed write leaves the old files, and no rubbish', async () => {
   const big = new Blob(Array<Uint8Array<ArrayBuffer>>(20).fill(new Uint8Array(10_000_000)));
   void ask('write', at('a.bin'), big);
   void ask('write', at('b.bin'), big);
-  const device = await (await navigator.storage.getDirectory()).getDirectoryHandle('device');
-  const unfinished = await device.getDirectoryHandle('unfinished');
+  const unfinished = await unfinishedFolder();
   const rubbish = async () => {
     const names: string[] = [];
     for await (const folder of unfinished.values())
@@ -142,8 +146,7 @@ test('a killed write leaves the old files, and no rubbish', async () => {
 });
 
 test('what killed workers have left is removed, also when another one is quicker', async () => {
-  const device = await (await navigator.storage.getDirectory()).getDirectoryHandle('device');
-  const unfinished = await device.getDirectoryHandle('unfinished', { create: true });
+  const unfinished = await unfinishedFolder();
   const names = ['left by one', 'left by another'];
   for (const name of names) await unfinished.getDirectoryHandle(name, { create: true });
   const { removeEntry } = FileSystemDirectoryHandle.prototype;

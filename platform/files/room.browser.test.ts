@@ -1,11 +1,14 @@
 import { expect, test } from 'vitest';
 import { afterReserve, FileError, files, withReserve } from '.';
 
-async function reserve(): Promise<string[]> {
+async function reserveFolder(): Promise<FileSystemDirectoryHandle> {
   const device = await (await navigator.storage.getDirectory()).getDirectoryHandle('device');
-  const folder = await device.getDirectoryHandle('reserve');
+  return device.getDirectoryHandle('reserve');
+}
+
+async function reserve(): Promise<string[]> {
   const names: string[] = [];
-  for await (const name of folder.keys()) names.push(name);
+  for await (const name of (await reserveFolder()).keys()) names.push(name);
   return names.sort();
 }
 
@@ -30,12 +33,9 @@ test('the user’s own gets the reserve on a full phone, and what he can do with
 
 test('a part of the reserve that a killed page has left empty is written again', async () => {
   await files.keepReserve();
-  const part = async () => {
-    const device = await (await navigator.storage.getDirectory()).getDirectoryHandle('device');
-    return (await device.getDirectoryHandle('reserve')).getFileHandle('4');
-  };
-  const { size } = await (await part()).getFile();
-  await (await (await part()).createWritable()).close();
+  const part = await (await reserveFolder()).getFileHandle('4');
+  const { size } = await part.getFile();
+  await (await part.createWritable()).close();
   await files.keepReserve();
-  expect((await (await part()).getFile()).size).toBe(size);
+  expect((await part.getFile()).size).toBe(size);
 });

@@ -467,19 +467,26 @@ test.each(['nothing.pdf', 'shadows.webm'])('%s is reported as missing, with a wa
   await until(() => app.closed).toBe(true);
 });
 
-test('who leaves a document while its worker still loads leaves no failure behind', async () => {
+/** Before its start, with the failures that nobody catches, and a way to leave the document for a link. */
+async function watchedReader() {
   const app = await loadPlayer({ content: pdf('water-reader') });
   const { window: page } = app;
   const failures = vi.fn();
   page.addEventListener('unhandledrejection', failures);
+  const link = { identifier: 'link', mimeType: 'text/x-url', artifactUrl: 'https://example.org/' };
+  const leave = () => app.dispatch('renderer:launcher:load', undefined, link);
+  return { app, page, failures, leave };
+}
+
+test('who leaves a document while its worker still loads leaves no failure behind', async () => {
+  const { app, page, failures, leave } = await watchedReader();
   let worker: EventTarget | undefined;
   page.Worker = function () {
     return (worker = Object.assign(new EventTarget(), { postMessage: () => undefined, terminate: () => undefined }));
   } as never;
   app.start();
   await until(() => worker).toBeTruthy();
-  const link = { identifier: 'link', mimeType: 'text/x-url', artifactUrl: 'https://example.org/' };
-  app.dispatch('renderer:launcher:load', undefined, link);
+  leave();
   await until(() => app.text()).toContain('No Preview available');
   worker?.dispatchEvent(new Event('error'));
   await new Promise((done) => setTimeout(done));
@@ -487,16 +494,12 @@ test('who leaves a document while its worker still loads leaves no failure behin
 });
 
 test('who leaves a document while its first page is read leaves no failure behind', async () => {
-  const app = await loadPlayer({ content: pdf('water-reader') });
-  const { window: page } = app;
-  const failures = vi.fn();
-  page.addEventListener('unhandledrejection', failures);
-  const link = { identifier: 'link', mimeType: 'text/x-url', artifactUrl: 'https://example.org/' };
+  const { app, page, failures, leave } = await watchedReader();
   const ended = vi.fn();
   page.Worker = class extends page.Worker {
     override postMessage(message: { action?: string }, options?: object) {
       super.postMessage(message, options);
-      if (message.action === 'GetPage') queueMicrotask(() => app.dispatch('renderer:launcher:load', undefined, link));
+      if (message.action === 'GetPage') queueMicrotask(leave);
     }
 
     override terminate() {
